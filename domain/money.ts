@@ -1,0 +1,15 @@
+/**
+ * Money is kept as whole pence: sums of thousands of rows stay exact.
+ * Amounts cross the API as numbers with two decimals.
+ */
+export type Pence = number;
+
+/** Nearest whole pence of an amount; halves go away from zero. */
+export function toPence(amount: number): Pence {
+  const pence = Math.round(Math.abs(amount) * 100 + 1e-7);
+  return amount < 0 ? -pence : pence;
+}
+
+export function fromPence(pence: Pence): number {
+  return pence / 100;
+}

@@ -1,0 +1,74 @@
+import { RESOURCE_NAMES, type ResourceName, type ResourceVersions } from '#domain/resources';
+import type { EventStreams } from './eventStreams';
+import type { Migration, Store } from './database';
+
+export const changeMigrations: Migration[] = [
+  {
+    name: 'core-1-resource-versions',
+    sql: `CREATE TABLE resource_versions (
+            user_id INTEGER NOT NULL,
+            resource TEXT NOT NULL,
+            version INTEGER NOT NULL,
+            PRIMARY KEY (user_id, resource)
+          ) STRICT, WITHOUT ROWID;
+          CREATE TABLE server_birth (at INTEGER NOT NULL) STRICT;
+          INSERT INTO server_birth VALUES (unixepoch());`,
+  },
+];
+
+export type Raise = (...resources: ResourceName[]) => void;
+
+export interface Committed<Result> {
+  result: Result;
+  resourceVersions: ResourceVersions;
+}
+
+/**
+ * The only way to write a user's data: one transaction that raises the versions
+ * it names, publishes them to the user's streams and hands them back.
+ */
+export class Changes {
+  /** A later database never repeats the version numbers of an earlier one: caches outlive both. */
+  private readonly firstVersion: number;
+
+  constructor(
+    private readonly store: Store,
+    private readonly streams: EventStreams,
+  ) {
+    this.firstVersion = (store.prepare('SELECT at FROM server_birth').get() as { at: number }).at;
+  }
+
+  versions(userId: number): Record<ResourceName, number> {
+    const rows = this.store.prepare('SELECT resource, version FROM resource_versions WHERE user_id = ?').all(userId) as {
+      resource: ResourceName;
+      version: number;
+    }[];
+    const versions = Object.fromEntries(RESOURCE_NAMES.map((name) => [name, this.firstVersion]));
+    for (const row of rows) versions[row.resource] = row.version;
+    return versions as Record<ResourceName, number>;
+  }
+
+  commit<Result>(userId: number, work: (raise: Raise) => Result): Committed<Result> {
+    const raised = new Set<ResourceName>();
+    const resourceVersions: ResourceVersions = {};
+    const result = this.store
+      .transaction(() => {
+        const outcome = work((...resources) => resources.forEach((resource) => raised.add(resource)));
+        for (const resource of raised) resourceVersions[resource] = this.raise(userId, resource);
+        return outcome;
+      })
+      .immediate();
+    if (raised.size > 0) this.streams.publishChange(userId, resourceVersions);
+    return { result, resourceVersions };
+  }
+
+  private raise(userId: number, resource: ResourceName): number {
+    const row = this.store
+      .prepare(
+        `INSERT INTO resource_versions (user_id, resource, version) VALUES (?, ?, ?)
+         ON CONFLICT DO UPDATE SET version = version + 1 RETURNING version`,
+      )
+      .get(userId, resource, this.firstVersion + 1) as { version: number };
+    return row.version;
+  }
+}

@@ -1,0 +1,251 @@
+/**
+ * What the host needs of a desktop. Host code imports these types and the one
+ * `platform` object, never a browser protocol; another desktop runtime is
+ * another implementation of this file.
+ */
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** Screen units, outer edge. */
+export interface Rectangle extends Point {
+  width: number;
+  height: number;
+}
+
+export interface Display {
+  bounds: Rectangle;
+  workArea: Rectangle;
+  primary: boolean;
+}
+
+export type Unsubscribe = () => void;
+
+/** Events by name, each with the one value its listeners get. */
+export interface Events<Map> {
+  on<Name extends keyof Map>(name: Name, listener: (value: Map[Name]) => void): Unsubscribe;
+  once<Name extends keyof Map>(name: Name, listener: (value: Map[Name]) => void): Unsubscribe;
+}
+
+export interface PlatformFrame {
+  readonly parent: PlatformFrame | null;
+  /** The address now shown, in the host's own form (`lumeto://app/…`). */
+  readonly url: string;
+  readonly detached: boolean;
+  isDestroyed(): boolean;
+}
+
+export interface Navigation {
+  page: PlatformPage;
+  frame: PlatformFrame;
+  isMainFrame: boolean;
+  url: string;
+}
+
+export interface KeyInput {
+  type: 'keyDown' | 'keyUp';
+  key: string;
+  code: string;
+  alt: boolean;
+  control: boolean;
+  meta: boolean;
+  shift: boolean;
+}
+
+/** Asked before anything happens; `true` lets it happen. A rule that throws refuses. */
+export interface PageRules {
+  navigate(navigation: Navigation): boolean;
+  redirect(navigation: Navigation): boolean;
+  openWindow(url: string): boolean;
+  embed(url: string): boolean;
+}
+
+export interface PageEvents {
+  /** A document finished loading, also after a reload. */
+  loaded: void;
+  /** The main frame begins to show another document. */
+  navigating: Navigation;
+  destroyed: void;
+}
+
+export interface PlatformPage extends Events<PageEvents> {
+  readonly mainFrame: PlatformFrame;
+  /** Process id of the page, where the system tells it. */
+  readonly processId: number | null;
+  isDestroyed(): boolean;
+  /** Resolves once the document has loaded. The host's own loads pass no rule. */
+  load(url: string): Promise<void>;
+  reload(): void;
+  /** A notice to the bridge script of the main frame. */
+  send(channel: string, ...values: unknown[]): void;
+  setZoomFactor(factor: number): void;
+  setRules(rules: PageRules): void;
+}
+
+export interface WindowEvents {
+  move: void;
+  resize: void;
+  maximise: void;
+  unmaximise: void;
+  'enter-fullscreen': void;
+  'leave-fullscreen': void;
+  /** Still alive: the last moment to read its state. */
+  closing: void;
+  closed: void;
+}
+
+export interface WindowOptions {
+  width: number;
+  height: number;
+  backgroundColour: string;
+  icon?: string;
+  resizable?: boolean;
+  /** Without the system's title bar, where the system allows it. */
+  frameless?: boolean;
+  /** Source text of the script that runs before every document of this window. */
+  bridgeScript?: string;
+}
+
+export interface PlatformWindow extends Events<WindowEvents> {
+  readonly id: number;
+  readonly page: PlatformPage;
+  /** The system keeps its own title bar, so the workspace leaves its own buttons out. */
+  readonly hasSystemTitleBar: boolean;
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isMinimised(): boolean;
+  isMaximised(): boolean;
+  isFullscreen(): boolean;
+  isMaximisable(): boolean;
+  isFullscreenable(): boolean;
+  getTitle(): string;
+  getBounds(): Rectangle;
+  /** At once, without the system's own animation. */
+  setBounds(bounds: Rectangle): void;
+  setMinimumSize(width: number, height: number): void;
+  setMaximumSize(width: number, height: number): void;
+  setResizable(resizable: boolean): void;
+  setMaximisable(maximisable: boolean): void;
+  setFullscreenable(fullscreenable: boolean): void;
+  setFullscreen(fullscreen: boolean): void;
+  setBackgroundColour(colour: string): void;
+  setIcon(file: string): void;
+  show(): void;
+  focus(): void;
+  minimise(): void;
+  restore(): void;
+  maximise(): void;
+  unmaximise(): void;
+  close(): void;
+}
+
+/** A bridge message, with who sent it as the desktop itself saw it. */
+export interface BridgeEvent {
+  page: PlatformPage;
+  frame: PlatformFrame;
+}
+
+export interface BridgeRegistrar {
+  /** A second handler for a channel is an error. */
+  handle(channel: string, handler: (event: BridgeEvent, ...values: unknown[]) => unknown): void;
+  removeHandler(channel: string): void;
+  on(channel: string, listener: (event: BridgeEvent, ...values: unknown[]) => void): void;
+}
+
+export interface SchemeRequest {
+  url: string;
+  headers: Record<string, string>;
+}
+
+export interface SchemeReply {
+  status: number;
+  headers: Record<string, string>;
+  body: Buffer;
+}
+
+export interface PermissionRequest {
+  permission: string;
+  page: PlatformPage | null;
+  isMainFrame: boolean;
+  requestingUrl: string;
+}
+
+export interface Cookie {
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+  hostOnly: boolean;
+  secure: boolean;
+  httpOnly: boolean;
+  sameSite: 'strict' | 'lax' | 'none' | 'unspecified';
+  /** Seconds since 1970; absent for a cookie that ends with the session. */
+  expires?: number;
+}
+
+/** The browsing profile's own jar, shared with the page's requests. */
+export interface CookieJar {
+  get(url: string): Promise<Cookie[]>;
+  set(cookie: Cookie): Promise<void>;
+  remove(url: string, name: string): Promise<void>;
+}
+
+export type ThemeSource = 'light' | 'dark' | 'system';
+
+export interface Theme extends Events<{ updated: void }> {
+  readonly isDark: boolean;
+  setSource(source: ThemeSource): void;
+}
+
+export interface PlatformEvents {
+  /** A further launch handed over its command line and ended. */
+  'second-launch': string[];
+  /** The system asks to open an address of the private scheme (macOS). */
+  'open-url': string;
+  /** The application was brought forward, perhaps without a window. */
+  activate: void;
+  'before-quit': void;
+  resume: void;
+}
+
+export interface OpenFileOptions {
+  title?: string;
+  defaultPath?: string;
+  filters: { name: string; extensions: string[] }[];
+  parent: PlatformWindow | null;
+}
+
+export interface Platform extends Events<PlatformEvents> {
+  /** False in a development run. */
+  readonly isPackaged: boolean;
+  /** Where the application's own files lie: `dist`, `build`, the package description. */
+  readonly appPath: string;
+  readonly userDataPath: string;
+  readonly version: string;
+  readonly theme: Theme;
+  readonly screen: {
+    displays(): Display[];
+    cursor(): Point;
+  };
+  readonly bridge: BridgeRegistrar;
+  readonly cookies: CookieJar;
+  readonly windows: () => PlatformWindow[];
+
+  /** True for the first instance; a later one hands over its arguments and gets false. */
+  requestSingleInstance(): Promise<boolean>;
+  /** Starts the desktop; nothing that shows or stores works before. */
+  start(): Promise<void>;
+  createWindow(options: WindowOptions): Promise<PlatformWindow>;
+  /** Serves every request of the private scheme's origin. */
+  serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void;
+  setPermissionRule(rule: (request: PermissionRequest) => boolean): void;
+  registerSchemeClient(scheme: string): void;
+  openExternal(url: string): Promise<void>;
+  /** The picked file's path, or null. */
+  openFile(options: OpenFileOptions): Promise<string | null>;
+  machineId(): Promise<string>;
+  quit(exitCode?: number): void;
+}

@@ -1,0 +1,28 @@
+/**
+ * Every host name, address and name that a deployment may change. The defaults
+ * belong to the API server that runs beside the application.
+ */
+export const settings = {
+  appName: 'Lumeto',
+  scheme: 'lumeto',
+  /** The API server, reached over HTTPS on the standard port. */
+  apiHost: 'api.lumeto.localhost',
+  /** Answers `/generate_204` while the network is there. */
+  connectivityHost: 'api.lumeto.localhost',
+  /** Host of `/merchants/<hash>.webp`. */
+  merchantIconHost: 'api.lumeto.localhost',
+  bankLogoHost: 'api.lumeto.localhost',
+  bankIconHost: 'api.lumeto.localhost',
+  brokerageLogoHost: 'api.lumeto.localhost',
+  exchangeRateHost: 'api.lumeto.localhost',
+  holidayHost: 'api.lumeto.localhost',
+  /** The open-banking aggregator; consent pages lie here or on a sub-domain. */
+  openBankingDomain: 'gocardless.com',
+  /** The brokerage aggregator's connection portal. */
+  snapTradePortalHost: 'api.lumeto.localhost',
+  /** The maker's own site: terms, guides, support. */
+  websiteHost: 'lumeto.localhost',
+  supportEmail: 'support@lumeto.localhost',
+} as const;
+
+export const apiOrigin = `https://${settings.apiHost}`;

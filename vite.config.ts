@@ -1,0 +1,24 @@
+import { cpSync } from 'node:fs';
+import { defineConfig, type Plugin } from 'vite';
+
+/** Containers fetch their own page and style when they load, so both ship as they stand. */
+function containerResources(): Plugin {
+  return {
+    name: 'container-resources',
+    apply: 'build',
+    closeBundle() {
+      cpSync('component/containers', 'dist/component/containers', {
+        recursive: true,
+        filter: (source) => !/\.(ts|md)$/.test(source),
+      });
+    },
+  };
+}
+
+export default defineConfig({
+  base: './',
+  publicDir: 'ui/public',
+  build: { outDir: 'dist', target: 'chrome120', assetsInlineLimit: 0, modulePreload: { polyfill: false } },
+  server: { host: '127.0.0.1', port: 5556, strictPort: true },
+  plugins: [containerResources()],
+});
