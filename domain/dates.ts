@@ -1,0 +1,68 @@
+/**
+ * Calendar days without a clock: "DD/MM/YYYY" in the API, and inside as the
+ * number YYYYMMDD, which sorts and compares by itself.
+ */
+export type Day = number;
+
+const DAY_TEXT = /^(\d{2})\/(\d{2})\/(\d{4})$/;
+
+export function makeDay(year: number, month: number, date: number): Day {
+  return year * 10000 + month * 100 + date;
+}
+
+export const yearOf = (day: Day): number => Math.trunc(day / 10000);
+/** 1 to 12. */
+export const monthOf = (day: Day): number => Math.trunc(day / 100) % 100;
+export const dateOf = (day: Day): number => day % 100;
+
+/** The day that a text names, or null when it names none: 31/04/2025 is no day. */
+export function parseDay(text: unknown): Day | null {
+  const parts = typeof text === 'string' ? DAY_TEXT.exec(text) : null;
+  if (!parts) return null;
+  const [date, month, year] = [Number(parts[1]), Number(parts[2]), Number(parts[3])];
+  const exists = year >= 1000 && month >= 1 && month <= 12 && date >= 1 && date <= daysInMonth(year, month);
+  return exists ? makeDay(year, month, date) : null;
+}
+
+export function formatDay(day: Day): string {
+  return `${twoDigits(dateOf(day))}/${twoDigits(monthOf(day))}/${String(yearOf(day)).padStart(4, '0')}`;
+}
+
+export function daysInMonth(year: number, month: number): number {
+  return new Date(Date.UTC(year, month, 0)).getUTCDate();
+}
+
+/** The local calendar day of an instant. */
+export function dayOf(instant: Date): Day {
+  return makeDay(instant.getFullYear(), instant.getMonth() + 1, instant.getDate());
+}
+
+export function addDays(day: Day, days: number): Day {
+  const moved = new Date(Date.UTC(yearOf(day), monthOf(day) - 1, dateOf(day) + days));
+  return makeDay(moved.getUTCFullYear(), moved.getUTCMonth() + 1, moved.getUTCDate());
+}
+
+/** The same date months later or earlier; the last day of a shorter month. */
+export function addMonths(day: Day, months: number): Day {
+  const index = yearOf(day) * 12 + monthOf(day) - 1 + months;
+  const [year, month] = [Math.floor(index / 12), (((index % 12) + 12) % 12) + 1];
+  return makeDay(year, month, Math.min(dateOf(day), daysInMonth(year, month)));
+}
+
+/** Days from the first to the second. */
+export function daysBetween(from: Day, to: Day): number {
+  return (toUtc(to) - toUtc(from)) / 86_400_000;
+}
+
+/** 0 is Sunday. */
+export function weekdayOf(day: Day): number {
+  return new Date(toUtc(day)).getUTCDay();
+}
+
+function toUtc(day: Day): number {
+  return Date.UTC(yearOf(day), monthOf(day) - 1, dateOf(day));
+}
+
+function twoDigits(value: number): string {
+  return value < 10 ? `0${value}` : String(value);
+}

@@ -1,0 +1,145 @@
+/** The ledger kinds that the server stores; reserve movements live beside them. */
+export const LEDGER_KINDS = ['Spending', 'Income', 'CreditRepay', 'LoanRepay'] as const;
+
+export type LedgerKind = (typeof LEDGER_KINDS)[number];
+
+export type CreditAction = 'repayment' | 'cash_advance';
+
+/** One row of the ledger, as it crosses the API and as the page shows and changes it. */
+export interface LedgerEntry {
+  /** Missing only while a row made on the page waits for the server. */
+  id?: number;
+  /** `RestEasy` only on rows that the page makes of reserve movements. */
+  ledger: LedgerKind | 'RestEasy';
+  /** "DD/MM/YYYY". */
+  date: string;
+  /** Positive, but for a reserve movement; a loan payment's total. */
+  amount: number;
+  /** Merchant or payer; the card of a credit movement; the loan of a loan payment. */
+  name: string;
+  category: string;
+  card?: string;
+  region?: string;
+  description?: string | null;
+  sinkingFund?: string | null;
+  dpa?: DpaAllocation;
+  isDpa?: boolean;
+  brokerage?: BrokerageRecord;
+  isSubscription?: string;
+  subscription?: SubscriptionFlag & Partial<TrackedSubscription>;
+  lumetoBankTransaction?: BankImportStamp;
+  /** Added by the page before drawing, never stored. */
+  bankImport?: BankImportBadge;
+  bankImportId?: string;
+  bank_import_id?: string;
+  /** True while a change of the row waits for the server. */
+  optimistic?: boolean;
+
+  /** Credit movements. */
+  action?: CreditAction;
+
+  /** Loan payments. */
+  loanId?: number;
+  scheduledAmount?: number;
+  overpaymentAmount?: number;
+  source?: string;
+  paymentRail?: string;
+  isArchived?: boolean;
+  /** Added by the page while the payment's loan is not loaded. */
+  isLoanLifecycleUnavailable?: boolean;
+
+  /** Reserve movements, which may carry this in place of `id`. */
+  rowId?: number;
+}
+
+export type CreditMovement = LedgerEntry & { ledger: 'CreditRepay'; action: CreditAction };
+
+export type LoanPayment = LedgerEntry & { ledger: 'LoanRepay'; loanId: number };
+
+/** A spending spread over months: every instalment is a row of its own. */
+export interface DpaAllocation {
+  isDpa: boolean;
+  /** Number of this instalment, from 1. */
+  specific: number;
+  installments: number;
+  start: string;
+  end: string;
+  total: number;
+  /** Names the whole allocation; deleting any instalment deletes them all through it. */
+  parentId: number;
+}
+
+export interface BrokerageRecord {
+  id: string;
+  rows: { label: string; value: string }[];
+}
+
+/** What a ledger row remembers of the bank transaction it was imported from. */
+export interface BankImportStamp {
+  bankImportId: string;
+  accountLabel: string;
+  importedAt: string;
+  importSource: string;
+  userSeenAt: string | null;
+}
+
+export interface BankImportBadge extends BankImportStamp {
+  unseen: boolean;
+}
+
+/** A movement of the reserve: deposits positive, withdrawals negative. */
+export interface RestEasyMovement {
+  id?: number;
+  rowId?: number;
+  /** "Interest" or the name of a reserve, such as "Emergency Fund". */
+  name?: string;
+  reserveType?: string;
+  category?: string;
+  amount: number;
+  date: string;
+  optimistic?: boolean;
+}
+
+export type SubscriptionState = 'tracked' | 'cancelled' | 'alert';
+
+export interface SubscriptionFlag {
+  isTracked: boolean;
+  label: string;
+  state: SubscriptionState;
+  tone: SubscriptionState;
+}
+
+/** One recurring payment that the user watches. */
+export interface TrackedSubscription {
+  key: string;
+  merchant: string;
+  region: string;
+  category: string;
+  card: string;
+  state: SubscriptionState;
+  isTracked: boolean;
+  statusLabel: string;
+  warningText: string;
+  /** The latest row of the recurring payment. */
+  transactionId: number;
+  occurrenceCount: number;
+  averageAmount: number;
+  lastAmount: number;
+  firstSeenDate: string;
+  lastSeenDate: string;
+  lastRenewalDate: string;
+  lastCancelledDate: string;
+}
+
+export function normaliseCreditAction(value: unknown): CreditAction {
+  return String(value ?? '').trim().toLowerCase() === 'cash_advance' ? 'cash_advance' : 'repayment';
+}
+
+/** The starting income that onboarding writes: it can be changed in amount only. */
+export function isOpeningBalance(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'category'>): boolean {
+  return entry.ledger === 'Income' && isBaseline(entry.name) && isBaseline(entry.category);
+}
+
+function isBaseline(value: string): boolean {
+  return value.trim().toLowerCase() === 'baseline';
+}

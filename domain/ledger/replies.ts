@@ -1,0 +1,114 @@
+import type { ApiReply } from '../reply';
+import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from './entry';
+import type { TransactionFilterOptions } from './query';
+
+/** GET `/api/transactions/bootstrap`. */
+export interface TransactionsReply extends ApiReply {
+  transaction: LedgerEntry[];
+  transactionFilterOptions: TransactionFilterOptions;
+  /** The years with rows and always the current one. */
+  years: string[];
+}
+
+/** POST `/api/transaction/process`. */
+export interface ProcessTransactionsReply extends ApiReply {
+  stale?: boolean;
+  data: LedgerEntry[];
+  globalTotals: LedgerTotals;
+  credit: { entries: LedgerEntry[]; cardBalances: CardBalance[] };
+  subscriptionTracking: { transactionFlags: Record<string, SubscriptionFlag> };
+  cashFlow: CashFlowPayload;
+}
+
+/** Totals of the chosen months and years, whatever search and filter leave out. */
+export interface LedgerTotals {
+  /** Spending in categories of the fixed bucket. */
+  fixed: number;
+  /** All other spending. */
+  spent: number;
+  all: number;
+  /** The part of the spending that went on credit cards. */
+  credit: number;
+  repaid: number;
+  income: number;
+  baseline: number;
+}
+
+export interface CardBalance {
+  name: string;
+  /** What is owed, at least 0. */
+  amount: number;
+  /** Below 0 when the card holds the user's money. */
+  rawAmount: number;
+}
+
+export interface CashFlowPayload {
+  state: CashFlowTotals;
+  queryState: CashFlowQueryState;
+  insights: CashFlowInsight[];
+  hasDpaAllocations: boolean;
+}
+
+/** Monthly totals from January of `startYear` without gaps: `_i` income, `_s` spending. */
+export interface CashFlowTotals {
+  totalPerMonth_i: number[];
+  totalPerMonth_s: number[];
+  startYear: number;
+  entries: LedgerEntry[];
+}
+
+export interface CashFlowQueryState {
+  /** A search or a filter narrows the ledger. */
+  queryActive: boolean;
+  hasIncome: boolean;
+  hasSpending: boolean;
+  hiddenDatasetIndexes: number[];
+  hiddenLegendIndexes: number[];
+  disabledLegendIndexes: number[];
+  labels?: Partial<Record<'spending' | 'income' | 'incomeAverage' | 'spendingAverage' | 'net', string>>;
+  theme?: 'restEasy';
+}
+
+export interface CashFlowInsight {
+  label: string;
+  value: string | number;
+  hint: string;
+  tone: 'positive' | 'negative' | 'neutral';
+  action: 'datasets' | 'month' | null;
+  datasets: number[];
+  month: number | null;
+  year: number | null;
+}
+
+/** GET `/restEasy/engine`. */
+export interface RestEasyEngineReply extends ApiReply {
+  entries: RestEasyMovement[];
+  totals: { emergency: number; interest: number; reserve: number };
+  principal: number;
+  interestByMonth: number[];
+  graph: { labels: string[]; values: number[] };
+}
+
+/** GET `/api/budgets/subscription-insights` and POST `/api/budgets/subscription-tracking`. */
+export interface SubscriptionTrackingReply extends ApiReply {
+  subscriptionTracking: {
+    transactionFlags: Record<string, SubscriptionFlag>;
+    items: (TrackedSubscription & { matchedTransactionIds: number[] })[];
+  };
+}
+
+/** GET `/api/credit/balances`. */
+export interface CardBalancesReply extends ApiReply {
+  cardBalances: CardBalance[];
+}
+
+/** A loan as the ledger reads it from POST `/loans/engine`. */
+export interface LedgerLoan {
+  id: number;
+  name: string;
+  startDate: string;
+  status: string;
+  isArchived: boolean;
+  completedDate: string | null;
+  currentOutstandingBalance: number;
+}
