@@ -91,5 +91,5 @@ export type Unchecked<Values extends unknown[]> = { [Index in keyof Values]: unk
 export interface BridgeTransport {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>;
   send(channel: string, ...values: unknown[]): void;
-  on(channel: string, listener: (value: unknown) => void): () => void;
+  on(channel: string, listener: (...values: unknown[]) => void): () => void;
 }

@@ -152,7 +152,7 @@ export interface BridgeRegistrar {
   /** A second handler for a channel is an error. */
   handle(channel: string, handler: (event: BridgeEvent, ...values: unknown[]) => unknown): void;
   removeHandler(channel: string): void;
-  on(channel: string, listener: (event: BridgeEvent, ...values: unknown[]) => void): void;
+  on(channel: string, listener: (event: BridgeEvent, ...values: unknown[]) => void): Unsubscribe;
 }
 
 export interface SchemeRequest {
@@ -201,6 +201,8 @@ export interface Theme extends Events<{ updated: void }> {
 }
 
 export interface PlatformEvents {
+  /** Before anything loads in the page, so that its rules hold from the start. */
+  'page-created': PlatformPage;
   /** A further launch handed over its command line and ended. */
   'second-launch': string[];
   /** The system asks to open an address of the private scheme (macOS). */

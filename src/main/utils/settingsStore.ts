@@ -1,0 +1,54 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isPlainRecord, type PlainRecord } from '#bridge/checks/plainRecord';
+
+/** A small persistent store; a dotted key names a member of a nested record. */
+export interface SettingsStore {
+  get(key: string): unknown;
+  /** Throws, and changes nothing, when the file cannot be written. */
+  set(key: string, value: unknown): void;
+}
+
+/** One store for each file, so that no handle writes back what another one has changed since. */
+const openStores = new Map<string, SettingsStore>();
+
+export function openSettingsStore(folder: string, name: string): SettingsStore {
+  const file = join(folder, `${name}.json`);
+  const store = openStores.get(file) ?? createStore(file);
+  openStores.set(file, store);
+  return store;
+}
+
+function createStore(file: string): SettingsStore {
+  let settings = readSettings(file);
+  return {
+    get: (key) => key.split('.').reduce<unknown>((value, part) => (isPlainRecord(value) && Object.hasOwn(value, part) ? value[part] : undefined), settings),
+    set(key, value) {
+      const changed = withMember(settings, key.split('.'), value);
+      writeSettings(file, changed);
+      settings = changed;
+    },
+  };
+}
+
+function withMember(record: PlainRecord, [part = '', ...rest]: string[], value: unknown): PlainRecord {
+  const member = record[part];
+  return { ...record, [part]: rest.length === 0 ? value : withMember(isPlainRecord(member) ? member : {}, rest, value) };
+}
+
+function readSettings(file: string): PlainRecord {
+  try {
+    const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return isPlainRecord(settings) ? settings : {};
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.warn(`Settings in ${file} are unreadable, starting with the defaults:`, error);
+    return {};
+  }
+}
+
+function writeSettings(file: string, settings: PlainRecord): void {
+  const written = `${file}.new`;
+  mkdirSync(join(file, '..'), { recursive: true });
+  writeFileSync(written, `${JSON.stringify(settings, null, 2)}\n`, { mode: 0o600, flush: true });
+  renameSync(written, file);
+}
