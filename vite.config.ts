@@ -1,5 +1,6 @@
 import { cpSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vite';
+import { contentSecurityPolicy } from './ui/boot/contentSecurityPolicy.ts';
 
 /** Containers fetch their own page and style when they load, so both ship as they stand. */
 function containerResources(): Plugin {
@@ -15,10 +16,17 @@ function containerResources(): Plugin {
   };
 }
 
+function pagePolicy(): Plugin {
+  return {
+    name: 'page-policy',
+    transformIndexHtml: (html) => html.replace('%CONTENT_SECURITY_POLICY%', contentSecurityPolicy),
+  };
+}
+
 export default defineConfig({
   base: './',
   publicDir: 'ui/public',
   build: { outDir: 'dist', target: 'chrome120', assetsInlineLimit: 0, modulePreload: { polyfill: false } },
   server: { host: '127.0.0.1', port: 5556, strictPort: true },
-  plugins: [containerResources()],
+  plugins: [containerResources(), pagePolicy()],
 });
