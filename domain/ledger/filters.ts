@@ -1,0 +1,138 @@
+import type { CardLists } from '../config';
+import { normaliseCreditAction, type LedgerEntry } from './entry';
+import { NO_FILTER, type FilterGroup, type FilterToken, type LedgerQuery } from './query';
+
+export const CREDIT_MOVEMENT = 'creditMovement::';
+export const LOAN_MOVEMENT = 'loanMovement::';
+export const SINKING_FUND = 'sinkingFund::';
+export const NO_SINKING_FUND = 'sinkingFund::__none';
+export const REST_EASY = 'restEasy::';
+
+type Test = (entry: LedgerEntry) => boolean;
+
+const never: Test = () => false;
+const always: Test = () => true;
+
+/** A selection as its tokens: "none" and blanks are no tokens. */
+export function filterTokens(selection: LedgerQuery['filter']): FilterToken[] {
+  const tokens = typeof selection === 'string' ? [selection] : (selection ?? []);
+  return tokens.map((token) => String(token).trim()).filter((token) => token !== '' && token !== NO_FILTER);
+}
+
+/**
+ * Mode `all` asks for one choice of every group; `any` for one choice at all,
+ * wherever it was made: some are known to their group only.
+ */
+export function filterMatcher(query: Pick<LedgerQuery, 'filter' | 'filterMode' | 'filterGroups'>, cards: CardLists): Test {
+  const groups = Object.entries(query.filterGroups ?? {}).filter(([, tokens]) => tokens.length > 0) as [FilterGroup, FilterToken[]][];
+  const selection = filterTokens(query.filter);
+
+  if (query.filterMode === 'all') {
+    const demands =
+      groups.length > 0
+        ? groups.map(([group, tokens]) => anyOf(tokens.map((token) => groupTest(group, token, cards))))
+        : selection.map((token) => tokenTest(token, cards));
+    return (entry) => demands.every((demand) => demand(entry));
+  }
+  const tokens = new Set([...selection, ...groups.flatMap(([, chosen]) => chosen)]);
+  return tokens.size === 0 ? always : anyToken([...tokens], cards);
+}
+
+/** What a choice means inside its own group: a category never matches a region of the same name. */
+export function groupTest(group: FilterGroup, token: FilterToken, cards: CardLists): Test {
+  switch (group) {
+    case 'spending':
+      return (entry) => entry.ledger === 'Spending' && (token === 'allSpending' || entry.category === token);
+    case 'income':
+      return (entry) => entry.ledger === 'Income' && (token === 'allIncome' || entry.category === token);
+    case 'creditMovements':
+      return creditMovementTest(token);
+    case 'loanMovements':
+      return loanMovementTest(token);
+    case 'cardTypes':
+      return cardTypeTest(token, cards) ?? never;
+    case 'cards':
+      return (entry) => entry.card === token;
+    case 'regions':
+      return (entry) => entry.region === token;
+    case 'sinkingFunds':
+      return sinkingFundTest(token);
+    default:
+      return always;
+  }
+}
+
+/** What a choice means by itself. */
+export function tokenTest(token: FilterToken, cards: CardLists): Test {
+  return specialTest(token, cards) ?? ((entry) => entry.region === token || entry.category === token || entry.card === token);
+}
+
+/** Names are looked up together: a filter may hold every category there is. */
+function anyToken(tokens: FilterToken[], cards: CardLists): Test {
+  const names = new Set<unknown>();
+  const tests: Test[] = [];
+  for (const token of tokens) {
+    const test = specialTest(token, cards);
+    if (test) tests.push(test);
+    else names.add(token);
+  }
+  if (names.size > 0) tests.unshift((entry) => names.has(entry.category) || names.has(entry.card) || names.has(entry.region));
+  return anyOf(tests);
+}
+
+function specialTest(token: FilterToken, cards: CardLists): Test | null {
+  if (token === 'allSpending') return (entry) => entry.ledger === 'Spending';
+  if (token === 'allIncome') return (entry) => entry.ledger === 'Income';
+  if (token.startsWith(CREDIT_MOVEMENT)) return creditMovementTest(token);
+  if (token.startsWith(LOAN_MOVEMENT)) return loanMovementTest(token);
+  if (token.startsWith(SINKING_FUND)) return sinkingFundTest(token);
+  return cardTypeTest(token, cards);
+}
+
+function cardTypeTest(token: FilterToken, cards: CardLists): Test | null {
+  if (token !== 'Credit' && token !== 'Debit') return null;
+  const names = new Set<unknown>(token === 'Credit' ? cards.CREDIT : cards.DEBIT);
+  return (entry) => names.has(entry.card);
+}
+
+function creditMovementTest(token: FilterToken): Test {
+  if (!token.startsWith(CREDIT_MOVEMENT)) return never;
+  const action = token.slice(CREDIT_MOVEMENT.length);
+  return (entry) => entry.ledger === 'CreditRepay' && (action === 'all' || normaliseCreditAction(entry.action) === action);
+}
+
+function loanMovementTest(token: FilterToken): Test {
+  if (!token.startsWith(LOAN_MOVEMENT)) return never;
+  const kind = token.slice(LOAN_MOVEMENT.length);
+  const loan = /^loan:(\d+)$/.exec(kind);
+  if (loan) return (entry) => entry.ledger === 'LoanRepay' && Number(entry.loanId) === Number(loan[1]);
+  if (kind === 'all') return (entry) => entry.ledger === 'LoanRepay';
+  if (kind === 'scheduled') return (entry) => entry.ledger === 'LoanRepay' && loanPaymentParts(entry).scheduled > 0;
+  if (kind === 'overpayment') return (entry) => entry.ledger === 'LoanRepay' && loanPaymentParts(entry).overpayment > 0;
+  return never;
+}
+
+function sinkingFundTest(token: FilterToken): Test {
+  if (token === NO_SINKING_FUND) return (entry) => !entry.sinkingFund;
+  if (!token.startsWith(SINKING_FUND)) return never;
+  const fund = token.slice(SINKING_FUND.length);
+  return (entry) => entry.sinkingFund === fund;
+}
+
+/** How a loan payment divides; without a recorded scheduled part it is what the overpayment leaves. */
+export function loanPaymentParts(entry: Pick<LedgerEntry, 'amount' | 'scheduledAmount' | 'overpaymentAmount'>): {
+  total: number;
+  scheduled: number;
+  overpayment: number;
+} {
+  const total = Math.abs(Number(entry.amount)) || 0;
+  const overpayment = Math.max(0, Number(entry.overpaymentAmount) || 0);
+  const recorded = typeof entry.scheduledAmount === 'number' && Number.isFinite(entry.scheduledAmount) ? entry.scheduledAmount : null;
+  const rest = Math.round((total - overpayment) * 100) / 100;
+  return { total, overpayment, scheduled: Math.max(0, recorded ?? rest) };
+}
+
+function anyOf(tests: Test[]): Test {
+  if (tests.length === 1) return tests[0];
+  return (entry) => tests.some((test) => test(entry));
+}

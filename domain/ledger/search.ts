@@ -1,0 +1,56 @@
+import type { LedgerEntry } from './entry';
+
+/** A search may name several texts: the heat map asks for several days at once. */
+const ALTERNATIVES = ' | ';
+
+const FIELDS: Record<string, (entry: LedgerEntry) => unknown> = {
+  amount: amountTexts,
+  price: amountTexts,
+  card: (entry) => entry.card,
+  cardType: (entry) => entry.card,
+  category: (entry) => entry.category,
+  date: (entry) => entry.date,
+  description: (entry) => entry.description,
+  name: (entry) => entry.name,
+};
+
+/** As a number and as the list shows it: both "12.5" and "12.50" find it, both "1234.5" and "1,234.50". */
+function amountTexts(entry: LedgerEntry): string {
+  const amount = Number(entry.amount);
+  if (!Number.isFinite(amount)) return '';
+  const [units, pence] = Math.abs(amount).toFixed(2).split('.');
+  const grouped = units.length > 3 ? `\n${units.replace(/\B(?=(\d{3})+$)/g, ',')}.${pence}` : '';
+  return `${amount}\n${units}.${pence}${grouped}`;
+}
+
+/** Everything that a search of all fields looks at, in lower case. Line breaks keep the fields apart. */
+export function searchableText(entry: LedgerEntry): string {
+  const { name, category, card, region, date, ledger, sinkingFund, description } = entry;
+  return [name, category, card, region, date, amountTexts(entry), ledger, sinkingFund, description].join('\n').toLowerCase();
+}
+
+/**
+ * Whether an entry holds the searched text. Who searches the same rows again and
+ * again hands over a `textOf` that remembers what it once put together.
+ */
+export function searchMatcher(
+  search = '',
+  searchFields: readonly string[] = ['all'],
+  textOf: (entry: LedgerEntry) => string = searchableText,
+): (entry: LedgerEntry) => boolean {
+  const wanted = search.toLowerCase().split(ALTERNATIVES).map((text) => text.trim()).filter(Boolean);
+  if (wanted.length === 0) return () => true;
+
+  const fields = searchFields.filter((field) => Object.hasOwn(FIELDS, field)).map((field) => FIELDS[field]);
+  if (fields.length === 0 || searchFields.includes('all')) {
+    return (entry) => {
+      const text = textOf(entry);
+      return wanted.some((part) => text.includes(part));
+    };
+  }
+  return (entry) =>
+    fields.some((field) => {
+      const text = String(field(entry) ?? '').toLowerCase();
+      return wanted.some((part) => text.includes(part));
+    });
+}
