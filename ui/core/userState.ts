@@ -1,0 +1,77 @@
+import type { CardLists, SpendingBuckets, UserConfig } from '#domain/config';
+import { currencies } from '#domain/currencies';
+import type { ResourceVersions } from '#domain/resources';
+
+export interface BankConnection {
+  connectionId: string;
+  name?: string;
+  /** The connection's account ids. */
+  id?: string[];
+  status?: string;
+  [member: string]: unknown;
+}
+
+export interface BankLists {
+  connected: BankConnection[];
+  pending: BankConnection[];
+  attention: BankConnection[];
+}
+
+export interface MerchantRecord {
+  hash?: string | null;
+  regionHashes?: Record<string, string>;
+  website?: string;
+  name?: string;
+  category?: string;
+  card?: string;
+  region?: string;
+  regions?: string[];
+}
+
+/** Null until the workspace is filled, which counts as off. */
+type Switch = boolean | null | undefined;
+
+/** Who the user is and how the workspace is configured. Writers announce their changes on the event bus. */
+export const UserState = {
+  REGION: null as string | null,
+  get CURRENCY(): string {
+    return (this.REGION && Object.hasOwn(currencies, this.REGION) && currencies[this.REGION].SYMBOL) || '£';
+  },
+  CONFIG: {} as UserConfig,
+  CARDS: {
+    CREDIT: [] as CardLists['CREDIT'],
+    DEBIT: [] as CardLists['DEBIT'],
+    get ALL(): string[] {
+      return [...this.CREDIT, ...this.DEBIT];
+    },
+  },
+  /** By year, then budget name, as the budgets panel keeps them, beside its display period. */
+  BUDGET: {} as Record<string, unknown>,
+  BANKS: {
+    CONNECTED: [] as BankConnection[],
+    PENDING: [] as BankConnection[],
+    ATTENTION: [] as BankConnection[],
+  },
+  INTERFACE: {
+    MERCHANT_ICON: null as Switch,
+    INVESTMENT_HEAD: null as Switch,
+    TOOLTIPS: null as Switch,
+    GAUSSIAN_GRAPH: null as Switch,
+    DAY_GRAPH: null as Switch,
+    BUDGETS: null as Switch,
+    SINKING_FUND: null as Switch,
+    LOANS: null as Switch,
+  },
+  CATEGORIES: {
+    INCOME: [] as string[],
+    SPENDING_BUCKETS: { fixed: [], flexible: [], irregular: [] } as SpendingBuckets,
+    SPENDING: [] as string[],
+  },
+  /** By normalised merchant name. */
+  MERCHANT_ICONS: {} as Record<string, MerchantRecord>,
+  RESOURCE_VERSIONS: {} as ResourceVersions,
+  HAS_SEEN_INTRO: false,
+  HAS_SEEN_MOBILE_INTRO: false,
+};
+
+export type InterfaceSwitch = keyof typeof UserState.INTERFACE;
