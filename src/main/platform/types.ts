@@ -125,7 +125,9 @@ export interface PlatformWindow extends Events<WindowEvents> {
   getBounds(): Rectangle;
   /** At once, without the system's own animation. */
   setBounds(bounds: Rectangle): void;
+  /** Zero by zero: no limit. */
   setMinimumSize(width: number, height: number): void;
+  /** Zero by zero: no limit. */
   setMaximumSize(width: number, height: number): void;
   setResizable(resizable: boolean): void;
   setMaximisable(maximisable: boolean): void;
@@ -133,6 +135,8 @@ export interface PlatformWindow extends Events<WindowEvents> {
   setFullscreen(fullscreen: boolean): void;
   setBackgroundColour(colour: string): void;
   setIcon(file: string): void;
+  /** macOS: the system's own close, minimise and zoom buttons. */
+  setSystemButtonsVisible(visible: boolean): void;
   show(): void;
   focus(): void;
   minimise(): void;
@@ -220,13 +224,28 @@ export interface OpenFileOptions {
   parent: PlatformWindow | null;
 }
 
+/** Hides or shows the title bar that macOS draws over a window in fullscreen; true when it did. */
+export interface WindowChrome {
+  setFullscreenTitlebarHidden(window: PlatformWindow, hidden: boolean): boolean;
+}
+
+/** The system's own picker of saved passwords. */
+export interface PasswordPicker {
+  isAvailable(): boolean;
+  request(window: PlatformWindow): Promise<{ status: string; username?: unknown; password?: unknown }>;
+  cancel(): void;
+}
+
 export interface Platform extends Events<PlatformEvents> {
   /** False in a development run. */
   readonly isPackaged: boolean;
   /** Where the application's own files lie: `dist`, `build`, the package description. */
   readonly appPath: string;
   readonly userDataPath: string;
+  /** The application's own version, as its package description has it. */
   readonly version: string;
+  /** Version of what shows the windows. */
+  readonly shellVersion: string;
   readonly theme: Theme;
   readonly screen: {
     displays(): Display[];
@@ -235,6 +254,10 @@ export interface Platform extends Events<PlatformEvents> {
   readonly bridge: BridgeRegistrar;
   readonly cookies: CookieJar;
   readonly windows: () => PlatformWindow[];
+  /** Null where the system offers none. */
+  readonly windowChrome: WindowChrome | null;
+  /** Null where the system offers none. */
+  readonly passwordPicker: PasswordPicker | null;
 
   /** True for the first instance; a later one hands over its arguments and gets false. */
   requestSingleInstance(): Promise<boolean>;
