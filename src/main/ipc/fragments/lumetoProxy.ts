@@ -1,0 +1,63 @@
+import { isDocumentationPath } from '#bridge/checks/lumetoPaths';
+import { LUMETO_HOST, validateLumetoOptions } from '#bridge/checks/lumetoRequest';
+import type { LumetoProxyReply, LumetoTrustState } from '#bridge/records';
+import type { ApiCookies } from './apiCookies.ts';
+import type { HttpsTransport } from './transport.ts';
+
+export const LUMETO_ORIGIN = 'lumeto://app';
+
+const LUMETO_TRUST_URL = `https://${LUMETO_HOST}/auth`;
+const SIGN_OUT_PATH = '/delete/logout';
+
+/** Carries the page's requests to the API server, with cookies that the page never sees. */
+export class LumetoProxy {
+  private signOuts = 0;
+
+  constructor(
+    private readonly transport: Pick<HttpsTransport, 'requestHttps'>,
+    private readonly cookies: ApiCookies,
+  ) {}
+
+  async requestLumeto(options: unknown = {}): Promise<LumetoProxyReply> {
+    const { body, headers, method, path, pathname, url } = validateLumetoOptions(options);
+    const usesCookies = !isDocumentationPath(pathname);
+    const signOutsBefore = this.signOuts;
+    const cookie = usesCookies ? await this.cookies.getLumetoCookieHeader(url) : '';
+
+    const reply = await this.transport.requestHttps({
+      hostname: LUMETO_HOST,
+      method,
+      path,
+      headers: {
+        Accept: 'application/json',
+        'Accept-Encoding': 'gzip, deflate, br',
+        Origin: LUMETO_ORIGIN,
+        ...headers,
+        ...(body ? { 'Content-Length': String(Buffer.byteLength(body)) } : {}),
+        ...(cookie ? { Cookie: cookie } : {}),
+      },
+      body,
+    });
+
+    // A reply that was under way while the user signed out would bring the old session back.
+    const isOutdated = this.signOuts !== signOutsBefore;
+    if (pathname === SIGN_OUT_PATH) this.signOuts += 1;
+    if (usesCookies && !isOutdated) await this.cookies.storeResponseCookies(reply.headers, url);
+
+    return {
+      body: reply.body,
+      statusCode: reply.statusCode,
+      statusMessage: reply.statusMessage,
+      headers: { etag: reply.headers.etag ?? '', 'retry-after': reply.headers['retry-after'] ?? '' },
+    };
+  }
+
+  async getLumetoTrustState(): Promise<LumetoTrustState> {
+    const names = await this.cookies.names(LUMETO_TRUST_URL);
+    return {
+      hasAuth: names.has('lumeto_auth'),
+      hasTrustToken: names.has('lumeto_trust_token'),
+      hasTrustUser: names.has('lumeto_trust_user'),
+    };
+  }
+}
