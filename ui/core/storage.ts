@@ -1,0 +1,136 @@
+/** Texts that last until the page reloads; with the operations of the browser's own stores. */
+class MemoryStorage implements Storage {
+  readonly #entries = new Map<string, string>();
+
+  get length(): number {
+    return this.#entries.size;
+  }
+
+  key(position: number): string | null {
+    return [...this.#entries.keys()][position] ?? null;
+  }
+
+  getItem(key: string): string | null {
+    return this.#entries.get(String(key)) ?? null;
+  }
+
+  setItem(key: string, value: string): void {
+    this.#entries.set(String(key), String(value));
+  }
+
+  removeItem(key: string): void {
+    this.#entries.delete(String(key));
+  }
+
+  clear(): void {
+    this.#entries.clear();
+  }
+}
+
+const memory = new MemoryStorage();
+const probeKey = '__lumeto_storage_test__';
+let sealed = false;
+
+/** A full store refuses the probe as well, but what it holds is still worth reading. */
+function isUsable(store: Storage): boolean {
+  try {
+    store.setItem(probeKey, probeKey);
+    store.removeItem(probeKey);
+    return true;
+  } catch (failure) {
+    return failure instanceof DOMException && failure.name === 'QuotaExceededError' && store.length > 0;
+  }
+}
+
+function platformStore(name: 'localStorage' | 'sessionStorage'): Storage {
+  try {
+    const store = window[name];
+    if (store && isUsable(store)) return store;
+  } catch {
+    // The lookup itself fails where storage is blocked.
+  }
+  return memory;
+}
+
+export function localStore(): Storage {
+  return sealed ? memory : platformStore('localStorage');
+}
+
+export function sessionStore(): Storage {
+  return platformStore('sessionStorage');
+}
+
+/**
+ * Sign-out calls this once it has cleared the store: replies that come in until
+ * the page reloads must not leave one user's data behind for the next.
+ */
+export function sealLocalStore(): void {
+  sealed = true;
+}
+
+/** Empty texts and "null" count as absent. */
+export function getStored(key: string): string | null {
+  const value = localStore().getItem(key);
+  return value === '' || value === 'null' ? null : value;
+}
+
+/** Throws when the store is full. */
+export function setStored(key: string, value: string): void {
+  localStore().setItem(key, value);
+}
+
+/**
+ * For what the page can do without. A full store first gives up its cached
+ * ledger queries, then every cached reply. False when the value still wasn't
+ * kept; the key is then absent, so that nobody reads the value before it.
+ */
+export function tryStored(key: string, value: string): boolean {
+  const makeRoom = [() => {}, () => removeStoredByPrefix('cache.transactions.'), () => removeStoredByPrefix('cache.')];
+  for (const step of makeRoom) {
+    step();
+    try {
+      setStored(key, value);
+      return true;
+    } catch {
+      // Full: the next step makes more room.
+    }
+  }
+  removeStored(key);
+  return false;
+}
+
+export function removeStored(key: string): void {
+  localStore().removeItem(key);
+}
+
+export function removeStoredByPrefix(prefix: string): void {
+  if (!prefix) return;
+  const store = localStore();
+  for (let position = store.length - 1; position >= 0; position--) {
+    const key = store.key(position);
+    if (key?.startsWith(prefix)) store.removeItem(key);
+  }
+}
+
+/** After changes to the ledger as a whole; the caller then fills the stores again. */
+export function clearBootstrapCaches(): void {
+  removeStoredByPrefix('cache.bootstrap.transactions');
+  removeStored('cache.bootstrap.merchantMap');
+  removeStored('cache.bootstrap.sinkingFunds');
+  removeStored('cache.financialSummary');
+  removeStoredByPrefix('cache.transactions.');
+}
+
+/** Drops everything that belongs to one user's server data. */
+export function clearResourceCaches(): void {
+  removeStoredByPrefix('cache.');
+  removeStoredByPrefix('gocardless.');
+  removeStored('dataResourceVersions');
+}
+
+export function clearStorageExcept(keep: readonly string[] = []): void {
+  const store = localStore();
+  const kept = keep.map((key) => [key, store.getItem(key)] as const);
+  store.clear();
+  for (const [key, value] of kept) if (value !== null) store.setItem(key, value);
+}
