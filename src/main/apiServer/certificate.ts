@@ -1,0 +1,45 @@
+import { X509Certificate, createHash, webcrypto } from 'node:crypto';
+
+export interface KeyPair {
+  /** PEM, PKCS #8. */
+  key: string;
+  /** PEM, signed by that key itself. */
+  certificate: string;
+}
+
+const VALID_YEARS = 30;
+const ALGORITHM = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
+
+/** A key of its own for a server on this computer, with a certificate for these host names. */
+export async function createKeyPair(hosts: readonly string[]): Promise<KeyPair> {
+  const { PemConverter, SubjectAlternativeNameExtension, X509CertificateGenerator } = await import('@peculiar/x509');
+  const keys = (await webcrypto.subtle.generateKey(ALGORITHM, true, ['sign', 'verify'])) as webcrypto.CryptoKeyPair;
+  const notBefore = new Date();
+  const notAfter = new Date(notBefore);
+  notBefore.setUTCDate(notBefore.getUTCDate() - 1);
+  notAfter.setUTCFullYear(notAfter.getUTCFullYear() + VALID_YEARS);
+  const certificate = await X509CertificateGenerator.createSelfSigned(
+    {
+      name: `CN=${hosts[0]}`,
+      notBefore,
+      notAfter,
+      keys,
+      signingAlgorithm: ALGORITHM,
+      extensions: [new SubjectAlternativeNameExtension(hosts.map((value) => ({ type: 'dns' as const, value })))],
+    },
+    webcrypto as Crypto,
+  );
+  const key = await webcrypto.subtle.exportKey('pkcs8', keys.privateKey);
+  return { key: PemConverter.encode(key, 'PRIVATE KEY'), certificate: certificate.toString('pem') };
+}
+
+/** Names a key the way browsers pin one: SHA-256 of the public key, in base64. */
+export function keyFingerprint(certificate: string): string {
+  const publicKey = new X509Certificate(certificate).publicKey.export({ type: 'spki', format: 'der' });
+  return createHash('sha256').update(publicKey).digest('base64');
+}
+
+export function coversHosts(certificate: string, hosts: readonly string[]): boolean {
+  const parsed = new X509Certificate(certificate);
+  return hosts.every((host) => parsed.checkHost(host) !== undefined) && Date.parse(parsed.validTo) > Date.now();
+}
