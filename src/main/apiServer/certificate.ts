@@ -12,6 +12,7 @@ const ALGORITHM = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
 
 /** A key of its own for a server on this computer, with a certificate for these host names. */
 export async function createKeyPair(hosts: readonly string[]): Promise<KeyPair> {
+  await import('reflect-metadata');
   const { PemConverter, SubjectAlternativeNameExtension, X509CertificateGenerator } = await import('@peculiar/x509');
   const keys = (await webcrypto.subtle.generateKey(ALGORITHM, true, ['sign', 'verify'])) as webcrypto.CryptoKeyPair;
   const notBefore = new Date();
@@ -27,7 +28,7 @@ export async function createKeyPair(hosts: readonly string[]): Promise<KeyPair> 
       signingAlgorithm: ALGORITHM,
       extensions: [new SubjectAlternativeNameExtension(hosts.map((value) => ({ type: 'dns' as const, value })))],
     },
-    webcrypto as Crypto,
+    webcrypto as Parameters<typeof X509CertificateGenerator.createSelfSigned>[1],
   );
   const key = await webcrypto.subtle.exportKey('pkcs8', keys.privateKey);
   return { key: PemConverter.encode(key, 'PRIVATE KEY'), certificate: certificate.toString('pem') };
