@@ -1,6 +1,7 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPlainRecord, type PlainRecord } from '#bridge/checks/plainRecord';
+import { replaceFile } from './replaceFile.ts';
 
 /** A small persistent store; a dotted key names a member of a nested record. */
 export interface SettingsStore {
@@ -22,13 +23,17 @@ export function openSettingsStore(folder: string, name: string): SettingsStore {
 function createStore(file: string): SettingsStore {
   let settings = readSettings(file);
   return {
-    get: (key) => key.split('.').reduce<unknown>((value, part) => (isPlainRecord(value) && Object.hasOwn(value, part) ? value[part] : undefined), settings),
+    get: (key) => key.split('.').reduce<unknown>(readMember, settings),
     set(key, value) {
       const changed = withMember(settings, key.split('.'), value);
-      writeSettings(file, changed);
+      replaceFile(file, `${JSON.stringify(changed, null, 2)}\n`);
       settings = changed;
     },
   };
+}
+
+function readMember(record: unknown, part: string): unknown {
+  return isPlainRecord(record) && Object.hasOwn(record, part) ? record[part] : undefined;
 }
 
 function withMember(record: PlainRecord, [part = '', ...rest]: string[], value: unknown): PlainRecord {
@@ -44,11 +49,4 @@ function readSettings(file: string): PlainRecord {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.warn(`Settings in ${file} are unreadable, starting with the defaults:`, error);
     return {};
   }
-}
-
-function writeSettings(file: string, settings: PlainRecord): void {
-  const written = `${file}.new`;
-  mkdirSync(join(file, '..'), { recursive: true });
-  writeFileSync(written, `${JSON.stringify(settings, null, 2)}\n`, { mode: 0o600, flush: true });
-  renameSync(written, file);
 }

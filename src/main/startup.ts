@@ -1,0 +1,85 @@
+import { settings } from '#settings';
+import { initialiseAppearance } from './appearance.ts';
+import { registerChangelogMarker } from './ipc/changelogMarker.ts';
+import { hwid } from './ipc/hwid.ts';
+import { createNetwork, networkIPC } from './ipc/network.ts';
+import { notifyPage } from './ipc/notifyPage.ts';
+import { openExternalUrl } from './ipc/openExternalUrl.ts';
+import { registerPasswordAutoFill } from './ipc/passwordAutoFill.ts';
+import { stateFlags } from './ipc/stateFlags.ts';
+import type { Platform } from './platform/types.ts';
+import { ProtocolUrls } from './protocolUrls.ts';
+import { registerAppProtocol } from './security/appProtocol.ts';
+import {
+  configureTrustedRenderer,
+  installSessionPermissionSecurity,
+  installWebContentsSecurity,
+  registerPrivilegedIpcHandler,
+} from './security/trustedRenderer.ts';
+import { startAppMetrics } from './utils/appMetrics.ts';
+import { openSettingsStore } from './utils/settingsStore.ts';
+import { MainWindow } from './windows/mainWindow.ts';
+import { wireWindowState } from './windows/memoriseWindow.ts';
+import { windows } from './windows/windowHandler.ts';
+import { WindowManagementIcons } from './windows/windowManagement.ts';
+import { setWindowMode } from './windows/windowMode.ts';
+
+const APP_ORIGIN = `${settings.scheme}://app`;
+const DEV_SERVER_URL = process.env.LUMETO_DEV_URL || 'http://127.0.0.1:5556';
+
+export async function startLumeto(platform: Platform, launchArguments: string[]): Promise<void> {
+  const mainWindow = new MainWindow(platform);
+  try {
+    configureTrustedRenderer({ developmentUrl: DEV_SERVER_URL, isPackaged: platform.isPackaged });
+    installWebContentsSecurity(platform);
+    if (!(await platform.requestSingleInstance())) {
+      platform.quit();
+      return;
+    }
+    const protocolUrls = new ProtocolUrls(
+      {
+        focusExistingWindow: () => mainWindow.focusExistingWindow(),
+        openReview: () => mainWindow.current && notifyPage(mainWindow.current.page, 'review:open'),
+      },
+      launchArguments,
+    );
+    platform.registerSchemeClient(settings.scheme);
+    platform.on('open-url', (url) => protocolUrls.handleUrl(url));
+    platform.on('second-launch', (secondArguments) => protocolUrls.handleSecondLaunch(secondArguments));
+    await platform.start();
+    await onReady(platform, mainWindow, protocolUrls);
+  } catch (error) {
+    console.error('Failed to initialize app:', error);
+    // Without a window nobody could end this process, and it would turn every later launch away.
+    if (!mainWindow.current) platform.quit(1);
+  }
+}
+
+/** Every bridge channel is offered before the workspace loads. */
+async function onReady(platform: Platform, mainWindow: MainWindow, protocolUrls: ProtocolUrls): Promise<void> {
+  const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
+  const appearance = initialiseAppearance(platform, openStore('preferences'));
+  installSessionPermissionSecurity(platform);
+  registerAppProtocol(platform);
+  const window = await mainWindow.createWindow(appearance);
+
+  const network = createNetwork(platform, platform.locateServer);
+  windows(platform, openStore('window-state'));
+  openExternalUrl(platform, network.proxy);
+  networkIPC(platform.bridge, network);
+  registerPasswordAutoFill(platform);
+  hwid(platform);
+  stateFlags(platform, openStore('lumeto'));
+  registerChangelogMarker(platform, openStore('lumeto'));
+  registerPrivilegedIpcHandler(platform.bridge, 'app:get-version', () => platform.version);
+  registerPrivilegedIpcHandler(platform.bridge, 'review:take-pending', () => protocolUrls.takePendingReview());
+
+  setWindowMode(window, 'login');
+  wireWindowState(window, openStore('window-state'));
+  WindowManagementIcons(platform);
+  startAppMetrics(platform);
+  window.page.setZoomFactor(1);
+  await window.page.load(platform.isPackaged ? APP_ORIGIN : DEV_SERVER_URL);
+  protocolUrls.finishPendingCallback();
+  platform.on('resume', () => mainWindow.refreshLumeto());
+}
