@@ -5,6 +5,8 @@
 export const settings = {
   appName: 'Lumeto',
   scheme: 'lumeto',
+  /** The name under which the browser engine, which knows no private schemes, shows the page. */
+  pageHost: 'app.lumeto.localhost',
   /** The API server, reached over HTTPS on the standard port. */
   apiHost: 'api.lumeto.localhost',
   /** Answers `/generate_204` while the network is there. */

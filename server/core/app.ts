@@ -1,12 +1,19 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
 import Fastify, { type FastifyInstance } from 'fastify';
-import type { Authenticate } from './routes';
-import { Routes } from './routes';
 import { changeMigrations, Changes } from './changes';
+import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
 import { openStore } from './database';
+import { DayTurn, dayTurnMigrations } from './dayTurn';
 import { EventStreams } from './eventStreams';
+import { outboxMail, type Mail } from './mail';
+import { answerPageOnly, PAGE_ORIGINS } from './pageOrigin';
+import type { Authenticate } from './routes';
+import { Routes } from './routes';
 
 const MAX_BODY_BYTES = 5 * 1024 * 1024;
+const DAY_CHECK_MS = 60_000;
 
 export interface AppOptions {
   fields: readonly Field[];
@@ -14,6 +21,10 @@ export interface AppOptions {
   databaseFile: string;
   dataFolder: string;
   now?: () => Date;
+  mail?: Mail;
+  verifiesEmail?: boolean;
+  secret?: Buffer;
+  pageOrigins?: readonly string[];
   https?: { key: string; cert: string };
 }
 
@@ -25,38 +36,64 @@ export interface App {
 
 /** Puts the fields together into one server; it does not listen yet. */
 export function buildApp(options: AppOptions): App {
-  const store = openStore(options.databaseFile, [...changeMigrations, ...options.fields.flatMap((field) => field.migrations)]);
+  const { now = () => new Date(), pageOrigins = PAGE_ORIGINS, dataFolder } = options;
+  const migrations = [...changeMigrations, ...dayTurnMigrations, ...options.fields.flatMap((field) => field.migrations)];
+  const store = openStore(options.databaseFile, migrations);
   const streams = new EventStreams();
+  const changes = new Changes(store, streams);
   const context: ServerContext = {
     store,
     streams,
-    changes: new Changes(store, streams),
-    now: options.now ?? (() => new Date()),
-    dataFolder: options.dataFolder,
+    changes,
+    days: new DayTurn(store, changes, now),
+    mail: options.mail ?? outboxMail(join(dataFolder, 'outbox'), (file) => console.log(`A message waits in ${file}`)),
+    verifiesEmail: options.verifiesEmail ?? false,
+    secret: options.secret ?? randomBytes(32),
+    pageOrigins,
+    now,
+    dataFolder,
   };
-  const server = Fastify({
-    bodyLimit: MAX_BODY_BYTES,
-    forceCloseConnections: true,
-    ...(options.https ? { https: options.https } : {}),
-  }) as unknown as FastifyInstance;
 
-  server.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, message: 'Not found' }));
-  server.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
-    const status = error.statusCode ?? 500;
-    if (status >= 500) console.error('Request failed:', error);
-    return reply.code(status).send({ success: false, message: status >= 500 ? 'Something went wrong on the server. Please try again.' : error.message });
-  });
+  const server = createServer(options.https);
+  answerPageOnly(server, pageOrigins);
+  compressLargeReplies(server);
   server.get('/generate_204', (_request, reply) => reply.code(204).send());
-
   const routes = new Routes(server, context, options.authenticate(context));
   for (const field of options.fields) field.routes(routes, context);
+
+  const dayCheck = setInterval(() => streams.users().forEach((userId) => context.days.note(userId)), DAY_CHECK_MS);
+  dayCheck.unref();
   return {
     server,
     context,
     async close() {
+      clearInterval(dayCheck);
       streams.close();
       await server.close();
       store.close();
     },
   };
+}
+
+function createServer(https?: { key: string; cert: string }): FastifyInstance {
+  const server = Fastify({
+    bodyLimit: MAX_BODY_BYTES,
+    forceCloseConnections: true,
+    ...(https ? { https } : {}),
+  }) as unknown as FastifyInstance;
+
+  // Clients name the type also on requests without a body.
+  const parseJson = server.getDefaultJsonParser('error', 'error');
+  server.removeContentTypeParser('application/json');
+  server.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, body, done) =>
+    body === '' ? done(null, {}) : parseJson(request, body, done),
+  );
+  server.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, message: 'Not found' }));
+  server.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
+    const status = error.statusCode ?? 500;
+    if (status >= 500) console.error('Request failed:', error);
+    const message = status >= 500 ? 'Something went wrong on the server. Please try again.' : error.message;
+    return reply.code(status).send({ success: false, message });
+  });
+  return server;
 }

@@ -48,7 +48,8 @@ export class Changes {
     return versions as Record<ResourceName, number>;
   }
 
-  commit<Result>(userId: number, work: (raise: Raise) => Result): Committed<Result> {
+  /** `source` tells the user's windows what kind of event stood behind the change. */
+  commit<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
     const raised = new Set<ResourceName>();
     const resourceVersions: ResourceVersions = {};
     const result = this.store
@@ -58,7 +59,7 @@ export class Changes {
         return outcome;
       })
       .immediate();
-    if (raised.size > 0) this.streams.publishChange(userId, resourceVersions);
+    if (raised.size > 0) this.streams.publishChange(userId, resourceVersions, source);
     return { result, resourceVersions };
   }
 

@@ -1,12 +1,22 @@
 import type { Changes } from './changes';
 import type { Migration, Store } from './database';
+import type { DayTurn } from './dayTurn';
 import type { EventStreams } from './eventStreams';
+import type { Mail } from './mail';
 import type { Routes } from './routes';
 
 export interface ServerContext {
   store: Store;
   changes: Changes;
+  days: DayTurn;
   streams: EventStreams;
+  mail: Mail;
+  /** Whether an address has to be proven with a code; pointless while mail reaches nobody. */
+  verifiesEmail: boolean;
+  /** Key of everything the server signs or hashes; it lies beside the database, never in it. */
+  secret: Buffer;
+  /** Pages that may use the server with the user's cookies. */
+  pageOrigins: readonly string[];
   /** The one clock of the server, so that tests and the demo can set the day. */
   now: () => Date;
   /** Folder for files the server writes for its owner, such as outgoing mail. */

@@ -1,3 +1,4 @@
+import { closeSync, openSync } from 'node:fs';
 import Database from 'better-sqlite3';
 
 export type Store = Database.Database;
@@ -10,6 +11,7 @@ export interface Migration {
 
 /** Opens the server's one file and brings its tables up to date; `:memory:` for tests. */
 export function openStore(file: string, migrations: readonly Migration[]): Store {
+  if (file !== ':memory:') closeSync(openSync(file, 'a', 0o600));
   const store = new Database(file);
   store.pragma('journal_mode = WAL');
   store.pragma('foreign_keys = ON');

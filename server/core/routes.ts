@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerContext } from './context';
 import type { Raise } from './changes';
 import { Refusal } from './refusal';
+import { isSameText } from './secrets';
 
 export interface SessionUser {
   id: number;
@@ -34,9 +35,7 @@ export class Routes {
   ) {}
 
   read(path: string, handler: (request: ApiRequest) => Fields | Promise<Fields>): void {
-    this.server.get(path, async (request, reply) =>
-      answer(reply, async () => ({ ...(await handler(this.accept(request, false))) })),
-    );
+    this.server.get(path, (request, reply) => answer(reply, () => handler(this.accept(request, false))));
   }
 
   write(path: string, handler: (request: ApiRequest, raise: Raise) => Fields | void, method: 'POST' | 'DELETE' = 'POST'): void {
@@ -54,20 +53,35 @@ export class Routes {
 
   /** A POST that only reads: a query too large for an address. */
   query(path: string, handler: (request: ApiRequest) => Fields | Promise<Fields>): void {
-    this.server.post(path, async (request, reply) =>
-      answer(reply, async () => ({ ...(await handler(this.accept(request, true))) })),
-    );
+    this.server.post(path, (request, reply) => answer(reply, () => handler(this.accept(request, true))));
   }
 
-  /** For routes that need more than the three above, such as streams and waits between two writes. */
-  accept(request: FastifyRequest, checksToken: boolean): ApiRequest {
+  /** A POST whose work waits, for a password's hash or another server. It commits its changes itself. */
+  task(path: string, handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>): void {
+    this.server.post(path, (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)));
+  }
+
+  /** A GET that stays open; `open` takes over the reply. */
+  stream(path: string, open: (accepted: ApiRequest, reply: FastifyReply) => void): void {
+    this.server.get(path, (request, reply) => {
+      try {
+        open(this.accept(request, false), reply);
+        return reply;
+      } catch (error) {
+        return refuse(reply, error);
+      }
+    });
+  }
+
+  private accept(request: FastifyRequest, checksToken: boolean): ApiRequest {
     const user = this.authenticate(request);
     if (!user) throw new Refusal('Unauthorized', { status: 401 });
-    if (checksToken && request.headers['x-csrf-token'] !== user.csrfToken)
+    if (checksToken && !isSameText(String(request.headers['x-csrf-token'] ?? ''), user.csrfToken))
       throw new Refusal('Your session was renewed. Please try again.', { status: 403, csrfToken: user.csrfToken });
+    this.context.days.note(user.id);
     return {
       user,
-      body: isRecord(request.body) ? request.body : {},
+      body: bodyOf(request),
       query: new URLSearchParams(request.url.split('?')[1] ?? ''),
       params: request.params as Record<string, string>,
     };
@@ -79,12 +93,17 @@ export async function answer(reply: FastifyReply, work: () => Fields | Promise<F
   try {
     return await reply.send({ success: true, ...(await work()) });
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    const { status = 200, ...fields } = error.detail;
-    return reply.code(status).send({ success: false, message: error.message, ...fields });
+    return refuse(reply, error);
   }
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
+function refuse(reply: FastifyReply, error: unknown): FastifyReply {
+  if (!(error instanceof Refusal)) throw error;
+  const { status = 200, ...fields } = error.detail;
+  return reply.code(status).send({ success: false, message: error.message, ...fields });
+}
+
+export function bodyOf(request: FastifyRequest): Record<string, unknown> {
+  const { body } = request;
+  return typeof body === 'object' && body !== null && !Array.isArray(body) ? (body as Record<string, unknown>) : {};
 }

@@ -1,0 +1,59 @@
+import type { Server } from 'node:net';
+import { join } from 'node:path';
+import type { App } from './core/app';
+import { outboxMail, smtpMail } from './core/mail';
+import { PAGE_ORIGINS } from './core/pageOrigin';
+import { openSecret } from './core/secrets';
+import { openLumetoServer } from './lumetoServer';
+
+const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL } = process.env;
+
+interface Identity {
+  key: string;
+  certificate: string;
+}
+
+async function openServer(dataFolder: string, { key, certificate }: Identity): Promise<App> {
+  const mail = LUMETO_MAIL_SERVER
+    ? await smtpMail(LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM ?? 'Lumeto <lumeto@localhost>')
+    : outboxMail(join(dataFolder, 'outbox'), (file) => console.log(`A message waits in ${file}`));
+  const app = openLumetoServer({
+    databaseFile: join(dataFolder, 'lumeto.db'),
+    dataFolder,
+    secret: openSecret(join(dataFolder, 'secret.key')),
+    mail,
+    verifiesEmail: Boolean(LUMETO_MAIL_SERVER) || LUMETO_VERIFY_EMAIL === '1',
+    pageOrigins: LUMETO_DEV_URL ? [...PAGE_ORIGINS, new URL(LUMETO_DEV_URL).origin] : PAGE_ORIGINS,
+    https: { key, cert: certificate },
+  });
+  await app.server.ready();
+  return app;
+}
+
+/** The application starts the server, hands it a port to listen on, and takes it along when it ends. */
+function serveApplication(dataFolder: string): void {
+  let app: App | undefined;
+  process.once('message', async (identity: Identity, port: Server) => {
+    try {
+      app = await openServer(dataFolder, identity);
+      app.server.server.listen(port);
+      process.send?.({ ready: true });
+    } catch (error) {
+      console.error('The server could not start:', error);
+      process.exit(1);
+    }
+  });
+  process.once('disconnect', async () => {
+    await app?.close();
+    process.exit();
+  });
+  // Ctrl+C reaches the whole group of processes, and the application may still need its server for a moment.
+  process.on('SIGINT', () => {});
+}
+
+if (process.send && LUMETO_SERVER_DATA) {
+  serveApplication(LUMETO_SERVER_DATA);
+} else {
+  console.error('The application starts its server itself: run "npm start".');
+  process.exitCode = 1;
+}

@@ -1,0 +1,60 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import type { ResourceVersions } from '#domain/resources';
+import { addSession } from './accounts/sessions';
+import { addUser } from './accounts/users';
+import type { App, AppOptions } from './core/app';
+import type { Message } from './core/mail';
+import { openLumetoServer } from './lumetoServer';
+
+export interface TestReply {
+  success: boolean;
+  message?: string;
+  resourceVersions: ResourceVersions;
+  // Tests look into whatever the route answers.
+  // oxlint-disable-next-line typescript/no-explicit-any
+  [field: string]: any;
+}
+
+export interface TestUser {
+  id: number;
+  get(path: string): Promise<TestReply>;
+  post(path: string, body?: unknown): Promise<TestReply>;
+  delete(path: string): Promise<TestReply>;
+}
+
+export interface TestApp extends App {
+  /** Messages the server sent, newest last. */
+  mails: Message[];
+  /** A signed-in user without any data. */
+  addUser(name?: string): TestUser;
+}
+
+/** The whole server on a store in memory; it closes with the test. */
+export function openTestApp(options: Partial<AppOptions> = {}): TestApp {
+  const mails: Message[] = [];
+  const app = openLumetoServer({
+    databaseFile: ':memory:',
+    dataFolder: mkdtempSync(join(tmpdir(), 'lumeto-server-')),
+    mail: { send: async (message) => void mails.push(message) },
+    ...options,
+  });
+  onTestFinished(() => app.close());
+  return { ...app, mails, addUser: (name = 'ada') => signedInUser(app, name) };
+}
+
+function signedInUser({ server, context }: App, name: string): TestUser {
+  const { id } = addUser(context, { username: name, email: `${name}@example.org`, passwordHash: '', emailVerified: true });
+  const { token, session } = addSession(context, id);
+  const headers = { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken };
+  const send = async (method: 'GET' | 'POST' | 'DELETE', url: string, payload?: object): Promise<TestReply> =>
+    (await server.inject({ method, url, headers, ...(payload ? { payload } : {}) })).json();
+  return {
+    id,
+    get: (path) => send('GET', path),
+    post: (path, body = {}) => send('POST', path, body as object),
+    delete: (path) => send('DELETE', path),
+  };
+}
