@@ -1,27 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { LumetoProxyReply, LumetoRequestOptions } from '#bridge/records';
 import { ApiClient } from '#core/apiClient';
 import { Endpoints } from '#core/endpoints';
+import { type ServerAnswer, answerRequests, removeHost } from '#core/testHost';
 import { UserState } from '#core/userState';
 
 const url = Endpoints.URL('/api/cards');
 const client = new ApiClient();
 
-interface Answer {
-  status?: number;
-  body?: unknown;
-  headers?: { etag?: string; 'retry-after'?: string };
-}
-
-/** Stands in for the host: answers in order, the last answer again and again. */
-function answerWith(...answers: Answer[]) {
-  const lumetoRequest = vi.fn(async (_options: LumetoRequestOptions): Promise<LumetoProxyReply> => {
-    const { status = 200, body = { success: true }, headers } = answers.length > 1 ? answers.shift()! : answers[0];
-    const text = typeof body === 'string' ? body : JSON.stringify(body);
-    return { statusCode: status, statusMessage: '', body: text, headers: { etag: '', 'retry-after': '', ...headers } };
-  });
-  window.network = { lumetoRequest } as unknown as typeof window.network;
-  return lumetoRequest;
+/** Answers in order, with the last answer again and again. */
+function answerWith(...answers: ServerAnswer[]) {
+  return answerRequests(() => (answers.length > 1 ? answers.shift()! : answers[0]));
 }
 
 beforeEach(() => {
@@ -31,7 +19,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  delete window.network;
+  removeHost();
   vi.restoreAllMocks();
   vi.useRealTimers();
 });

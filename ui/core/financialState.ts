@@ -1,5 +1,6 @@
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
+import type { PortfolioHolding, PortfolioSummary } from '#domain/portfolio';
 import type { FinancialSummary } from '#domain/summary';
 import { emptyFilterOptions } from './filterOptions';
 
@@ -64,8 +65,8 @@ export const FinancialState = {
     BALANCE: 0,
   },
   INVESTMENT: {
-    SUMMARY: {} as StoreRecord,
-    PORTFOLIO: [] as StoreRecord[],
+    SUMMARY: {} as Partial<PortfolioSummary>,
+    PORTFOLIO: [] as PortfolioHolding[],
   },
   MERCHANT_LIST: [] as unknown[],
   SERVER_NET_WORTH: null as number | null,
