@@ -1,1 +1,3 @@
-document.documentElement.dataset.theme = 'dark';
+import { bootRenderer } from './boot/boot';
+
+void bootRenderer();

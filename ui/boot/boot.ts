@@ -1,0 +1,37 @@
+import { Loader } from '#containers/loader/loader';
+import { loadContainers } from '#core/containerHost';
+import { EventBus } from '#core/eventBus';
+import { warmFadeEngine } from '#core/fadeEngine';
+import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+import { ContainerRegistry } from './containerRegistry';
+import { enterWorkspace, startServices } from './session';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Login:Success': LoginPayload;
+  }
+}
+
+/** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
+export async function bootRenderer(): Promise<void> {
+  void warmFadeEngine();
+  Loader.initStatusSubscription();
+  if (!(await loadContainers(Loader.registry))) return;
+
+  // A trusted device may sign in while the other public containers are still loading.
+  let openGate = () => {};
+  const publicReady = new Promise<void>((resolve) => (openGate = resolve));
+  EventBus.subscribe('Login:Success', async (reply: LoginPayload) => {
+    await publicReady;
+    const payload = normaliseLoginPayload(reply);
+    if (!payload.success) return;
+    await Loader.toggle(true);
+    for (const host of document.querySelectorAll<HTMLElement>('auth-container')) host.style.display = 'none';
+    await enterWorkspace(payload);
+  });
+
+  if (!(await loadContainers(ContainerRegistry.containerGroups.public))) return;
+  startServices(ContainerRegistry.serviceGroups.public);
+  document.addEventListener('dragstart', (event) => event.preventDefault());
+  openGate();
+}

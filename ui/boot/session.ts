@@ -1,0 +1,72 @@
+import { Loader } from '#containers/loader/loader';
+import { appVersion } from '#core/appVersion';
+import { loadContainers } from '#core/containerHost';
+import { EventBus } from '#core/eventBus';
+import { bindBridge } from '#core/hostBridge';
+import { tryStored } from '#core/storage';
+import { UserState } from '#core/userState';
+import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
+
+const wait = (duration: number) => new Promise<void>((resolve) => window.setTimeout(resolve, duration));
+
+export function startPolls(entries: readonly PollEntry[]): void {
+  for (const { poll } of entries) void new poll().onInit();
+}
+
+export function startServices(entries: readonly ServiceEntry[]): void {
+  for (const { service } of entries) void new service().onInit();
+}
+
+export async function renderLoader(): Promise<void> {
+  await Loader.toggle(true);
+}
+
+function announceWorkspace(): void {
+  EventBus.emit('LinkedBank:CheckRenewal');
+  EventBus.emit('Review:SessionReady');
+}
+
+/** From a successful sign-in to the revealed workspace. */
+export async function enterWorkspace(reply: LoginPayload): Promise<void> {
+  const payload = normaliseLoginPayload(reply);
+  tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
+  if (!(await refreshState(payload, { removeLoader: false }))) return;
+  await Loader.revealWorkspace();
+  announceWorkspace();
+}
+
+/** Fills the stores and loads what this user needs; false when a container failed. */
+export async function refreshState(reply: LoginPayload, { removeLoader = true } = {}): Promise<boolean> {
+  const { hasOnboarded, hasSeenIntro, hasSeenMobileIntro } = normaliseLoginPayload(reply);
+  if (hasOnboarded) {
+    UserState.HAS_SEEN_INTRO = hasSeenIntro;
+    UserState.HAS_SEEN_MOBILE_INTRO = Boolean(hasSeenMobileIntro);
+    if (!(await loadContainers(ContainerRegistry.containerGroups.safeGuard))) return false;
+    startPolls(ContainerRegistry.pollGroups.safeGuard);
+  } else {
+    await wait(100);
+    if (!(await loadContainers(ContainerRegistry.onboardingGroup))) return false;
+  }
+  startServices(ContainerRegistry.serviceGroups.safeGuard);
+  await openPendingChangelog(hasSeenIntro);
+
+  if (removeLoader) {
+    window.setTimeout(async () => {
+      await Loader.toggle(false);
+      announceWorkspace();
+    }, 400);
+  }
+  return true;
+}
+
+/** Newcomers meet the introduction first; release notes wait for a later start. */
+export async function openPendingChangelog(hasSeenIntro = true): Promise<void> {
+  if (!hasSeenIntro) return;
+  try {
+    const update = await bindBridge('changelogUpdate', 'getPending')?.(appVersion);
+    if (update?.toVersion) EventBus.emit('Changelog:Open', { auto: true, update, version: update.toVersion });
+  } catch {
+    console.warn('Unable to inspect pending changelog update.');
+  }
+}
