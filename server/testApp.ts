@@ -38,6 +38,7 @@ export function openTestApp(options: Partial<AppOptions> = {}): TestApp {
   const app = openLumetoServer({
     databaseFile: ':memory:',
     dataFolder: mkdtempSync(join(tmpdir(), 'lumeto-server-')),
+    passwordWork: 4,
     mail: { send: async (message) => void mails.push(message) },
     ...options,
   });

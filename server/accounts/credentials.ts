@@ -3,10 +3,6 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 const MAX_PASSWORD_BYTES = 4096;
 const MAX_EMAIL_CHARACTERS = 254;
 
-/** About a tenth of a second and 32 MB a guess. */
-const COST = { N: 2 ** 15, r: 8, p: 3 };
-const MAX_MEMORY = 256 * COST.N * COST.r;
-
 export function isEmail(text: string): boolean {
   return text.length <= MAX_EMAIL_CHARACTERS && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 }
@@ -19,23 +15,23 @@ export function isStrongPassword(text: string): boolean {
   return text.length >= 8 && /[A-Z]/.test(text) && /[0-9]/.test(text) && Buffer.byteLength(text) <= MAX_PASSWORD_BYTES;
 }
 
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, work: number): Promise<string> {
   const salt = randomBytes(16);
-  const key = await derive(password, salt, COST);
-  return ['scrypt', COST.N, COST.r, COST.p, salt.toString('base64'), key.toString('base64')].join('$');
+  const key = await derive(password, salt, work);
+  return ['scrypt', work, salt.toString('base64'), key.toString('base64')].join('$');
 }
 
 /** Without a hash it takes as long as with one, so that the time tells nobody which addresses have accounts. */
-export async function isPassword(password: string, hash: string | undefined): Promise<boolean> {
+export async function isPassword(password: string, hash: string | undefined, work: number): Promise<boolean> {
   if (Buffer.byteLength(password) > MAX_PASSWORD_BYTES) return false;
-  const [, N, r, p, salt = '', expected = ''] = (hash ?? '').split('$');
-  const cost = hash ? { N: Number(N), r: Number(r), p: Number(p) } : COST;
-  const key = await derive(password, Buffer.from(salt, 'base64'), cost);
+  const [, usedWork = work, salt = '', expected = ''] = hash?.split('$') ?? [];
+  const key = await derive(password, Buffer.from(salt, 'base64'), Number(usedWork));
   return hash !== undefined && timingSafeEqual(key, Buffer.from(expected, 'base64'));
 }
 
-function derive(password: string, salt: Buffer, cost: { N: number; r: number; p: number }): Promise<Buffer> {
+function derive(password: string, salt: Buffer, work: number): Promise<Buffer> {
+  const cost = { N: 2 ** work, r: 8, p: 3 };
   return new Promise((resolve, reject) => {
-    scrypt(password, salt, 32, { ...cost, maxmem: MAX_MEMORY }, (error, key) => (error ? reject(error) : resolve(key)));
+    scrypt(password, salt, 32, { ...cost, maxmem: 256 * cost.N * cost.r }, (error, key) => (error ? reject(error) : resolve(key)));
   });
 }

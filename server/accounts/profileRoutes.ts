@@ -83,12 +83,12 @@ async function newPasswordHash(context: ServerContext, user: User, change: Profi
   if (!isStrongPassword(change.newPassword))
     throw new Refusal('Password must be at least 8 characters and include one uppercase letter and one number.');
   if (change.newPassword === currentPassword) throw new Refusal('Choose a new password that differs from the old one.');
-  return hashPassword(change.newPassword);
+  return hashPassword(change.newPassword, context.passwordWork);
 }
 
 export async function requirePassword(context: ServerContext, user: User, password: string, refusal: string): Promise<void> {
   if (!mayTry(context, 'password', user.id)) throw new Refusal('Too many attempts. Please wait a few minutes and try again.');
-  if (!(await isPassword(password, user.passwordHash))) throw new Refusal(refusal);
+  if (!(await isPassword(password, user.passwordHash, context.passwordWork))) throw new Refusal(refusal);
   forgetAttempts(context, 'password', user.id);
 }
 

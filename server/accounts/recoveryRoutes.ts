@@ -44,7 +44,7 @@ export function recoveryRoutes(routes: Routes, context: ServerContext): void {
     const password = textOf(body.password);
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.');
     if (!user || !useCode(context, user.id, 'reset-password', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
-    const passwordHash = await hashPassword(password);
+    const passwordHash = await hashPassword(password, context.passwordWork);
     context.store.prepare('UPDATE users SET password_hash = ?, email_verified = 1 WHERE id = ?').run(passwordHash, user.id);
     endSessions(context, user.id);
     forgetDevices(context, user.id);

@@ -41,7 +41,7 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
     if (!isUsername(username)) throw new Refusal('Name must be 3-30 characters and can only include letters, numbers, underscores, or hyphens.');
     if (!isEmail(email)) throw new Refusal('Enter a valid email address.', { code: 1 });
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.', { code: 2 });
-    const passwordHash = await hashPassword(password);
+    const passwordHash = await hashPassword(password, context.passwordWork);
     if (findUser(context, { email })) throw new Refusal('That email address is already in use.', { code: 3 });
     if (findUser(context, { username })) throw new Refusal('That username is already in use.', { code: 4 });
 
@@ -72,7 +72,7 @@ async function passwordUser(context: ServerContext, email: string, password: str
   if (!mayTry(context, 'client', client) || !mayTry(context, 'sign-in', keyOf(email)))
     throw new Refusal('Too many sign-in attempts. Please wait a few minutes and try again.');
   const before = findUser(context, { email });
-  const isRight = await isPassword(password, before?.passwordHash);
+  const isRight = await isPassword(password, before?.passwordHash, context.passwordWork);
   const user = findUser(context, { email });
   if (!isRight || !user || user.passwordHash !== before?.passwordHash) throw new Refusal('Access denied');
   forgetAttempts(context, 'sign-in', keyOf(email));

@@ -23,6 +23,7 @@ export interface AppOptions {
   now?: () => Date;
   mail?: Mail;
   verifiesEmail?: boolean;
+  passwordWork?: number;
   secret?: Buffer;
   pageOrigins?: readonly string[];
   https?: { key: string; cert: string };
@@ -48,6 +49,7 @@ export function buildApp(options: AppOptions): App {
     days: new DayTurn(store, changes, now),
     mail: options.mail ?? outboxMail(join(dataFolder, 'outbox'), (file) => console.log(`A message waits in ${file}`)),
     verifiesEmail: options.verifiesEmail ?? false,
+    passwordWork: options.passwordWork ?? 15,
     secret: options.secret ?? randomBytes(32),
     pageOrigins,
     now,

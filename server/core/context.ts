@@ -17,6 +17,8 @@ export interface ServerContext {
   secret: Buffer;
   /** Pages that may use the server with the user's cookies. */
   pageOrigins: readonly string[];
+  /** Work of one guess at a password, as a power of two; 15 is about a tenth of a second and 32 MB. */
+  passwordWork: number;
   /** The one clock of the server, so that tests and the demo can set the day. */
   now: () => Date;
   /** Folder for files the server writes for its owner, such as outgoing mail. */

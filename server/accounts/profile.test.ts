@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { openTestApp } from '#server/testApp';
+import { hashPassword } from './credentials';
+
+const PASSWORD = 'Countess1815';
+const SAME = { username: 'ada', email: 'ada@example.org', currentPassword: '', newPassword: '' };
+
+async function openProfile(verifiesEmail = false) {
+  const app = openTestApp({ verifiesEmail });
+  const ada = app.addUser('ada');
+  app.context.store.prepare('UPDATE users SET password_hash = ?').run(await hashPassword(PASSWORD, 4));
+  return { app, ada, bob: app.addUser('bob') };
+}
+
+test('each change of the account needs its proof', async () => {
+  const { ada } = await openProfile();
+  const refused: [string, object, string][] = [
+    ['a taken address', { email: 'BOB@example.org' }, 'That email address is already in use.'],
+    ['a taken name', { username: 'Bob' }, 'That username is already in use.'],
+    ['an address nobody proved', { email: 'new@example.org', currentPassword: PASSWORD }, 'Verify this email address'],
+    ['a new password without the old', { newPassword: 'Newer1815' }, 'current password'],
+    ['a weak new password', { newPassword: 'newer1815', currentPassword: PASSWORD }, 'uppercase'],
+    ['the same password again', { newPassword: PASSWORD, currentPassword: PASSWORD }, 'differs'],
+  ];
+  for (const [what, change, message] of refused)
+    expect(await ada.post('/account', { ...SAME, ...change }), what).toMatchObject({ success: false, message: expect.stringContaining(message) });
+  expect(await ada.post('/account', { ...SAME, username: 'Ada_L', email: 'Ada@example.org' })).toMatchObject({
+    success: true,
+    username: 'Ada_L',
+    email: 'Ada@example.org',
+  });
+});
+
+test('a new address is proven by the code sent to it, for one change', async () => {
+  const { app, ada } = await openProfile(true);
+  const email = 'new@example.org';
+  expect(await ada.post('/account/email-verification', { email: 'bob@example.org' })).toMatchObject({ message: 'That email address is already in use.' });
+  expect(await ada.post('/account/email-verification', { email })).toMatchObject({ emailVerified: false, requiresEmailVerification: true });
+  expect(app.mails[0]?.to).toBe(email);
+  const code = /^\d{5}$/m.exec(app.mails[0]?.text ?? '')?.[0];
+  expect(await ada.post('/account/email-verification/verify', { email: 'other@example.org', code })).toMatchObject({ success: false });
+  expect(await ada.post('/account/email-verification/verify', { email, code })).toMatchObject({ success: true, emailVerified: true });
+  expect(await ada.post('/account', { ...SAME, email })).toMatchObject({ success: false, message: expect.stringContaining('current password') });
+  expect(await ada.post('/account', { ...SAME, email, currentPassword: PASSWORD })).toMatchObject({ success: true, email });
+  await ada.post('/account', { ...SAME, email: 'ada@example.org', currentPassword: PASSWORD });
+  expect(await ada.get('/account')).toMatchObject({ email });
+});
+
+test('without a mail server a new address counts as proven', async () => {
+  const { ada } = await openProfile();
+  const email = 'new@example.org';
+  expect(await ada.post('/account/email-verification', { email })).toMatchObject({ emailVerified: true, requiresEmailVerification: false });
+  expect(await ada.post('/account', { ...SAME, email, currentPassword: PASSWORD })).toMatchObject({ success: true, email });
+});
