@@ -3,7 +3,7 @@ import { normaliseLumetoRequest } from '#bridge/checks/lumetoRequest';
 import { apiOrigin, settings } from '#settings';
 import { ApiCookies } from './fragments/apiCookies.ts';
 import { LumetoProxy } from './fragments/lumetoProxy.ts';
-import { MemoryJar } from './fragments/testing/memoryJar.ts';
+import { MemoryJar } from '../testing/memoryJar.ts';
 
 const id = '0f8fad5b-d9cb-469f-a165-70867728950e';
 

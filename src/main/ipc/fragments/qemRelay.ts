@@ -6,7 +6,7 @@ import { requestHttp, type HttpsTransport } from './transport.ts';
 const QEM_TIMEOUT_MS = 5000;
 
 /** Carries a batch of usage events to the collector, which knows its sender by the bearer token alone. */
-export async function requestQem(transport: HttpsTransport, options: unknown = {}): Promise<QemProxyReply> {
+export async function requestQem(transport: Pick<HttpsTransport, 'requestHttps'>, options: unknown = {}): Promise<QemProxyReply> {
   const { body, headers, method, url } = validateQemOptions(options);
   const { hostname, pathname, protocol } = new URL(url);
   const request = {

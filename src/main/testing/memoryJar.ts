@@ -1,4 +1,4 @@
-import type { Cookie, CookieJar } from '../../../platform/types.ts';
+import type { Cookie, CookieJar } from '../platform/types.ts';
 
 /** A cookie jar for tests that takes a moment for everything, as the browser's does. */
 export class MemoryJar implements CookieJar {
