@@ -6,6 +6,7 @@ import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
 import { openStore } from './database';
 import { DayTurn, dayTurnMigrations } from './dayTurn';
+import { documentMigrations } from './documents';
 import { EventStreams } from './eventStreams';
 import { outboxMail, type Mail } from './mail';
 import { answerPageOnly, PAGE_ORIGINS } from './pageOrigin';
@@ -38,7 +39,8 @@ export interface App {
 /** Puts the fields together into one server; it does not listen yet. */
 export function buildApp(options: AppOptions): App {
   const { now = () => new Date(), pageOrigins = PAGE_ORIGINS, dataFolder } = options;
-  const migrations = [...changeMigrations, ...dayTurnMigrations, ...options.fields.flatMap((field) => field.migrations)];
+  const coreMigrations = [...changeMigrations, ...dayTurnMigrations, ...documentMigrations];
+  const migrations = [...coreMigrations, ...options.fields.flatMap((field) => field.migrations)];
   const store = openStore(options.databaseFile, migrations);
   const streams = new EventStreams();
   const changes = new Changes(store, streams);

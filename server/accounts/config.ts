@@ -1,0 +1,90 @@
+import { bucketCategories, INTERFACE_SWITCHES, normaliseSpendingBuckets, type SpendingBuckets, type UserConfig } from '#domain/config';
+import { isRegion } from '#domain/currencies';
+import type { Field } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { readDocument, writeDocument } from '#server/core/documents';
+import { isRecord, isTextList } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './categories';
+
+/** Category of the opening balance alone. */
+const RESERVED = 'baseline';
+
+export const config: Field = {
+  name: 'config',
+  migrations: [],
+  routes(routes, { store }) {
+    routes.read('/api/config', ({ user }) => ({ config: readConfig(store, user.id) }));
+
+    routes.write('/insert/config', ({ user, body }, raise) => {
+      changeConfig(store, user.id, body.feature_flag);
+      raise('config');
+    });
+  },
+};
+
+export function readConfig(store: Store, userId: number): UserConfig {
+  return (readDocument(store, userId, 'config') as UserConfig | undefined) ?? {};
+}
+
+export function firstConfig(region: string): UserConfig {
+  return {
+    region,
+    interface: Object.fromEntries(INTERFACE_SWITCHES.map((name) => [name, true])),
+    notifications: { deviceNotifications: false, deviceNewTransactions: false, newTransactions: false, monthlyReportEmail: true },
+    spendingBuckets: firstBuckets,
+    catIncome: [...firstIncomeCategories],
+    catSpending: bucketCategories(firstBuckets),
+  };
+}
+
+/** Takes over the given part; members of the two groups of switches one by one, everything else whole. */
+export function changeConfig(store: Store, userId: number, part: unknown): void {
+  if (!isRecord(part)) throw new Refusal('These settings could not be read.');
+  const before = readConfig(store, userId);
+  const after: UserConfig = { ...before, ...part };
+  for (const group of ['interface', 'notifications'] as const)
+    if (part[group] !== undefined) after[group] = { ...before[group], ...switches(part[group]) };
+  if (part.region !== undefined && !isRegion(part.region)) throw new Refusal('Choose a region from the list.');
+  if (part.deskAppearance !== undefined && !['light', 'dark', 'system'].includes(String(part.deskAppearance)))
+    throw new Refusal('Choose a light, dark or system appearance.');
+  if (part.catIncome !== undefined) after.catIncome = categories(part.catIncome, new Set());
+  if (part.spendingBuckets !== undefined) {
+    after.spendingBuckets = buckets(part.spendingBuckets);
+    // Clients send the buckets alone, and an old list would bring deleted categories back.
+    after.catSpending = bucketCategories(after.spendingBuckets);
+  }
+  writeDocument(store, userId, 'config', after);
+}
+
+function switches(value: unknown): Record<string, boolean> {
+  if (!isRecord(value) || Object.values(value).some((state) => typeof state !== 'boolean')) throw new Refusal('A switch is either on or off.');
+  return value as Record<string, boolean>;
+}
+
+function buckets(value: unknown): SpendingBuckets {
+  if (!isRecord(value)) throw new Refusal('The spending categories could not be read.');
+  const sent = normaliseSpendingBuckets(value);
+  const taken = new Set<string>();
+  const kept = {
+    flexible: categories(sent.flexible, taken),
+    fixed: categories(sent.fixed, taken),
+    irregular: categories(sent.irregular, taken),
+  };
+  if (!taken.has(SUBSCRIPTION.toLowerCase())) kept.fixed.push(SUBSCRIPTION);
+  return kept;
+}
+
+/** Trimmed names, each once whatever its letter case. */
+function categories(value: unknown, taken: Set<string>): string[] {
+  if (!isTextList(value)) throw new Refusal('The categories could not be read.');
+  return value
+    .map((name) => name.trim())
+    .filter((name) => {
+      const key = name.toLowerCase();
+      if (key === RESERVED) throw new Refusal('"Baseline" is the category of your opening balance. Choose another name.');
+      const isNew = key !== '' && !taken.has(key);
+      taken.add(key);
+      return isNew;
+    });
+}

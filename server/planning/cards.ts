@@ -1,0 +1,40 @@
+import type { CardLists } from '#domain/config';
+import type { Field } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { readDocument, writeDocument } from '#server/core/documents';
+import { isRecord, isTextList } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+
+const LONGEST_NAME = 100;
+
+export const cards: Field = {
+  name: 'cards',
+  migrations: [],
+  routes(routes, { store }) {
+    routes.read('/api/cards', ({ user }) => ({ cards: readCards(store, user.id) }));
+
+    routes.write('/insert/card', ({ user, body }, raise) => {
+      writeCards(store, user.id, body.cards);
+      raise('cards');
+    });
+  },
+};
+
+export function readCards(store: Store, userId: number): CardLists {
+  return (readDocument(store, userId, 'cards') as CardLists | undefined) ?? { CREDIT: [], DEBIT: [] };
+}
+
+export function isCreditCard(store: Store, userId: number, name: string): boolean {
+  return readCards(store, userId).CREDIT.includes(name);
+}
+
+/** Replaces both lists. Ledger rows keep the names they have. */
+export function writeCards(store: Store, userId: number, value: unknown): CardLists {
+  if (!isRecord(value) || !isTextList(value.CREDIT) || !isTextList(value.DEBIT)) throw new Refusal('The cards could not be read.');
+  const lists: CardLists = { CREDIT: value.CREDIT.map((name) => name.trim()), DEBIT: value.DEBIT.map((name) => name.trim()) };
+  const names = [...lists.CREDIT, ...lists.DEBIT];
+  if (names.some((name) => name === '' || name.length > LONGEST_NAME)) throw new Refusal('Every card needs a name of up to 100 characters.');
+  if (lists.DEBIT.length === 0) throw new Refusal('Keep at least one debit card.');
+  writeDocument(store, userId, 'cards', lists);
+  return lists;
+}

@@ -1,0 +1,81 @@
+import type { Field } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { isRecord, isTextList, textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+
+const LONGEST_NAME = 80;
+const LARGEST_FILTERS = 64 * 1024;
+const GROUPS = ['spending', 'income', 'creditMovements', 'loanMovements', 'restEasy', 'cardTypes', 'cards', 'sinkingFunds', 'regions'];
+
+/** Saved scopes and filters of the ledger. */
+export const filterPresets: Field = {
+  name: 'filterPresets',
+  migrations: [
+    {
+      name: 'filter-presets-1',
+      sql: `CREATE TABLE filter_presets (
+              id INTEGER PRIMARY KEY AUTOINCREMENT,
+              user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+              name TEXT NOT NULL,
+              filters TEXT NOT NULL
+            ) STRICT;
+            CREATE INDEX filter_presets_by_user ON filter_presets (user_id);`,
+    },
+  ],
+  routes(routes, { store }) {
+    routes.read('/api/transaction/filter-presets', ({ user }) => ({ presets: readPresets(store, user.id) }));
+
+    routes.write('/api/transaction/filter-presets', ({ user, body }, raise) => {
+      const name = textOf(body.name).trim();
+      if (name === '' || name.length > LONGEST_NAME) throw new Refusal('Name the preset with up to 80 characters.');
+      const filters = parseFilters(body.filters);
+      const id = body.id === undefined ? addPreset(store, user.id) : ownPreset(store, user.id, body.id);
+      store.prepare('UPDATE filter_presets SET name = ?, filters = ? WHERE id = ?').run(name, filters, id);
+      raise('filterPresets');
+      const presets = readPresets(store, user.id);
+      return { presets, preset: presets.find((preset) => preset.id === id) };
+    });
+
+    routes.write('/delete/transaction/filter-preset', ({ user, body }, raise) => {
+      store.prepare('DELETE FROM filter_presets WHERE id = ?').run(ownPreset(store, user.id, body.id));
+      raise('filterPresets');
+      return { presets: readPresets(store, user.id) };
+    });
+  },
+};
+
+function readPresets(store: Store, userId: number): { id: number; name: string; filters: unknown }[] {
+  const rows = store.prepare('SELECT id, name, filters FROM filter_presets WHERE user_id = ? ORDER BY id').all(userId) as {
+    id: number;
+    name: string;
+    filters: string;
+  }[];
+  return rows.map((row) => ({ ...row, filters: JSON.parse(row.filters) }));
+}
+
+function addPreset(store: Store, userId: number): number {
+  return Number(store.prepare("INSERT INTO filter_presets (user_id, name, filters) VALUES (?, '', '')").run(userId).lastInsertRowid);
+}
+
+/** Clients hold the id as text. */
+function ownPreset(store: Store, userId: number, id: unknown): number {
+  const own = store.prepare('SELECT id FROM filter_presets WHERE id = ? AND user_id = ?').pluck().get(Number(id), userId);
+  if (own === undefined) throw new Refusal('This preset no longer exists.');
+  return own as number;
+}
+
+function parseFilters(value: unknown): string {
+  const { date, filters, search } = isRecord(value) ? value : {};
+  const isWhole =
+    isRecord(date) &&
+    [date.months, date.years].every((list) => Array.isArray(list) && list.every(Number.isInteger)) &&
+    isRecord(filters) &&
+    isRecord(filters.groups) &&
+    Object.entries(filters.groups).every(([group, tokens]) => GROUPS.includes(group) && isTextList(tokens)) &&
+    isRecord(search) &&
+    isTextList(search.fields) &&
+    typeof search.query === 'string';
+  const text = JSON.stringify({ date, filters, search });
+  if (!isWhole || text.length > LARGEST_FILTERS) throw new Refusal('These filters could not be read.');
+  return text;
+}
