@@ -25,7 +25,7 @@ export const budgets: Field = {
     routes.read('/api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
 
     routes.write('/insert/budget', ({ user, body }, raise) => {
-      writeDocument(store, user.id, 'budgets', parsePlan(body.budgets));
+      writeBudgets(store, user.id, body.budgets);
       raise('budgets');
     });
 
@@ -40,6 +40,10 @@ export const budgets: Field = {
 
 export function readBudgets(store: Store, userId: number): BudgetPlan {
   return (readDocument(store, userId, 'budgets') as BudgetPlan | undefined) ?? {};
+}
+
+export function writeBudgets(store: Store, userId: number, plan: unknown): void {
+  writeDocument(store, userId, 'budgets', parsePlan(plan));
 }
 
 /** A year nobody planned yet carries on with the budgets of the latest year before it. */
