@@ -4,11 +4,15 @@ import { contentSecurityPolicy } from './ui/boot/contentSecurityPolicy.ts';
 
 /** Containers fetch their own page and style when they load, so both ship as they stand. */
 function containerResources(): Plugin {
+  let outDir = 'dist';
   return {
     name: 'container-resources',
     apply: 'build',
+    configResolved(config) {
+      outDir = config.build.outDir;
+    },
     closeBundle() {
-      cpSync('component/containers', 'dist/component/containers', {
+      cpSync('component/containers', `${outDir}/component/containers`, {
         recursive: true,
         filter: (source) => !/\.(ts|md)$/.test(source),
       });

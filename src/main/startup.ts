@@ -1,4 +1,5 @@
 import { settings } from '#settings';
+import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { hwid } from './ipc/hwid.ts';
@@ -46,8 +47,9 @@ export async function startLumeto(platform: Platform, launchArguments: string[])
     platform.registerSchemeClient(settings.scheme);
     platform.on('open-url', (url) => protocolUrls.handleUrl(url));
     platform.on('second-launch', (secondArguments) => protocolUrls.handleSecondLaunch(secondArguments));
-    await platform.start();
-    await onReady(platform, mainWindow, protocolUrls);
+    const apiServer = await startApiServer(platform);
+    await platform.start(apiServer?.local ?? null);
+    await onReady(platform, mainWindow, protocolUrls, apiServer);
   } catch (error) {
     console.error('Failed to initialize app:', error);
     // Without a window nobody could end this process, and it would turn every later launch away.
@@ -56,14 +58,14 @@ export async function startLumeto(platform: Platform, launchArguments: string[])
 }
 
 /** Every bridge channel is offered before the workspace loads. */
-async function onReady(platform: Platform, mainWindow: MainWindow, protocolUrls: ProtocolUrls): Promise<void> {
+async function onReady(platform: Platform, mainWindow: MainWindow, protocolUrls: ProtocolUrls, apiServer: ApiServer | null): Promise<void> {
   const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
   const appearance = initialiseAppearance(platform, openStore('preferences'));
   installSessionPermissionSecurity(platform);
   registerAppProtocol(platform);
   const window = await mainWindow.createWindow(appearance);
 
-  const network = createNetwork(platform, platform.locateServer);
+  const network = createNetwork(platform, apiServer?.locateServer ?? (() => null));
   windows(platform, openStore('window-state'));
   openExternalUrl(platform, network.proxy);
   networkIPC(platform.bridge, network);
@@ -79,6 +81,7 @@ async function onReady(platform: Platform, mainWindow: MainWindow, protocolUrls:
   WindowManagementIcons(platform);
   startAppMetrics(platform);
   window.page.setZoomFactor(1);
+  for (const cookie of (await apiServer?.demoCookies) ?? []) await platform.cookies.set(cookie);
   await window.page.load(platform.isPackaged ? APP_ORIGIN : DEV_SERVER_URL);
   protocolUrls.finishPendingCallback();
   platform.on('resume', () => mainWindow.refreshLumeto());

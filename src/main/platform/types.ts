@@ -217,6 +217,15 @@ export interface PlatformEvents {
   resume: void;
 }
 
+/** A server on this computer that answers for some host names, over HTTPS, and is trusted by exactly its own key. */
+export interface LocalServer {
+  hosts: readonly string[];
+  address: string;
+  port: number;
+  /** SHA-256 of the public key, in base64. */
+  keyFingerprint: string;
+}
+
 export interface OpenFileOptions {
   title?: string;
   defaultPath?: string;
@@ -261,8 +270,8 @@ export interface Platform extends Events<PlatformEvents> {
 
   /** True for the first instance; a later one hands over its arguments and gets false. */
   requestSingleInstance(): Promise<boolean>;
-  /** Starts the desktop; nothing that shows or stores works before. */
-  start(): Promise<void>;
+  /** Starts the desktop; nothing that shows or stores works before. Pages reach the local server by its host names. */
+  start(localServer: LocalServer | null): Promise<void>;
   createWindow(options: WindowOptions): Promise<PlatformWindow>;
   /** Serves every request of the private scheme's origin. */
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void;

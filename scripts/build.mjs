@@ -1,0 +1,66 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { withLock } from './lock.mjs';
+
+const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const outFolder = join(projectFolder, 'out');
+const INPUTS = ['build', 'component', 'domain', 'scripts/build.mjs', 'server', 'src', 'ui', 'index.html', 'package-lock.json', 'package.json', 'vite.config.ts'];
+const KEPT_BUILDS = 5;
+
+/** Every build has a folder of its own, so a running application keeps its files while the next one is built. */
+export async function build() {
+  const known = readState();
+  const signature = signSources((file, { mtimeMs, size }) => `${file} ${mtimeMs} ${size}`);
+  if (known?.signature === signature && existsSync(join(outFolder, known.name))) return join(outFolder, known.name);
+  return withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
+}
+
+async function buildSources(signature) {
+  const name = signSources((file) => `${file} ${createHash('sha256').update(readFileSync(file)).digest('hex')}`).slice(0, 12);
+  const folder = join(outFolder, name);
+  if (!existsSync(folder)) {
+    console.log('Building Lumeto …');
+    const unfinished = join(outFolder, `unfinished-${process.pid}`);
+    rmSync(unfinished, { recursive: true, force: true });
+    const { buildParts } = await import('./buildParts.mjs');
+    await buildParts(projectFolder, unfinished);
+    renameSync(unfinished, folder);
+  }
+  writeFileSync(join(outFolder, 'state.json'), JSON.stringify({ signature, name }));
+  removeOldBuilds(name);
+  return folder;
+}
+
+function readState() {
+  try {
+    return JSON.parse(readFileSync(join(outFolder, 'state.json'), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+function signSources(describe) {
+  const hash = createHash('sha256');
+  const visit = (path) => {
+    const stats = statSync(path, { throwIfNoEntry: false });
+    if (stats?.isDirectory()) for (const name of readdirSync(path).sort()) visit(join(path, name));
+    else if (stats && !path.endsWith('.test.ts')) hash.update(`${describe(path, stats)}\n`);
+  };
+  for (const input of INPUTS) visit(join(projectFolder, input));
+  return hash.digest('hex');
+}
+
+function removeOldBuilds(current) {
+  const builds = readdirSync(outFolder, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && /^[0-9a-f]{12}$/.test(entry.name) && entry.name !== current)
+    .map(({ name }) => ({ name, built: statSync(join(outFolder, name)).mtimeMs }))
+    .sort((a, b) => b.built - a.built);
+  for (const { name } of builds.slice(KEPT_BUILDS - 1)) rmSync(join(outFolder, name), { recursive: true, force: true });
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  mkdirSync(outFolder, { recursive: true });
+  console.log(await build());
+}

@@ -1,0 +1,48 @@
+import { cpSync, existsSync, writeFileSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'vite';
+
+const NATIVE_PACKAGES = ['better-sqlite3'];
+
+/** The page, the host, the API server, and the scripts that run in the page before it. */
+export async function buildParts(projectFolder, folder) {
+  const shared = { root: projectFolder, logLevel: 'warn' };
+  await build({ ...shared, configFile: join(projectFolder, 'vite.config.ts'), build: { outDir: join(folder, 'dist') } });
+  await build(forNode(shared, folder, { main: 'src/main/main.ts', server: 'server/main.ts' }));
+  await build(forPage(shared, folder, 'bridge', 'src/bridge/script.ts'));
+  await build(forPage(shared, folder, 'desktop', 'src/main/platform/page/desktopPage.ts'));
+  const { name, version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8'));
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type: 'module' }));
+  if (existsSync(join(projectFolder, 'build'))) cpSync(join(projectFolder, 'build'), join(folder, 'build'), { recursive: true });
+}
+
+function forNode(shared, folder, input) {
+  return {
+    ...shared,
+    configFile: false,
+    publicDir: false,
+    ssr: { noExternal: true, external: NATIVE_PACKAGES, target: 'node' },
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: folder,
+      emptyOutDir: false,
+      minify: false,
+      rollupOptions: { input, output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' } },
+    },
+  };
+}
+
+function forPage(shared, folder, name, input) {
+  return {
+    ...shared,
+    configFile: false,
+    publicDir: false,
+    build: {
+      target: 'chrome120',
+      outDir: folder,
+      emptyOutDir: false,
+      rollupOptions: { input: { [name]: input }, output: { format: 'iife', entryFileNames: '[name].js' } },
+    },
+  };
+}

@@ -1,0 +1,88 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { Emitter } from '../emitter.ts';
+import { launchFlags, prepareProfile, type BrowserOptions } from './launchFlags.ts';
+import { Protocol, type ProtocolEvent } from './protocol.ts';
+
+const CLOSING_MS = 3000;
+
+export interface Target {
+  targetId: string;
+  type: string;
+  title: string;
+  url: string;
+}
+
+interface BrowserEvents {
+  attached: { sessionId: string; target: Target };
+  detached: string;
+  'target-changed': Target;
+  'request-paused': Record<string, unknown>;
+  gone: void;
+}
+
+/** The browser's process: one child that lives exactly as long as its pipe. */
+export class Browser extends Emitter<BrowserEvents> {
+  private readonly protocol: Protocol;
+  private readonly sessions = new Map<string, (event: ProtocolEvent) => void>();
+  private readonly process: ChildProcess;
+  private readonly exited: Promise<void>;
+
+  constructor(executable: string, options: BrowserOptions) {
+    super();
+    prepareProfile(options.profileFolder, options.dark);
+    this.process = spawn(executable, launchFlags(options), { stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
+    const [, , , input, output] = this.process.stdio;
+    this.protocol = new Protocol(input as Writable, output as Readable, (event) => this.receive(event));
+    this.exited = new Promise((resolve) => {
+      this.process.once('exit', () => resolve());
+      this.process.once('error', (error) => {
+        console.error('The browser could not be started:', error.message);
+        resolve();
+      });
+    });
+    void this.exited.then(() => this.emit('gone'));
+  }
+
+  get pid(): number | undefined {
+    return this.process.pid;
+  }
+
+  send<Result = unknown>(method: string, params?: object, sessionId?: string): Promise<Result> {
+    return this.protocol.send<Result>(method, params, sessionId);
+  }
+
+  listen(sessionId: string, listener: (event: ProtocolEvent) => void): void {
+    this.sessions.set(sessionId, listener);
+  }
+
+  /** In its own time, so that cookies and storage are on the disk afterwards. */
+  async close(): Promise<void> {
+    const timer = setTimeout(() => this.process.kill('SIGKILL'), CLOSING_MS);
+    this.send('Browser.close').catch(() => {});
+    await this.exited;
+    clearTimeout(timer);
+  }
+
+  private receive(event: ProtocolEvent): void {
+    if (event.method === 'Target.attachedToTarget') {
+      const { sessionId, targetInfo } = event.params as { sessionId: string; targetInfo: Target };
+      this.emit('attached', { sessionId, target: targetInfo });
+    } else if (event.method === 'Target.detachedFromTarget') {
+      const { sessionId } = event.params as { sessionId: string };
+      this.sessions.delete(sessionId);
+      this.emit('detached', sessionId);
+    } else if (event.method === 'Target.targetInfoChanged') {
+      this.emit('target-changed', (event.params as { targetInfo: Target }).targetInfo);
+    } else if (event.method === 'Fetch.requestPaused') {
+      this.emit('request-paused', event.params);
+    } else if (event.sessionId) {
+      this.sessions.get(event.sessionId)?.(event);
+    }
+  }
+}
+
+/** Chromium talks a lot; its words are worth reading only when something is wrong with it. */
+function logTarget(): 'inherit' | 'ignore' {
+  return process.env.LUMETO_BROWSER_LOG ? 'inherit' : 'ignore';
+}

@@ -1,0 +1,94 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { settings } from '#settings';
+import type { LocalServer } from '../types.ts';
+
+export interface BrowserOptions {
+  profileFolder: string;
+  firstPage: string;
+  width: number;
+  height: number;
+  dark: boolean;
+  headless: boolean;
+  localServer: LocalServer | null;
+  devToolsPort: string | undefined;
+}
+
+/** Chromium's own extras that a single application window has no use for. */
+const UNUSED_FEATURES = [
+  // Otherwise the page's requests to the server on this computer wait for a permission prompt for ever.
+  'LocalNetworkAccessChecks',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+];
+
+export function launchFlags(options: BrowserOptions): string[] {
+  const { width, height, headless, localServer } = options;
+  return [
+    `--app=${options.firstPage}`,
+    `--window-size=${width},${height}`,
+    `--user-data-dir=${options.profileFolder}`,
+    `--class=${settings.appName}`,
+    `--disable-features=${UNUSED_FEATURES.join(',')}`,
+    '--remote-debugging-pipe',
+    '--block-new-web-contents',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-extensions',
+    '--disable-sync',
+    '--no-default-browser-check',
+    '--no-first-run',
+    '--password-store=basic',
+    // Without it a bar about the switches below covers part of the page.
+    '--test-type',
+    `--host-resolver-rules=${resolverRules(localServer)}`,
+    ...(localServer ? [`--ignore-certificate-errors-spki-list=${localServer.keyFingerprint}`] : []),
+    ...(options.dark ? ['--force-dark-mode'] : []),
+    ...(headless ? ['--headless=new', `--screen-info={${screenSize()}}`] : []),
+    ...(process.platform === 'linux' && !headless ? ['--ozone-platform=x11'] : []),
+    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.devToolsPort ? [`--remote-debugging-port=${options.devToolsPort}`] : []),
+  ];
+}
+
+/** The page's own host is answered by the desktop alone: whatever slips past it finds nothing. */
+function resolverRules(server: LocalServer | null): string {
+  const served = server?.hosts.map((host) => `MAP ${host}:443 ${server.address}:${server.port}`) ?? [];
+  return [`MAP ${settings.pageHost} ~NOTFOUND`, ...served].join(', ');
+}
+
+function screenSize(): string {
+  return /^\d+x\d+$/.test(process.env.LUMETO_SIZE ?? '') ? process.env.LUMETO_SIZE! : '1440x900';
+}
+
+/** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
+export function prepareProfile(folder: string, dark: boolean): void {
+  const file = join(folder, 'Default', 'Preferences');
+  const preferences = existsSync(file) ? readPreferences(file) : {};
+  const browser = asRecord(preferences.browser);
+  const extensions = asRecord(preferences.extensions);
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(
+    file,
+    JSON.stringify({
+      ...preferences,
+      browser: { ...browser, custom_chrome_frame: false, theme: { ...asRecord(browser.theme), color_scheme: dark ? 2 : 1 } },
+      extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
+      profile: { ...asRecord(preferences.profile), exit_type: 'Normal' },
+    }),
+  );
+}
+
+function readPreferences(file: string): Record<string, unknown> {
+  try {
+    return asRecord(JSON.parse(readFileSync(file, 'utf8')));
+  } catch {
+    return {};
+  }
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
+}

@@ -1,0 +1,178 @@
+import { toHostUrl, toPageUrl } from '../address.ts';
+import { Emitter } from '../emitter.ts';
+import type { Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
+import { readMessage, type FromPage, type ToPage } from '../wire.ts';
+import type { Browser } from './browser.ts';
+import { Frame, FrameTree } from './frames.ts';
+import type { PageScript } from './pageScript.ts';
+import { handleEvent, type ProtocolEvent } from './protocol.ts';
+
+/** Runs in the page, where it leaves nothing behind. */
+const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { detail }))';
+
+const REFUSE_EVERYTHING: PageRules = { navigate: () => false, redirect: () => false, openWindow: () => false, embed: () => false };
+
+interface PageProtocolEvents {
+  'Page.frameNavigated': { frame: { id: string; loaderId: string; unreachableUrl?: string } };
+  'Page.loadEventFired': object;
+  'Page.frameResized': object;
+  'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
+}
+
+interface OwnEvents extends PageEvents {
+  message: { frame: Frame; message: FromPage; contextId: number };
+  resized: void;
+}
+
+export interface DocumentRequest {
+  frameId: string;
+  url: string;
+  isRedirect: boolean;
+}
+
+export class Page extends Emitter<OwnEvents> implements PlatformPage {
+  readonly mainFrame: Frame;
+  readonly frames: FrameTree;
+  processId: number | null = null;
+  private rules = REFUSE_EVERYTHING;
+  private destroyed = false;
+  /** Addresses the host itself has asked for: these pass no rule. */
+  private ownLoads: string[] = [];
+  private shownLoader = '';
+  private loadedLoader = '';
+
+  private readonly handle = handleEvent<PageProtocolEvents>({
+    'Page.frameNavigated': (event) => this.navigated(event),
+    'Page.loadEventFired': () => this.loaded(),
+    'Page.frameResized': () => this.emit('resized'),
+    'Runtime.bindingCalled': (event) => this.called(event),
+  });
+
+  constructor(
+    private readonly browser: Browser,
+    readonly targetId: string,
+    readonly sessionId: string,
+    private readonly script: PageScript,
+  ) {
+    super();
+    this.mainFrame = new Frame(targetId, null);
+    this.frames = new FrameTree(this.mainFrame);
+    browser.listen(sessionId, (event) => this.receive(event));
+    this.order('Page.enable');
+    this.order('Runtime.enable');
+    this.order('Runtime.addBinding', { name: script.binding });
+    this.order('Page.addScriptToEvaluateOnNewDocument', { source: script.source });
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  async load(url: string): Promise<void> {
+    const address = toPageUrl(url);
+    this.ownLoads.push(address);
+    const { loaderId, errorText } = await this.ask<{ loaderId?: string; errorText?: string }>('Page.navigate', { url: address });
+    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
+    if (loaderId && this.loadedLoader !== loaderId) await this.waitForLoad();
+  }
+
+  reload(): void {
+    this.ownLoads.push(toPageUrl(this.mainFrame.url));
+    this.order('Page.reload');
+  }
+
+  send(channel: string, ...values: unknown[]): void {
+    this.post({ kind: 'notice', channel, values });
+  }
+
+  post(message: ToPage, contextId = this.frames.mainContextId): void {
+    if (contextId === null) return;
+    const values = [this.script.answers, JSON.stringify(message)].map((value) => ({ value }));
+    this.order('Runtime.callFunctionOn', { functionDeclaration: DELIVER, arguments: values, executionContextId: contextId });
+  }
+
+  /** The browser keeps no zoom for this page, so a factor is a matter of its own style. */
+  setZoomFactor(factor: number): void {
+    const zoom = JSON.stringify(factor === 1 ? '' : String(factor));
+    this.order('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${zoom}` });
+  }
+
+  setRules(rules: PageRules): void {
+    this.rules = rules;
+  }
+
+  ask<Result = unknown>(method: string, params?: object): Promise<Result> {
+    return this.browser.send<Result>(method, params, this.sessionId);
+  }
+
+  /** For orders whose failure only means that the page has gone or moved on. */
+  order(method: string, params?: object): void {
+    this.ask(method, params).catch(() => {});
+  }
+
+  admits({ frameId, url, isRedirect }: DocumentRequest): boolean {
+    const isMainFrame = frameId === this.mainFrame.id;
+    if (isMainFrame && !isRedirect && this.takeOwnLoad(url)) return true;
+    const frame = this.frames.get(frameId) ?? this.mainFrame;
+    const navigation: Navigation = { page: this, frame, isMainFrame, url: toHostUrl(url) };
+    try {
+      if (isRedirect) return this.rules.redirect(navigation);
+      return !isMainFrame && frame.url === '' ? this.rules.embed(navigation.url) : this.rules.navigate(navigation);
+    } catch (error) {
+      console.error('A page rule failed, so the page stays where it is:', error);
+      return false;
+    }
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    this.frames.destroy();
+    this.emit('destroyed');
+  }
+
+  private takeOwnLoad(url: string): boolean {
+    const index = this.ownLoads.findIndex((own) => withoutFragment(own) === withoutFragment(url));
+    if (index < 0) return false;
+    this.ownLoads.splice(0, index + 1);
+    return true;
+  }
+
+  private waitForLoad(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const stops = [this.once('loaded', () => settle(resolve)), this.once('destroyed', () => settle(() => reject(new Error('The page has closed'))))];
+      const settle = (finish: () => void): void => {
+        stops.forEach((stop) => stop());
+        finish();
+      };
+    });
+  }
+
+  private receive(event: ProtocolEvent): void {
+    this.frames.receive(event);
+    this.handle(event);
+  }
+
+  private navigated({ frame }: PageProtocolEvents['Page.frameNavigated']): void {
+    if (frame.id !== this.mainFrame.id) return;
+    this.shownLoader = frame.unreachableUrl ? '' : frame.loaderId;
+    this.emit('navigating', { page: this, frame: this.mainFrame, isMainFrame: true, url: this.mainFrame.url });
+  }
+
+  private loaded(): void {
+    if (!this.shownLoader) return;
+    this.loadedLoader = this.shownLoader;
+    this.emit('loaded');
+  }
+
+  /** The browser names the script context that called, and so the frame: nothing the message says about itself counts. */
+  private called({ name, payload, executionContextId }: PageProtocolEvents['Runtime.bindingCalled']): void {
+    const frame = this.frames.frameOfContext(executionContextId);
+    const message = name === this.script.binding && frame ? readMessage(payload) : null;
+    if (frame && message) this.emit('message', { frame, message, contextId: executionContextId });
+  }
+}
+
+function withoutFragment(url: string): string {
+  return url.split('#', 1)[0] ?? '';
+}

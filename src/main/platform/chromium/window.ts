@@ -1,0 +1,218 @@
+import { Emitter } from '../emitter.ts';
+import type { PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
+import type { NativeWindow } from './nativeWindow.ts';
+import type { Page } from './page.ts';
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+interface BrowserWindow {
+  windowId: number;
+  bounds: { left: number; top: number; width: number; height: number; windowState: WindowState };
+}
+
+/** How long a window manager may take to carry out an order; what is seen meanwhile is old. */
+const SETTLE_MS = 250;
+
+let lastId = 0;
+
+export class Window extends Emitter<WindowEvents> implements PlatformWindow {
+  readonly id = ++lastId;
+  title = '';
+  private state: WindowState = 'normal';
+  private bounds: Rectangle;
+  private normalBounds: Rectangle;
+  private focused = true;
+  private destroyed = false;
+  private resizable: boolean;
+  private maximisable = true;
+  private fullscreenable = true;
+  private smallest = { width: 0, height: 0 };
+  private largest = { width: 0, height: 0 };
+  private orders: Promise<unknown> = Promise.resolve();
+  private nextBounds: Rectangle | null = null;
+  private settling: NodeJS.Timeout | undefined;
+
+  constructor(
+    readonly page: Page,
+    bounds: Rectangle,
+    { backgroundColour, resizable = true }: WindowOptions,
+    private readonly native: NativeWindow,
+  ) {
+    super();
+    this.bounds = bounds;
+    this.normalBounds = bounds;
+    this.resizable = resizable;
+    this.setBackgroundColour(backgroundColour);
+    this.limitSize();
+    page.on('resized', () => void this.look());
+    page.on('message', ({ message }) => {
+      if (message.kind === 'focus') this.focused = message.focused;
+    });
+    page.once('destroyed', () => this.destroy());
+    native.onChange(() => void this.look());
+  }
+
+  get hasSystemTitleBar(): boolean {
+    return this.native.hasTitleBar;
+  }
+
+  isDestroyed = (): boolean => this.destroyed;
+  isVisible = (): boolean => !this.destroyed && this.state !== 'minimized';
+  isFocused = (): boolean => this.isVisible() && this.focused;
+  isMinimised = (): boolean => this.state === 'minimized';
+  isMaximised = (): boolean => this.state === 'maximized';
+  isFullscreen = (): boolean => this.state === 'fullscreen';
+  isMaximisable = (): boolean => this.maximisable;
+  isFullscreenable = (): boolean => this.fullscreenable;
+  getTitle = (): string => this.title;
+  getBounds = (): Rectangle => ({ ...this.bounds });
+
+  setBounds(bounds: Rectangle): void {
+    this.setState('normal');
+    const isWaiting = this.nextBounds !== null;
+    this.nextBounds = { ...bounds };
+    this.adopt(bounds, 'normal');
+    // An animation may be faster than the window manager: only its newest frame is worth sending.
+    if (!isWaiting) this.order(() => this.sendBounds());
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.smallest = { width, height };
+    this.limitSize();
+  }
+
+  setMaximumSize(width: number, height: number): void {
+    this.largest = { width, height };
+    this.limitSize();
+  }
+
+  setResizable(resizable: boolean): void {
+    this.resizable = resizable;
+    this.limitSize();
+  }
+
+  setMaximisable(maximisable: boolean): void {
+    this.maximisable = maximisable;
+    this.limitSize();
+  }
+
+  setFullscreenable(fullscreenable: boolean): void {
+    this.fullscreenable = fullscreenable;
+  }
+
+  setFullscreen(fullscreen: boolean): void {
+    if (fullscreen !== this.isFullscreen()) this.setState(fullscreen ? 'fullscreen' : 'normal');
+  }
+
+  /** Shows where the page has painted nothing yet. */
+  setBackgroundColour(colour: string): void {
+    const [r = 0, g = 0, b = 0] = (colour.match(/[0-9a-f]{2}/gi) ?? []).map((part) => parseInt(part, 16));
+    this.page.order('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
+    this.native.setBackground((r << 16) | (g << 8) | b);
+  }
+
+  setIcon(file: string): void {
+    this.native.setIcon(file);
+  }
+
+  setSystemButtonsVisible(): void {}
+
+  show(): void {
+    if (this.isMinimised()) this.restore();
+  }
+
+  focus(): void {
+    this.page.order('Page.bringToFront');
+    this.native.activate();
+  }
+
+  minimise(): void {
+    this.setState('minimized');
+  }
+
+  restore(): void {
+    if (this.state !== 'normal') this.setState('normal');
+  }
+
+  maximise(): void {
+    this.setState('maximized');
+  }
+
+  unmaximise(): void {
+    if (this.isMaximised()) this.setState('normal');
+  }
+
+  close(): void {
+    if (this.destroyed) return;
+    this.emit('closing');
+    this.page.order('Page.close');
+  }
+
+  /** Its page has gone, and the window with it; what was last known of it can still be read in `closing`. */
+  private destroy(): void {
+    if (this.destroyed) return;
+    clearTimeout(this.settling);
+    this.emit('closing');
+    this.destroyed = true;
+    this.emit('closed');
+  }
+
+  private setState(state: WindowState): void {
+    if (state === this.state) return;
+    this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
+    this.order(() => this.send({ windowState: state }));
+  }
+
+  private async sendBounds(): Promise<void> {
+    const bounds = this.nextBounds;
+    this.nextBounds = null;
+    if (bounds) await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
+  }
+
+  private async send(bounds: Partial<BrowserWindow['bounds']>): Promise<void> {
+    const { windowId } = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget');
+    await this.page.ask('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  private order(action: () => Promise<void>): void {
+    clearTimeout(this.settling);
+    this.settling = setTimeout(() => {
+      this.settling = undefined;
+      void this.look();
+    }, SETTLE_MS);
+    this.orders = this.orders.then(action).catch((error: Error) => {
+      if (!this.destroyed) console.warn('The window could not be changed:', error.message);
+    });
+  }
+
+  private async look(): Promise<void> {
+    if (this.settling || this.destroyed) return;
+    const seen = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget').catch(() => null);
+    if (!seen || this.settling || this.destroyed) return;
+    const { left: x, top: y, width, height, windowState } = seen.bounds;
+    this.adopt({ x, y, width, height }, windowState);
+  }
+
+  private adopt(bounds: Rectangle, state: WindowState): void {
+    const before = { ...this.bounds, state: this.state };
+    this.bounds = { ...bounds };
+    this.state = state;
+    if (state === 'normal') this.normalBounds = this.bounds;
+    if (bounds.x !== before.x || bounds.y !== before.y) this.emit('move');
+    if (bounds.width !== before.width || bounds.height !== before.height) this.emit('resize');
+    if (state === before.state || state === 'minimized') return;
+    if (before.state === 'maximized') this.emit('unmaximise');
+    if (before.state === 'fullscreen') this.emit('leave-fullscreen');
+    if (state === 'maximized') this.emit('maximise');
+    if (state === 'fullscreen') this.emit('enter-fullscreen');
+  }
+
+  private limitSize(): void {
+    const fixed = this.resizable ? null : this.normalBounds;
+    this.native.limitSize({
+      smallest: fixed ?? this.smallest,
+      largest: fixed ?? this.largest,
+      maximisable: this.maximisable,
+    });
+  }
+}

@@ -1,0 +1,54 @@
+import { execFile, spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { homedir, hostname } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { settings } from '#settings';
+import type { OpenFileOptions } from './types.ts';
+
+const run = promisify(execFile);
+
+export function userDataFolder(): string {
+  if (process.env.LUMETO_USER_DATA) return process.env.LUMETO_USER_DATA;
+  const home = homedir();
+  const base = {
+    darwin: join(home, 'Library', 'Application Support'),
+    win32: process.env.APPDATA ?? join(home, 'AppData', 'Roaming'),
+  }[process.platform as string];
+  return join(base ?? process.env.XDG_CONFIG_HOME ?? join(home, '.config'), settings.appName);
+}
+
+export async function openExternal(url: string): Promise<void> {
+  const [command = '', ...values] = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] }[process.platform as string] ?? ['xdg-open'];
+  await new Promise<void>((resolve, reject) => {
+    const opener = spawn(command, [...values, url], { stdio: 'ignore', detached: true });
+    opener.once('error', () => reject(new Error(`This system has no "${command}" to open an address with`)));
+    opener.once('spawn', resolve);
+    opener.unref();
+  });
+}
+
+export function registerSchemeClient(_scheme: string): void {}
+
+export async function openFile(_options: OpenFileOptions): Promise<string | null> {
+  throw new Error('This system offers no file dialog');
+}
+
+/** The same text at every start on this computer. */
+export async function machineId(): Promise<string> {
+  const id = await readMachineId().catch(() => hostname());
+  return createHash('sha256').update(`${settings.appName} ${id}`).digest('hex');
+}
+
+async function readMachineId(): Promise<string> {
+  if (process.platform === 'darwin') {
+    const { stdout } = await run('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice']);
+    return /"IOPlatformUUID" = "([^"]+)"/.exec(stdout)?.[1] ?? hostname();
+  }
+  if (process.platform === 'win32') {
+    const { stdout } = await run('reg', ['query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid']);
+    return /REG_SZ\s+(\S+)/.exec(stdout)?.[1] ?? hostname();
+  }
+  return (await readFile('/etc/machine-id', 'utf8')).trim() || hostname();
+}
