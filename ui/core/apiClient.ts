@@ -149,6 +149,12 @@ export class ApiClient {
     return merged as ResourceVersions;
   }
 
+  /** Merges versions into the user's own, which sign every cached reply, and keeps them for the next start. */
+  static adoptResourceVersions(incoming: unknown): void {
+    UserState.RESOURCE_VERSIONS = ApiClient.mergeResourceVersions(UserState.RESOURCE_VERSIONS, incoming);
+    tryStored('dataResourceVersions', JSON.stringify(UserState.RESOURCE_VERSIONS));
+  }
+
   static async acquireRequestSlot(): Promise<void> {
     if (ApiClient.activeRequests < ApiClient.maxConcurrentRequests) ApiClient.activeRequests += 1;
     else await new Promise<void>((resolve) => ApiClient.requestQueue.push(resolve));
@@ -212,10 +218,7 @@ function parseReply({ response, text }: Received, method?: string): unknown {
 /** Keeps what every reply may bring for the whole page: resource versions and a new CSRF token. */
 function takeOver(reply: unknown): unknown {
   if (!isPlainObject(reply)) return reply;
-  if ('resourceVersions' in reply) {
-    UserState.RESOURCE_VERSIONS = ApiClient.mergeResourceVersions(UserState.RESOURCE_VERSIONS, reply.resourceVersions);
-    tryStored('dataResourceVersions', JSON.stringify(UserState.RESOURCE_VERSIONS));
-  }
+  if ('resourceVersions' in reply) ApiClient.adoptResourceVersions(reply.resourceVersions);
   if (reply.csrfToken) ApiClient.storeCsrfToken(reply.csrfToken);
   return reply;
 }

@@ -1,26 +1,33 @@
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 
-/** The resources whose data the page keeps whole in its stores. */
-export const storedResources = ['config', 'cards', 'budgets', 'transactions', 'sinkingFunds', 'portfolio', 'merchantMap'] as const;
+/** The resources that the page keeps whole in its stores. */
+export const storedResources = ['config', 'cards', 'budgets', 'transactions', 'sinkingFunds', 'portfolio', 'merchantMap', 'banks'] as const;
 
-export type StoredResource = (typeof storedResources)[number];
+export function isStored(name: ResourceName): boolean {
+  return (storedResources as readonly ResourceName[]).includes(name);
+}
 
-const appliedVersions: ResourceVersions = {};
+const applied: ResourceVersions = {};
 
 /**
- * Remembers that the stores now hold the data of these resources. The versions are those from before the read:
- * one that rose meanwhile must still count as news.
+ * Remembers that the page now shows these resources. The versions are those from before they were read: one that
+ * rose meanwhile must still count as news.
  */
 export function noteApplied(names: readonly ResourceName[], versions: ResourceVersions): void {
-  for (const name of names) appliedVersions[name] = versions[name] ?? 0;
+  for (const name of names) applied[name] = Math.max(getAppliedVersion(name), Number(versions[name]) || 0);
 }
 
-/** Per resource, the version whose data the stores hold. */
-export function getAppliedVersions(): ResourceVersions {
-  return { ...appliedVersions };
+/** The version whose data the page shows; 0 when it has none. */
+export function getAppliedVersion(name: ResourceName): number {
+  return applied[name] ?? 0;
 }
 
-/** Never read since the page started: what the store shows is only its empty start. */
-export function isUnread(name: StoredResource): boolean {
-  return !(name in appliedVersions);
+/** Not read since the page started: a store then shows only its empty start. */
+export function isUnread(name: ResourceName): boolean {
+  return !(name in applied);
+}
+
+/** For tests, which share one page. */
+export function forgetApplied(): void {
+  for (const name of Object.keys(applied) as ResourceName[]) delete applied[name];
 }

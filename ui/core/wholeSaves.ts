@@ -1,10 +1,11 @@
 import type { ApiReply } from '#domain/reply';
+import type { ResourceName } from '#domain/resources';
 import { EventBus } from './eventBus';
 import './notificationRequest';
-import { type StoredResource, isUnread } from './storeVersions';
+import { isUnread } from './storeVersions';
 
 /** Kinds of insert that replace everything the server holds of a resource. */
-const wholeSaves: Partial<Record<string, { resource: StoredResource; title: string }>> = {
+const wholeSaves: Partial<Record<string, { resource: ResourceName; title: string }>> = {
   config: { resource: 'config', title: 'Settings Not Saved' },
   card: { resource: 'cards', title: 'Cards Not Saved' },
   budget: { resource: 'budgets', title: 'Budgets Not Saved' },

@@ -1,0 +1,208 @@
+import type { ResourceName, ResourceVersions } from '#domain/resources';
+import type { FinancialSummary } from '#domain/summary';
+import { settings } from '#settings';
+import { ApiClient } from './apiClient';
+import { PollingTask } from './container';
+import { Endpoints } from './endpoints';
+import { EventBus } from './eventBus';
+import { FinancialState } from './financialState';
+import { bindBridge } from './hostBridge';
+import { LumetoService } from './lumetoService';
+import { getSafeVersion, isRecord, normaliseFinancialSummary, parseEventPayload, refreshableResources, supportedResources } from './resourceEvents';
+import { refreshResources } from './resourceRefresh';
+import { getAppliedVersion, isUnread, noteApplied, storedResources } from './storeVersions';
+import { UserState } from './userState';
+
+/** Sent by whoever changed data: what to fetch again, and what their own change has already put into the stores. */
+export interface HydrationRequest {
+  resources?: readonly string[];
+  resourceVersions?: ResourceVersions | null;
+  appliedResources?: readonly string[];
+  source?: string;
+}
+
+/** Sent when the portfolio is no longer what the page shows. */
+export interface PortfolioInvalidation {
+  /** Figures that came with the news. */
+  financialSummary?: FinancialSummary | null;
+  /** Asks the server for fresh figures at once. */
+  refreshFinancialSummary?: boolean;
+  source?: string;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Realtime:HydrateRequested': HydrationRequest;
+    'Realtime:ResourcesChanged': { resources: ResourceName[]; source: string };
+    'Portfolio:Invalidated': PortfolioInvalidation | undefined;
+  }
+}
+
+const fallbackIntervalMs = 300_000;
+const refreshDebounceMs = 150;
+const refreshRetryMs = 5000;
+
+function readSource(source: unknown, fallback: string): string {
+  return String(source || fallback).trim().slice(0, 64);
+}
+
+/**
+ * Keeps the stores in step with the server: listens to its event stream, fetches again what has changed, and
+ * leaves out what the page has already applied itself.
+ */
+export class RealtimeCoordinator extends PollingTask {
+  private eventSource: { close(): void } | null = null;
+  private eventStreamConnected = false;
+  private readonly pendingResources = new Set<ResourceName>();
+  private pendingSource = 'server';
+  private refreshTimer: number | null = null;
+  private refreshInFlight = false;
+  private readonly lumetoService = new LumetoService();
+  private readonly unsubscribe: () => void;
+
+  constructor() {
+    super('RealtimeCoordinator');
+    this.unsubscribe = EventBus.subscribe('Realtime:HydrateRequested', (request) => this.requestResourceHydration(request));
+    this.retryFailedStart();
+  }
+
+  /** What could not be read at the start is asked for until it arrives. */
+  private retryFailedStart(): void {
+    const missing: ResourceName[] = storedResources.filter(isUnread);
+    // The summary comes along with the ledger, which the cache answers when nothing has changed.
+    if (FinancialState.SERVER_DISPOSABLE === null) missing.push('transactions');
+    this.refreshLater(refreshableResources(missing), 'server', refreshDebounceMs);
+  }
+
+  override onPoll(): void {
+    this.openEventStream();
+    if (document.visibilityState === 'hidden') return;
+    EventBus.emit('BankSync:Refresh');
+    const history = EventBus.get('Notification:HistoryChanged') as { syncError?: string } | undefined;
+    if (!this.eventStreamConnected || history?.syncError) EventBus.emit('Notification:Refresh');
+  }
+
+  override scheduleNext(): void {
+    this.intervalId = window.setInterval(() => this.onPoll(), fallbackIntervalMs);
+  }
+
+  override stop(): void {
+    super.stop();
+    if (this.refreshTimer !== null) window.clearTimeout(this.refreshTimer);
+    this.refreshTimer = null;
+    this.eventSource?.close();
+    this.eventSource = null;
+    this.eventStreamConnected = false;
+    this.unsubscribe();
+  }
+
+  /** Once held, a stream reconnects by itself. */
+  private openEventStream(): void {
+    if (this.eventSource) return;
+    const url = Endpoints.URL(Endpoints.LUMETO.REALTIME_EVENTS);
+    const openBridged = bindBridge('network', 'openLumetoEventStream');
+    const { protocol, host } = new URL(url);
+    if (openBridged && protocol === 'https:' && host === settings.apiHost) {
+      this.eventSource = openBridged(
+        url,
+        ({ event, data }) => this.handleStreamEvent(event, data),
+        ({ state }) => (this.eventStreamConnected = state === 'open'),
+      );
+      return;
+    }
+    if (!('EventSource' in window)) return;
+
+    const stream = new EventSource(url, { withCredentials: true });
+    stream.onopen = () => (this.eventStreamConnected = true);
+    stream.onerror = () => (this.eventStreamConnected = false);
+    for (const name of ['resources-snapshot', 'resources-changed']) {
+      stream.addEventListener(name, (event) => this.handleStreamEvent(name, (event as MessageEvent).data));
+    }
+    this.eventSource = stream;
+  }
+
+  private handleStreamEvent(name: string, data: unknown): void {
+    if (name === 'resources-snapshot') this.handleResourceEvent(data, true);
+    else if (name === 'resources-changed') this.handleResourceEvent(data, false);
+  }
+
+  /** A snapshot lists everything with its version, so only what is newer than the stores is fetched again. */
+  private handleResourceEvent(data: unknown, isSnapshot: boolean): void {
+    const event = parseEventPayload(data);
+    if (!event) return;
+    const isNews = (name: ResourceName) => (getSafeVersion(event.resourceVersions[name]) ?? 0) > getAppliedVersion(name);
+    const changed = refreshableResources(event.resources).filter((name) => !isSnapshot || isNews(name));
+    this.mergeResourceVersions(event.resourceVersions);
+
+    const source = readSource(event.source, 'server');
+    if (event.resources.includes('portfolio')) {
+      EventBus.emit('Portfolio:Invalidated', { financialSummary: normaliseFinancialSummary(event.financialSummary), source });
+    }
+    this.refreshLater(changed, source, refreshDebounceMs);
+  }
+
+  private mergeResourceVersions(versions: Record<string, unknown>): void {
+    const supported = supportedResources.filter((name) => getSafeVersion(versions[name]) !== null);
+    ApiClient.adoptResourceVersions(Object.fromEntries(supported.map((name) => [name, versions[name]])));
+  }
+
+  requestResourceHydration(request: HydrationRequest = {}): void {
+    const { resources, resourceVersions, appliedResources, source } = request;
+    if (isRecord(resourceVersions)) {
+      this.mergeResourceVersions(resourceVersions);
+      this.acknowledgeAppliedResources(appliedResources, resourceVersions);
+    }
+    this.refreshLater(refreshableResources(resources), readSource(source, 'local_mutation'), 0);
+  }
+
+  /** The sender's own change needs no fetching, neither now nor when the next snapshot tells of it. */
+  private acknowledgeAppliedResources(applied: readonly string[] = [], versions: Record<string, unknown>): void {
+    for (const name of supportedResources.filter((supported) => applied.some((given) => String(given).trim() === supported))) {
+      const version = getSafeVersion(versions[name]);
+      const newest = Math.max(getAppliedVersion(name), getSafeVersion(UserState.RESOURCE_VERSIONS[name]) ?? 0);
+      // A change put into a store that was never filled does not make it whole.
+      if (version === null || version < newest || isUnread(name)) continue;
+      noteApplied([name], { [name]: version });
+      this.pendingResources.delete(name);
+    }
+  }
+
+  private refreshLater(names: readonly ResourceName[], source: string, delay: number): void {
+    if (names.length === 0) return;
+    this.pendingSource = source;
+    for (const name of names) this.pendingResources.add(name);
+    this.scheduleResourceRefresh(delay);
+  }
+
+  /** A timer that is already set stands: it gathers everything that comes until it fires. */
+  private scheduleResourceRefresh(delay = refreshDebounceMs): void {
+    this.refreshTimer ??= window.setTimeout(() => {
+      this.refreshTimer = null;
+      void this.flushResourceRefresh();
+    }, delay);
+  }
+
+  private async flushResourceRefresh(): Promise<void> {
+    if (this.refreshInFlight) return this.scheduleResourceRefresh();
+    if (this.pendingResources.size === 0) return;
+    const changed = new Set(this.pendingResources);
+    const source = this.pendingSource;
+    this.pendingResources.clear();
+    this.pendingSource = 'server';
+    this.refreshInFlight = true;
+
+    // A version that rises while the reads are under way must still count as news afterwards.
+    const versions = { ...UserState.RESOURCE_VERSIONS };
+    try {
+      await refreshResources(this.lumetoService, changed, source);
+      noteApplied([...changed], versions);
+      EventBus.emit('Realtime:ResourcesChanged', { resources: [...changed], source });
+    } catch {
+      for (const name of changed) this.pendingResources.add(name);
+      this.scheduleResourceRefresh(refreshRetryMs);
+    } finally {
+      this.refreshInFlight = false;
+      if (this.pendingResources.size > 0) this.scheduleResourceRefresh();
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import type { ResourceName } from '#domain/resources';
+import type { FinancialSummary } from '#domain/summary';
+
+/** The resources that the event stream tells about. */
+export const supportedResources: readonly ResourceName[] = [
+  'bankSync',
+  'banks',
+  'bulkImportMap',
+  'budgets',
+  'cards',
+  'config',
+  'filterPresets',
+  'loans',
+  'merchantMap',
+  'notifications',
+  'portfolio',
+  'restEasy',
+  'sinkingFunds',
+  'transactions',
+];
+
+export interface ResourceChangeEvent {
+  schemaVersion: 1;
+  resources: unknown[];
+  resourceVersions: Record<string, unknown>;
+  source?: unknown;
+  financialSummary?: unknown;
+}
+
+const schemaVersion = 1;
+const longestEvent = 16_384;
+const largestAmount = 1e15;
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Null for anything that is not an event of the known form. */
+export function parseEventPayload(data: unknown): ResourceChangeEvent | null {
+  if (typeof data !== 'string' || data.length > longestEvent) return null;
+  try {
+    const event: unknown = JSON.parse(data);
+    const isKnown = isRecord(event) && event.schemaVersion === schemaVersion && Array.isArray(event.resources) && isRecord(event.resourceVersions);
+    return isKnown ? (event as unknown as ResourceChangeEvent) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The distinct names that can be fetched again one by one; the portfolio has a coordinator of its own. */
+export function refreshableResources(names: unknown): ResourceName[] {
+  const given = new Set(Array.isArray(names) ? names.map((name) => String(name).trim()) : []);
+  return supportedResources.filter((name) => name !== 'portfolio' && given.has(name));
+}
+
+export function getSafeVersion(value: unknown): number | null {
+  const version = value === undefined || value === '' ? Number.NaN : Number(value);
+  return Number.isSafeInteger(version) && version >= 0 ? version : null;
+}
+
+export function getSafeFinancialValue(value: unknown): number | null {
+  if (value === undefined || value === null || value === '') return null;
+  const amount = Number(value);
+  return Number.isFinite(amount) && Math.abs(amount) <= largestAmount ? amount : null;
+}
+
+/** Null when a figure that must be there is missing or out of range. */
+export function normaliseFinancialSummary(value: unknown): FinancialSummary | null {
+  if (!isRecord(value)) return null;
+  const breakdown = isRecord(value.breakdown) ? value.breakdown : {};
+  const mainConfirmationRequired = value.mainConfirmationRequired === true;
+  const disposable = getSafeFinancialValue(value.disposable);
+  const liabilities = getSafeFinancialValue(breakdown.liabilities);
+  if (disposable === null || liabilities === null) return null;
+  if (mainConfirmationRequired) {
+    return { disposable, mainConfirmationRequired, netWorth: null, netWorthDelta: null, breakdown: { assets: null, liabilities } };
+  }
+
+  const netWorth = getSafeFinancialValue(value.netWorth);
+  const assets = getSafeFinancialValue(breakdown.assets);
+  if (netWorth === null || assets === null) return null;
+  const netWorthDelta = getSafeFinancialValue(value.netWorthDelta);
+  return { disposable, mainConfirmationRequired, netWorth, netWorthDelta, breakdown: { assets, liabilities } };
+}

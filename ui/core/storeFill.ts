@@ -1,0 +1,68 @@
+import type { CardLists, UserConfig } from '#domain/config';
+import type { TransactionsReply } from '#domain/ledger/replies';
+import { normaliseFilterOptions } from './filterOptions';
+import { FinancialState } from './financialState';
+import type { PortfolioReply, SinkingFundsReply } from './serviceReplies';
+import { bucketCategories, normaliseSpendingBuckets, orderSpendingCategories } from './spendingBuckets';
+import { UserState } from './userState';
+
+function copyList<Item>(value: Item[] | undefined): Item[] {
+  return Array.isArray(value) ? [...value] : [];
+}
+
+/** Takes over the user's settings, and with them the categories and what the interface shows. */
+export function fillConfig(config: UserConfig): void {
+  const buckets = normaliseSpendingBuckets(config.spendingBuckets);
+  const categories = Array.isArray(config.catSpending) ? config.catSpending : bucketCategories(buckets);
+  const spending = orderSpendingCategories(categories, buckets);
+  const notifications = { ...config.notifications, monthlyReportEmail: config.notifications?.monthlyReportEmail !== false };
+
+  UserState.REGION = config.region ?? null;
+  UserState.CATEGORIES.INCOME = copyList(config.catIncome);
+  UserState.CATEGORIES.SPENDING_BUCKETS = buckets;
+  UserState.CATEGORIES.SPENDING = spending;
+  UserState.CONFIG = structuredClone({ ...config, notifications, spendingBuckets: buckets, catSpending: spending });
+
+  const shown = config.interface ?? {};
+  UserState.INTERFACE.MERCHANT_ICON = shown.MerchantIcons;
+  UserState.INTERFACE.INVESTMENT_HEAD = shown.InvestmentHead;
+  UserState.INTERFACE.TOOLTIPS = shown.Tooltips !== false;
+  UserState.INTERFACE.GAUSSIAN_GRAPH = shown.GaussianGraph;
+  UserState.INTERFACE.DAY_GRAPH = shown.DayGraph;
+  UserState.INTERFACE.BUDGETS = shown.Budgets;
+  UserState.INTERFACE.SINKING_FUND = shown.SinkingFund;
+  UserState.INTERFACE.LOANS = shown.Loans;
+}
+
+export function fillCards(cards: Partial<CardLists>): void {
+  UserState.CARDS.CREDIT = copyList(cards.CREDIT);
+  UserState.CARDS.DEBIT = copyList(cards.DEBIT);
+}
+
+export function fillTransactions(reply: Partial<TransactionsReply>): void {
+  FinancialState.TRANSACTION.LIST = Array.isArray(reply.transaction) ? reply.transaction : [];
+  FinancialState.TRANSACTION.FILTER_OPTIONS = normaliseFilterOptions(reply.transactionFilterOptions);
+  if (Array.isArray(reply.years)) FinancialState.YEARS = reply.years;
+}
+
+export function fillSinkingFunds(funds: Partial<SinkingFundsReply['sinkingFunds']>): void {
+  const store = FinancialState.SINKING_FUND;
+  store.GOALS = funds.GOALS ?? {};
+  store.DEPOSITS = funds.DEPOSITS ?? {};
+  store.COLOUR = funds.COLOUR ?? {};
+  store.STATS = funds.STATS ?? {};
+}
+
+export function fillPortfolio(portfolio: PortfolioReply['portfolio']): void {
+  FinancialState.INVESTMENT.SUMMARY = portfolio?.account ?? {};
+  FinancialState.INVESTMENT.PORTFOLIO = portfolio?.asset_holdings ?? [];
+}
+
+/** The reserve's panel works it out afresh from the server's engine. */
+export function resetRestEasy(): void {
+  const store = FinancialState.REST_EASY;
+  store.ENTRY = [];
+  store.PRINCIPAL = 0;
+  store.TOTALS = { emergency: 0, interest: 0, reserve: 0 };
+  store.INTEREST = Array.from({ length: 12 }, () => 0);
+}
