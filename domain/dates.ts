@@ -49,6 +49,10 @@ export function addMonths(day: Day, months: number): Day {
   return makeDay(year, month, Math.min(dateOf(day), daysInMonth(year, month)));
 }
 
+export function lastDayOfPreviousMonth(day: Day): Day {
+  return addDays(makeDay(yearOf(day), monthOf(day), 1), -1);
+}
+
 /** Days from the first to the second. */
 export function daysBetween(from: Day, to: Day): number {
   return (toUtc(to) - toUtc(from)) / 86_400_000;

@@ -2,12 +2,28 @@ import { accounts } from './accounts/accounts';
 import { config } from './accounts/config';
 import { activity } from './activity/activityLog';
 import type { Field } from './core/context';
+import { brokerage } from './brokerage/brokerage';
+import { ledger } from './ledger/ledger';
 import { merchantMap } from './merchants/merchantMap';
 import { notifications } from './notifications/notifications';
 import { budgets } from './planning/budgets';
 import { cards } from './planning/cards';
 import { filterPresets } from './planning/filterPresets';
+import { loans } from './planning/loans/loansField';
 import { sinkingFunds } from './planning/sinkingFunds';
 
 /** Everything the server offers, in the order its tables are made. */
-export const fields: readonly Field[] = [accounts, activity, config, cards, notifications, merchantMap, filterPresets, budgets, sinkingFunds];
+export const fields: readonly Field[] = [
+  accounts,
+  activity,
+  config,
+  cards,
+  notifications,
+  merchantMap,
+  filterPresets,
+  budgets,
+  sinkingFunds,
+  ledger,
+  loans,
+  brokerage,
+];

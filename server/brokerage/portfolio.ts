@@ -1,0 +1,131 @@
+import type { Day } from '#domain/dates';
+import { fromPence, type Pence } from '#domain/money';
+import type { Portfolio, PortfolioHolding } from '#domain/portfolio';
+import type { Store } from '#server/core/database';
+
+export interface BrokerageAccount {
+  id: string;
+  label: string;
+  currency: string;
+  cashPence: Pence;
+  /** What the user confirmed as paid in; null until then. */
+  appliedPence: Pence | null;
+  holdings: Holding[];
+}
+
+export interface Holding {
+  instrumentId: string;
+  ticker: string;
+  exchange: string;
+  mic: string;
+  market: 'UK' | 'US' | 'EU';
+  currency: string;
+  type: string;
+  quantity: number;
+  price: number;
+  /** Units of the user's currency for one of the instrument's. */
+  exchangeRate: number;
+  costPence: Pence;
+}
+
+export function readAccounts(store: Store, userId: number): BrokerageAccount[] {
+  const accounts = store
+    .prepare(
+      `SELECT id, label, currency, cash_pence AS cashPence, applied_pence AS appliedPence
+       FROM brokerage_accounts WHERE user_id = ? ORDER BY rowid`,
+    )
+    .all(userId) as Omit<BrokerageAccount, 'holdings'>[];
+  const holdings = store.prepare(
+    `SELECT instrument_id AS instrumentId, ticker, exchange, mic, market, currency, type, quantity, price,
+            exchange_rate AS exchangeRate, cost_pence AS costPence
+     FROM holdings WHERE account_id = ? ORDER BY rowid`,
+  );
+  return accounts.map((account) => ({ ...account, holdings: holdings.all(account.id) as Holding[] }));
+}
+
+export function addAccount(store: Store, userId: number, account: BrokerageAccount): void {
+  store
+    .prepare('INSERT INTO brokerage_accounts (id, user_id, label, currency, cash_pence, applied_pence) VALUES (?, ?, ?, ?, ?, ?)')
+    .run(account.id, userId, account.label, account.currency, account.cashPence, account.appliedPence);
+  const addHolding = store.prepare(
+    `INSERT INTO holdings (account_id, instrument_id, ticker, exchange, mic, market, currency, type, quantity, price, exchange_rate, cost_pence)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  for (const { instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence } of account.holdings)
+    addHolding.run(account.id, instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence);
+}
+
+/** What all accounts are worth, and how much of it was paid in from the main account. */
+export interface PortfolioWorth {
+  value: Pence;
+  applied: Pence;
+  confirmationRequired: boolean;
+}
+
+export function portfolioWorth(accounts: readonly BrokerageAccount[]): PortfolioWorth {
+  return {
+    value: sum(accounts.map((account) => account.cashPence + sum(account.holdings.map(valueOf)))),
+    applied: sum(accounts.map((account) => account.appliedPence ?? 0)),
+    confirmationRequired: accounts.some((account) => account.appliedPence === null),
+  };
+}
+
+/** The gain as it stood on that day, or null when none was noted by then. */
+export function gainOn(store: Store, userId: number, day: Day): Pence | null {
+  const row = store
+    .prepare('SELECT gain_pence AS gain FROM portfolio_days WHERE user_id = ? AND day <= ? ORDER BY day DESC LIMIT 1')
+    .get(userId, day) as { gain: Pence } | undefined;
+  return row?.gain ?? null;
+}
+
+export function noteGain(store: Store, userId: number, day: Day, gain: Pence): void {
+  store.prepare('INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence) VALUES (?, ?, ?)').run(userId, day, gain);
+}
+
+/** The portfolio as the page reads it; null without an account. */
+export function describePortfolio(accounts: readonly BrokerageAccount[], currencyCode: string): Portfolio | null {
+  if (accounts.length === 0) return null;
+  const holdings = accounts.flatMap((account) => account.holdings);
+  const [value, cost] = [sum(holdings.map(valueOf)), sum(holdings.map((holding) => holding.costPence))];
+  return {
+    account: {
+      currencyCode,
+      investments: {
+        currentValue: fromPence(value),
+        totalCost: fromPence(cost),
+        unrealizedProfitLoss: fromPence(value - cost),
+        costBasisUnavailable: false,
+        costBasisEstimated: false,
+      },
+      cash: { availableToTrade: fromPence(sum(accounts.map((account) => account.cashPence))) },
+      accounting: { capitalConfirmationRequired: portfolioWorth(accounts).confirmationRequired },
+    },
+    asset_holdings: holdings.map((holding) => describeHolding(holding, currencyCode)),
+  };
+}
+
+function describeHolding(holding: Holding, currencyCode: string): PortfolioHolding {
+  const profit = fromPence(valueOf(holding) - holding.costPence);
+  const { instrumentId, ticker, exchange, mic, currency, type, market, price, quantity } = holding;
+  return {
+    instrument: { id: instrumentId, ticker, exchange, mic, currency, type },
+    market,
+    currentPrice: price,
+    quantity,
+    ppl: profit,
+    walletImpact: {
+      currency: currencyCode,
+      currentValue: fromPence(valueOf(holding)),
+      unrealizedProfitLoss: profit,
+      costBasisUnavailable: false,
+    },
+  };
+}
+
+function valueOf(holding: Holding): Pence {
+  return Math.round(holding.quantity * holding.price * holding.exchangeRate * 100);
+}
+
+function sum(values: readonly Pence[]): Pence {
+  return values.reduce((total, value) => total + value, 0);
+}

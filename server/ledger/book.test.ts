@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { openTestApp } from '#server/testApp';
+import { ledgerBook, rowsOf } from './book';
+import { addEntry } from './entries';
+
+test('a book follows every change of its ledger, and forgets what was undone', () => {
+  const { context, addUser } = openTestApp();
+  const { store } = context;
+  const user = addUser();
+  const names = (): string[] => rowsOf(ledgerBook(store, user.id)).map((row) => `${row.date} ${row.name}`);
+  const add = (name: string, day: number): number => addEntry(store, user.id, { ledger: 'Spending', day, pence: 100, name });
+
+  const first = add('First', 20250131);
+  add('Second', 20250131);
+  add('Later', 20250201);
+  expect(names()).toEqual(['01/02/2025 Later', '31/01/2025 First', '31/01/2025 Second']);
+
+  const undone = store.transaction(() => {
+    add('Never', 20250131);
+    expect(names()).toContain('31/01/2025 Never');
+    throw new Error('undone');
+  });
+  expect(undone).toThrow('undone');
+  expect(names()).toHaveLength(3);
+
+  store.prepare('UPDATE ledger_entries SET day = 20250301 WHERE id = ?').run(first);
+  expect(names()).toEqual(['01/03/2025 First', '01/02/2025 Later', '31/01/2025 Second']);
+  store.prepare('DELETE FROM users WHERE id = ?').run(user.id);
+  expect(names()).toEqual([]);
+});

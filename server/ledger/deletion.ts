@@ -1,0 +1,139 @@
+import { formatDay, parseDay } from '#domain/dates';
+import { isOpeningBalance, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
+import { toPence, type Pence } from '#domain/money';
+import { recordActivity } from '#server/activity/activityLog';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { findEntry } from './entries';
+import type { StoredEntry } from './storedEntry';
+import type { ReserveMovement } from './engines/reserve';
+
+type Request = Record<string, unknown>;
+
+const GONE = 'This entry is no longer in your ledger.';
+
+/**
+ * Deletes a spending or income row; of a purchase paid off over months, all its
+ * rows and nothing else. Money that a sinking fund paid goes back to the fund.
+ */
+export function deleteTransaction(context: ServerContext, userId: number, ledger: 'Spending' | 'Income', request: Request, raise: Raise): void {
+  const { store } = context;
+  const row = findRow(store, userId, ledger, request.db_id, {
+    name: textOf(request.name),
+    category: textOf(request.category),
+    region: textOf(request.region),
+    card: textOf(request.card),
+    day: parseDay(request.date),
+    pence: toPence(Number(request.amount)),
+  });
+  if (row.brokerage) throw new Refusal('Entries of a brokerage account can only be changed by the brokerage.');
+  if (isOpeningBalance(row)) throw new Refusal('The opening balance can be changed, but not deleted.');
+
+  const pence = row.spread_id === null ? row.pence : spreadTotal(store, row.spread_id);
+  freeBankRecords(store, row, raise);
+  if (row.spread_id === null) store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
+  else store.prepare('DELETE FROM ledger_entries WHERE spread_id = ? AND user_id = ?').run(row.spread_id, userId);
+  if (row.sinking_fund) {
+    changeFundDeposit(store, userId, row.sinking_fund, pence);
+    raise('sinkingFunds');
+  }
+  raise('transactions');
+  const kind = ledger.toLowerCase();
+  recordDeletion(context, userId, { kind, entityType: kind, name: row.name, pence }, [
+    row.spread_id === null ? '' : 'Spread cost',
+    ledger === 'Income' ? row.category : row.card,
+    row.sinking_fund ? `Sinking fund: ${row.sinking_fund}` : '',
+    formatDay(row.day),
+  ]);
+}
+
+export function deleteCreditMovement(context: ServerContext, userId: number, request: Request, raise: Raise): void {
+  const { store } = context;
+  const row = findRow(store, userId, 'CreditRepay', request.id, {
+    card: textOf(request.card),
+    action: normaliseCreditAction(request.action),
+    day: parseDay(request.date),
+    pence: toPence(Number(request.amount)),
+  });
+  freeBankRecords(store, row, raise);
+  store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
+  raise('transactions');
+  const kind = row.action === 'cash_advance' ? 'cash advance' : 'credit repayment';
+  recordDeletion(context, userId, { kind, entityType: 'credit_repayment', name: row.card, pence: row.pence }, [formatDay(row.day)]);
+}
+
+export function deleteLoanPayment(context: ServerContext, userId: number, request: Request, raise: Raise): void {
+  const { store } = context;
+  const row = findRow(store, userId, 'LoanRepay', request.repaymentId, {});
+  freeBankRecords(store, row, raise);
+  store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
+  raise('loans', 'transactions', 'bankSync');
+  recordDeletion(context, userId, { kind: 'loan payment', entityType: 'loan_repayment', name: row.name, pence: row.pence }, [formatDay(row.day)]);
+}
+
+export function deleteReserveMovement(context: ServerContext, userId: number, request: Request, raise: Raise): void {
+  const { store } = context;
+  const columns = 'SELECT id, day, pence, name FROM reserve_movements WHERE user_id = ?';
+  const id = Number(request.id);
+  const movement = (
+    id > 0
+      ? store.prepare(`${columns} AND id = ?`).get(userId, id)
+      : store
+          .prepare(`${columns} AND day = ? AND pence = ? AND name = ? ORDER BY id LIMIT 1`)
+          .get(userId, parseDay(request.date), toPence(Number(request.amount)), textOf(request.name))
+  ) as ReserveMovement | undefined;
+  if (!movement) throw new Refusal(GONE);
+  store.prepare('DELETE FROM reserve_movements WHERE id = ?').run(movement.id);
+  raise('restEasy');
+  recordDeletion(context, userId, { kind: 'Rava Devi', entityType: 'rest_easy', name: movement.name, pence: movement.pence }, [formatDay(movement.day)]);
+}
+
+/** The id decides. Only a row that never learnt its id is looked up by what it shows. */
+function findRow(store: Store, userId: number, ledger: LedgerKind, id: unknown, shown: Record<string, string | number | null>): StoredEntry {
+  const known = Number(id) > 0 ? Number(id) : findShownRow(store, userId, ledger, shown);
+  const row = known ? findEntry(store, userId, known) : undefined;
+  if (!row || row.ledger !== ledger) throw new Refusal(GONE);
+  return row;
+}
+
+function findShownRow(store: Store, userId: number, ledger: LedgerKind, shown: Record<string, string | number | null>): number | undefined {
+  const columns = Object.keys(shown);
+  if (columns.length === 0) return undefined;
+  return store
+    .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND ledger = ? AND ${columns.map((column) => `${column} = ?`).join(' AND ')} ORDER BY id`)
+    .pluck()
+    .get(userId, ledger, ...Object.values(shown)) as number | undefined;
+}
+
+function spreadTotal(store: Store, spreadId: number): Pence {
+  return store.prepare('SELECT pence FROM ledger_spreads WHERE id = ?').pluck().get(spreadId) as Pence;
+}
+
+/** A bank transaction whose row is deleted waits for the user's decision again. */
+function freeBankRecords(store: Store, row: StoredEntry, raise: Raise): void {
+  const isImported = store
+    .prepare('SELECT 1 FROM ledger_imports JOIN ledger_entries ON entry_id = id WHERE id = ? OR spread_id = ?')
+    .get(row.id, row.spread_id);
+  if (isImported) raise('bankSync');
+}
+
+interface Deleted {
+  kind: string;
+  entityType: string;
+  name: string;
+  pence: Pence;
+}
+
+function recordDeletion(context: ServerContext, userId: number, deleted: Deleted, details: string[]): void {
+  recordActivity(context, userId, {
+    title: `Deleted ${deleted.kind}: ${deleted.name}`,
+    summary: details.filter(Boolean).join(' - '),
+    amount: deleted.pence,
+    entityType: deleted.entityType,
+    operation: 'deleted',
+  });
+}

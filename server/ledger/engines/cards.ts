@@ -1,0 +1,26 @@
+import type { CardLists } from '#domain/config';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import type { CardBalance } from '#domain/ledger/replies';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import { remembered, type LedgerBook, type LedgerMonth } from '../book';
+
+/** What a row adds to the debt of the card it names. */
+export function debtOf(row: LedgerEntry): Pence {
+  if (row.ledger === 'Spending' || row.action === 'cash_advance') return toPence(row.amount);
+  return row.ledger === 'CreditRepay' ? -toPence(row.amount) : 0;
+}
+
+const debtsOfMonth = remembered((rows: LedgerMonth) => {
+  const debts = new Map<string, Pence>();
+  for (const row of rows) if (row.card) debts.set(row.card, (debts.get(row.card) ?? 0) + debtOf(row));
+  return debts;
+});
+
+/** Every credit card's balance over all time, in the order of the user's list. */
+export function cardBalances(book: LedgerBook, cards: CardLists): CardBalance[] {
+  const months = [...book.values()].map(debtsOfMonth);
+  return cards.CREDIT.map((name) => {
+    const pence = months.reduce((owed, debts) => owed + (debts.get(name) ?? 0), 0);
+    return { name, amount: fromPence(Math.max(0, pence)), rawAmount: fromPence(pence) };
+  });
+}

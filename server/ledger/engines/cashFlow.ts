@@ -1,0 +1,66 @@
+import { yearOf, type Day } from '#domain/dates';
+import { isOpeningBalance, type LedgerEntry } from '#domain/ledger/entry';
+import { ALL_YEARS } from '#domain/ledger/query';
+import type { CashFlowQueryState, CashFlowTotals } from '#domain/ledger/replies';
+import { monthIndexOf } from '#domain/ledger/scope';
+import { fromPence, toPence, type Pence } from '#domain/money';
+
+/** Money in and out of one month. */
+export interface MonthFlow {
+  month: number;
+  income: Pence;
+  spending: Pence;
+}
+
+/**
+ * The months from January of the first to December of the last chosen year,
+ * without gaps. A purchase paid off over months counts whole when it was made,
+ * or by its instalments when `byInstalment` is set.
+ */
+export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number[], today: Day, byInstalment: boolean): MonthFlow[] {
+  const flows = new Map<number, MonthFlow>();
+  for (const row of rows) {
+    const pence = flowOf(row, byInstalment);
+    if (pence === 0) continue;
+    const month = monthIndexOf(row.date);
+    let flow = flows.get(month);
+    if (!flow) flows.set(month, (flow = { month, income: 0, spending: 0 }));
+    if (row.ledger === 'Income') flow.income += pence;
+    else flow.spending += pence;
+  }
+  const span = years.includes(ALL_YEARS) ? [yearOf(today), ...[...flows.keys()].map((month) => Math.floor(month / 12))] : years;
+  const first = span.reduce((least, year) => Math.min(least, year)) * 12;
+  const last = span.reduce((most, year) => Math.max(most, year)) * 12 + 11;
+  return Array.from({ length: last - first + 1 }, (_, index) => flows.get(first + index) ?? { month: first + index, income: 0, spending: 0 });
+}
+
+/** What the user began with did not flow in, and paying a card bill is no spending of its own. */
+function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
+  if (row.ledger === 'CreditRepay' || isOpeningBalance(row)) return 0;
+  if (!row.dpa || byInstalment) return toPence(row.amount);
+  return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;
+}
+
+export function cashFlowTotals(flow: readonly MonthFlow[]): CashFlowTotals {
+  return {
+    totalPerMonth_i: flow.map((month) => fromPence(month.income)),
+    totalPerMonth_s: flow.map((month) => fromPence(month.spending)),
+    startYear: Math.floor(flow[0].month / 12),
+    entries: [],
+  };
+}
+
+const INCOME_LINES = [1, 2];
+const SPENDING_LINES = [0, 3];
+const NET_LINE = 4;
+
+/** A search or filter may leave one side empty: its lines and the net would only mislead. */
+export function cashFlowQueryState(flow: readonly MonthFlow[], queryActive: boolean): CashFlowQueryState {
+  const hasIncome = flow.some((month) => month.income > 0);
+  const hasSpending = flow.some((month) => month.spending > 0);
+  const hidden = new Set<number>();
+  if (queryActive && !hasIncome) [...INCOME_LINES, NET_LINE].forEach((line) => hidden.add(line));
+  if (queryActive && !hasSpending) [...SPENDING_LINES, NET_LINE].forEach((line) => hidden.add(line));
+  const indexes = [...hidden].sort();
+  return { queryActive, hasIncome, hasSpending, hiddenDatasetIndexes: indexes, hiddenLegendIndexes: indexes, disabledLegendIndexes: [] };
+}

@@ -1,0 +1,74 @@
+import { monthOf, yearOf, type Day } from '#domain/dates';
+import type { CashFlowInsight } from '#domain/ledger/replies';
+import type { Pence } from '#domain/money';
+import type { MonthFlow } from './cashFlow';
+
+const MONTH_NAMES = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December'];
+
+const netOf = (month: MonthFlow): Pence => month.income - month.spending;
+const sum = (values: readonly Pence[]): Pence => values.reduce((total, value) => total + value, 0);
+const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive' : pence < 0 ? 'negative' : 'neutral');
+
+/**
+ * The five cards over the cash-flow chart. Instalments still to come are no
+ * activity yet, and a month before its payday isn't compared with whole ones.
+ */
+export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currency: string): CashFlowInsight[] {
+  const thisMonth = yearOf(today) * 12 + monthOf(today) - 1;
+  const active = flow.filter((month) => month.month <= thisMonth && (month.income > 0 || month.spending > 0));
+  const whole = active.filter((month) => month.month < thisMonth);
+  const byNet = [...(whole.length > 0 ? whole : active)].sort((first, second) => netOf(second) - netOf(first));
+  return [
+    netPosition(active, currency),
+    coverage(active),
+    direction(whole, currency),
+    monthCard('Strongest Month', byNet[0], currency),
+    monthCard('Pressure Point', byNet.at(-1), currency),
+  ];
+}
+
+function netPosition(active: readonly MonthFlow[], currency: string): CashFlowInsight {
+  const net = sum(active.map(netOf));
+  const hint = `Across ${active.length} active ${active.length === 1 ? 'month' : 'months'}`;
+  return { ...lineCard('Net Position', [4]), value: money(net, currency), hint, tone: toneOf(net) };
+}
+
+function coverage(active: readonly MonthFlow[]): CashFlowInsight {
+  const [income, spending] = [sum(active.map((month) => month.income)), sum(active.map((month) => month.spending))];
+  const card = { ...lineCard('Coverage', [0, 1]), hint: 'Income versus spending' };
+  if (spending === 0) return { ...card, value: 'No data' };
+  return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: toneOf(income - spending) };
+}
+
+function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsight {
+  const card = lineCard('3m Direction', [2, 3]);
+  if (whole.length < 6) return { ...card, value: money(0, currency), hint: 'Need 6 active months for comparison' };
+  const nets = whole.map(netOf);
+  const change = Math.round((sum(nets.slice(-3)) - sum(nets.slice(-6, -3))) / 3);
+  return { ...card, value: money(change, currency), hint: 'Monthly net against the 3 months before', tone: toneOf(change) };
+}
+
+function monthCard(label: string, month: MonthFlow | undefined, currency: string): CashFlowInsight {
+  const card = { ...lineCard(label, []), action: null };
+  if (!month) return { ...card, value: money(0, currency), hint: 'No active months' };
+  const [number, year] = [(month.month % 12) + 1, Math.floor(month.month / 12)];
+  return {
+    ...card,
+    value: money(netOf(month), currency),
+    hint: `${MONTH_NAMES[number - 1]} ${year}`,
+    tone: toneOf(netOf(month)),
+    action: 'month',
+    month: number,
+    year,
+  };
+}
+
+/** A card that brings out lines of the chart. */
+function lineCard(label: string, datasets: number[]): CashFlowInsight {
+  return { label, value: '', hint: '', tone: 'neutral', action: 'datasets', datasets, month: null, year: null };
+}
+
+function money(pence: Pence, currency: string): string {
+  const [units, rest] = (Math.abs(pence) / 100).toFixed(2).split('.');
+  return `${pence < 0 ? '-' : ''}${currency}${units.replace(/\B(?=(\d{3})+$)/g, ',')}.${rest}`;
+}

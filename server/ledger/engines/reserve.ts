@@ -1,0 +1,47 @@
+import { formatDay, monthOf, type Day } from '#domain/dates';
+import type { RestEasyMovement } from '#domain/ledger/entry';
+import type { RestEasyEngineReply } from '#domain/ledger/replies';
+import { fromPence, type Pence } from '#domain/money';
+
+/** Money into the reserve is positive. */
+export interface ReserveMovement {
+  id: number;
+  day: Day;
+  pence: Pence;
+  name: string;
+}
+
+/** Interest is new money; everything else comes from the main account or goes back to it. */
+export function isInterest(movement: Pick<ReserveMovement, 'name'>): boolean {
+  return movement.name === 'Interest';
+}
+
+export function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence; emergency: Pence } {
+  const totals = { interest: 0, emergency: 0 };
+  for (const movement of movements) totals[isInterest(movement) ? 'interest' : 'emergency'] += movement.pence;
+  return totals;
+}
+
+/** Takes the movements newest first, as they are listed. */
+export function reserveEngine(movements: readonly ReserveMovement[]): Omit<RestEasyEngineReply, 'success'> {
+  const { interest, emergency } = reserveTotals(movements);
+  const interestByMonth = Array.from({ length: 12 }, () => 0);
+  const balances = new Map<Day, Pence>();
+  let balance = 0;
+  for (const movement of movements.toReversed()) {
+    balance += movement.pence;
+    balances.set(movement.day, balance);
+    if (isInterest(movement)) interestByMonth[monthOf(movement.day) - 1] += movement.pence;
+  }
+  return {
+    entries: movements.map(toEntry),
+    totals: { emergency: fromPence(emergency), interest: fromPence(interest), reserve: fromPence(emergency + interest) },
+    principal: fromPence(emergency),
+    interestByMonth: interestByMonth.map(fromPence),
+    graph: { labels: [...balances.keys()].map(formatDay), values: [...balances.values()].map(fromPence) },
+  };
+}
+
+function toEntry({ id, day, pence, name }: ReserveMovement): RestEasyMovement {
+  return { id, date: formatDay(day), amount: fromPence(pence), name };
+}

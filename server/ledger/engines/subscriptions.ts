@@ -1,0 +1,112 @@
+import { formatDay, parseDay, type Day } from '#domain/dates';
+import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
+import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
+import { normaliseName } from '#domain/merchantName';
+import { fromPence, toPence } from '#domain/money';
+import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
+
+/** What the user decided about one merchant's payments, and when. */
+export interface SubscriptionChoice {
+  merchant: string;
+  region: string;
+  choice: 'track' | 'cancel' | 'remove';
+  day: Day;
+}
+
+export type Subscription = SubscriptionTrackingReply['subscriptionTracking']['items'][number];
+
+/** Payments in this category are watched from the second one on, unless the user said otherwise. */
+const WATCHED_CATEGORY = 'subscription';
+
+const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: string }> = {
+  tracked: { statusLabel: 'Active subscription', warningText: '' },
+  cancelled: { statusLabel: 'Cancelled subscription', warningText: '' },
+  alert: { statusLabel: 'Potential active subscription', warningText: 'A charge was detected after cancellation.' },
+};
+
+export function subscriptionKey(entry: Pick<LedgerEntry, 'name' | 'region'>): string {
+  return `${normaliseName(entry.name)}\n${entry.region ?? ''}`;
+}
+
+/** Instalments end by themselves, and a brokerage's rows are no merchant's. */
+export function canRecur(entry: LedgerEntry): boolean {
+  return entry.ledger === 'Spending' && !entry.dpa && !entry.brokerage;
+}
+
+/** The recurring payments that the user watches, the one paid last first. */
+export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[]): Subscription[] {
+  const payments = paymentsByMerchant(book);
+  const decided = new Map(choices.map((choice) => [`${choice.merchant}\n${choice.region}`, choice]));
+  const keys = new Set([...watchedByThemselves(book), ...decided.keys()]);
+  return [...keys]
+    .flatMap((key) => {
+      const rows = payments.get(key);
+      const choice = decided.get(key);
+      return rows && choice?.choice !== 'remove' ? [describe(key, rows, choice)] : [];
+    })
+    .sort((first, second) => dayOf(second.lastSeenDate) - dayOf(first.lastSeenDate) || first.merchant.localeCompare(second.merchant));
+}
+
+/** The badges of those rows, by id. */
+export function subscriptionFlags(items: readonly Subscription[], isWanted: (id: number) => boolean = () => true): Record<string, SubscriptionFlag> {
+  const flags: Record<string, SubscriptionFlag> = {};
+  for (const { state, isTracked, matchedTransactionIds } of items)
+    for (const id of matchedTransactionIds) if (isWanted(id)) flags[id] = { isTracked, label: 'SUB', state, tone: state };
+  return flags;
+}
+
+function describe(key: string, rows: readonly LedgerEntry[], choice: SubscriptionChoice | undefined): Subscription {
+  const [latest, first] = [rows[0], rows[rows.length - 1]];
+  const cancelled = choice?.choice === 'cancel' ? choice.day : null;
+  const lastWanted = cancelled === null ? undefined : rows.find((row) => dayOf(row.date) <= cancelled);
+  const state: SubscriptionState = cancelled === null ? 'tracked' : latest === lastWanted ? 'cancelled' : 'alert';
+  const total = rows.reduce((pence, row) => pence + toPence(row.amount), 0);
+  return {
+    key,
+    merchant: latest.name,
+    region: latest.region ?? '',
+    category: latest.category,
+    card: latest.card ?? '',
+    state,
+    isTracked: state === 'tracked',
+    ...STATUS[state],
+    transactionId: latest.id ?? 0,
+    matchedTransactionIds: rows.map((row) => row.id ?? 0),
+    occurrenceCount: rows.length,
+    averageAmount: fromPence(Math.round(total / rows.length)),
+    lastAmount: latest.amount,
+    firstSeenDate: first.date,
+    lastSeenDate: latest.date,
+    lastRenewalDate: state === 'tracked' ? latest.date : '',
+    lastCancelledDate: lastWanted?.date ?? (cancelled === null ? '' : formatDay(cancelled)),
+  };
+}
+
+const dayOf = (date: string): Day => parseDay(date) ?? 0;
+
+type Payments = Map<string, LedgerEntry[]>;
+
+function addPayments(payments: Payments, key: string, rows: readonly LedgerEntry[]): void {
+  const known = payments.get(key);
+  if (known) known.push(...rows);
+  else payments.set(key, [...rows]);
+}
+
+const paymentsOfMonth = remembered((rows: LedgerMonth) => {
+  const payments: Payments = new Map();
+  for (const row of rows) if (canRecur(row)) addPayments(payments, subscriptionKey(row), [row]);
+  return payments;
+});
+
+/** Newest payment first. */
+const paymentsByMerchant = remembered((book: LedgerBook) => {
+  const payments: Payments = new Map();
+  for (const month of monthsOf(book)) for (const [key, rows] of paymentsOfMonth(book.get(month)!)) addPayments(payments, key, rows);
+  return payments;
+});
+
+const watchedByThemselves = remembered((book: LedgerBook) =>
+  [...paymentsByMerchant(book)]
+    .filter(([, rows]) => rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2)
+    .map(([key]) => key),
+);

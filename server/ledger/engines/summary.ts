@@ -1,0 +1,116 @@
+import type { CardLists } from '#domain/config';
+import { lastDayOfPreviousMonth, monthOf, yearOf, type Day } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { monthIndexOf } from '#domain/ledger/scope';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import type { FinancialSummary } from '#domain/summary';
+import type { PortfolioWorth } from '#server/brokerage/portfolio';
+import { loanSchedule, outstandingOn, type Loan, type LoanPaymentRecord } from '#server/planning/loans/schedule';
+import { remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { debtOf } from './cards';
+import { isInterest, type ReserveMovement } from './reserve';
+
+/** Everything the user owns and owes. */
+export interface Wealth {
+  book: LedgerBook;
+  cards: CardLists;
+  reserve: readonly ReserveMovement[];
+  /** Held in all sinking funds together. */
+  fundsHeld: Pence;
+  loans: readonly { loan: Loan; payments: readonly LoanPaymentRecord[] }[];
+  portfolio: PortfolioWorth;
+  /** What the portfolio had gained by the end of last month; null when nobody noted it. */
+  lastMonthsGain: Pence | null;
+  today: Day;
+}
+
+/** Disposable money, assets, liabilities and net worth: each row of the ledger moves them by exactly its amount. */
+export function financialSummary(wealth: Wealth): FinancialSummary {
+  const { reserve, fundsHeld, portfolio, today } = wealth;
+  const { cash, cardDebt } = ledgerStanding(wealth, Number.POSITIVE_INFINITY);
+  const main = cash - total(reserve.filter((movement) => !isInterest(movement))) - portfolio.applied;
+  const assets = main + total(reserve) + portfolio.value;
+  const liabilities = cardDebt + loansOwed(wealth, today);
+  const hidesAssets = portfolio.confirmationRequired;
+  return {
+    disposable: fromPence(main - fundsHeld),
+    mainConfirmationRequired: hidesAssets,
+    netWorth: hidesAssets ? null : fromPence(assets - liabilities),
+    netWorthDelta: hidesAssets ? null : changeInPercent(lastMonthsNetWorth(wealth), assets - liabilities),
+    breakdown: { assets: hidesAssets ? null : fromPence(assets), liabilities: fromPence(liabilities) },
+  };
+}
+
+/**
+ * Worked out from the ledger as it is known today, not remembered: a payment
+ * entered late belongs to its own month. Money moved into the reserve or to a
+ * brokerage stays the user's, so only interest and gains count there.
+ */
+function lastMonthsNetWorth(wealth: Wealth): Pence | null {
+  const lastDay = lastDayOfPreviousMonth(wealth.today);
+  const { cash, cardDebt, isEmpty } = ledgerStanding(wealth, yearOf(lastDay) * 12 + monthOf(lastDay) - 1);
+  if (isEmpty) return null;
+  const interest = total(wealth.reserve.filter((movement) => isInterest(movement) && movement.day <= lastDay));
+  const gain = wealth.lastMonthsGain ?? wealth.portfolio.value - wealth.portfolio.applied;
+  return cash + interest + gain - cardDebt - loansOwed(wealth, lastDay);
+}
+
+/** Cash that moved and card debt that is left by the end of a month. */
+function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pence; cardDebt: Pence; isEmpty: boolean } {
+  const debts = new Map(cards.CREDIT.map((card) => [card, 0]));
+  let cash = 0;
+  let isEmpty = true;
+  for (const rows of book.values()) {
+    for (const moved of movedByPurchaseMonth(rows)) {
+      if (moved.month > lastMonth) continue;
+      isEmpty = false;
+      cash += moved.cash;
+      for (const [card, { spent, owed }] of moved.cards) {
+        const debt = debts.get(card);
+        if (debt === undefined) cash -= spent;
+        else debts.set(card, debt + owed);
+      }
+    }
+  }
+  return { cash, cardDebt: [...debts.values()].reduce((sum, debt) => sum + Math.max(0, debt), 0), isEmpty };
+}
+
+interface Moved {
+  month: number;
+  /** Without spending: whether that takes cash depends on the card. */
+  cash: Pence;
+  cards: Map<string, { spent: Pence; owed: Pence }>;
+}
+
+/** A purchase counts whole when it is made, so an instalment belongs to an earlier month than its own. */
+const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
+  const months = new Map<number, Moved>();
+  for (const row of rows) {
+    const month = monthIndexOf(row.dpa?.start ?? row.date);
+    let moved = months.get(month);
+    if (!moved) months.set(month, (moved = { month, cash: 0, cards: new Map() }));
+    moved.cash += cashOf(row);
+    const card = moved.cards.get(row.card ?? '') ?? { spent: 0, owed: 0 };
+    if (row.ledger === 'Spending') card.spent += toPence(row.amount);
+    card.owed += debtOf(row);
+    moved.cards.set(row.card ?? '', card);
+  }
+  return [...months.values()];
+});
+
+function cashOf(row: LedgerEntry): Pence {
+  if (row.ledger === 'Spending') return 0;
+  return row.ledger === 'Income' || row.action === 'cash_advance' ? toPence(row.amount) : -toPence(row.amount);
+}
+
+function loansOwed({ loans }: Wealth, day: Day): Pence {
+  return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments), day) })));
+}
+
+function changeInPercent(before: Pence | null, now: Pence): number | null {
+  return before ? Math.round(((now - before) / Math.abs(before)) * 10_000) / 100 : null;
+}
+
+function total(amounts: readonly { pence: Pence }[]): Pence {
+  return amounts.reduce((sum, { pence }) => sum + pence, 0);
+}

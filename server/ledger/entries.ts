@@ -1,0 +1,77 @@
+import type { Day } from '#domain/dates';
+import type { BankImportStamp, LedgerEntry } from '#domain/ledger/entry';
+import type { Store } from '#server/core/database';
+import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry, type NewEntry, type Spread, type StoredEntry } from './storedEntry';
+
+const COLUMNS = `ledger, day, pence, name, category, card, region, description, sinking_fund, action,
+                 loan_id, overpaid_pence, source, payment_rail, spread_id, spread_part, brokerage`;
+const VALUES = COLUMNS.replace(/\w+/g, '@$&');
+
+export function findEntry(store: Store, userId: number, id: number): StoredEntry | undefined {
+  return store.prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE id = ? AND user_id = ?`).get(id, userId) as StoredEntry | undefined;
+}
+
+/** All rows of the days, newest day first and by id within a day. */
+export function readEntries(store: Store, userId: number, from: Day, to: Day): LedgerEntry[] {
+  const rows = store
+    .prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE user_id = ? AND day BETWEEN ? AND ? ORDER BY day DESC, id`)
+    .all(userId, from, to) as StoredEntry[];
+  const spreads = rows.some((row) => row.spread_id !== null) ? readSpreads(store, userId) : new Map<number, Spread>();
+  const imports = readImports(store, userId, from, to);
+  return rows.map((row) => toLedgerEntry(row, spreads.get(row.spread_id ?? 0), imports.get(row.id)));
+}
+
+/** Answers the row's id. */
+export function addEntry(store: Store, userId: number, entry: NewEntry): number {
+  return addEntries(store, userId, [entry])[0];
+}
+
+/** Answers the rows' ids in their order. */
+export function addEntries(store: Store, userId: number, entries: readonly NewEntry[]): number[] {
+  const add = store.prepare(`INSERT INTO ledger_entries (user_id, ${COLUMNS}) VALUES (@userId, ${VALUES})`);
+  return entries.map((entry) => {
+    const id = Number(add.run({ userId, ...toStoredEntry(entry) }).lastInsertRowid);
+    if (entry.bankImport) stampImport(store, userId, id, entry.bankImport);
+    return id;
+  });
+}
+
+/** A purchase paid off over months, one row a month. Answers the first row's id, which names the whole purchase. */
+export function addSpreadEntry(store: Store, userId: number, entry: NewEntry, parts: number): number {
+  const ids = addEntries(store, userId, instalmentsOf(entry, parts));
+  const spread = spreadOf(entry, parts, ids[0]);
+  store
+    .prepare(
+      `INSERT INTO ledger_spreads (id, user_id, parts, first_day, last_day, pence)
+       VALUES (@id, @userId, @parts, @first_day, @last_day, @pence)`,
+    )
+    .run({ userId, ...spread });
+  const link = store.prepare('UPDATE ledger_entries SET spread_id = ?, spread_part = ? WHERE id = ?');
+  ids.forEach((id, index) => link.run(spread.id, index + 1, id));
+  return spread.id;
+}
+
+function stampImport(store: Store, userId: number, entryId: number, stamp: BankImportStamp): void {
+  store
+    .prepare(
+      `INSERT INTO ledger_imports (entry_id, user_id, bank_import_id, account_label, import_source, imported_at, seen_at)
+       VALUES (@entryId, @userId, @bankImportId, @accountLabel, @importSource, @importedAt, @userSeenAt)`,
+    )
+    .run({ entryId, userId, ...stamp });
+}
+
+function readSpreads(store: Store, userId: number): Map<number, Spread> {
+  const spreads = store.prepare('SELECT id, parts, first_day, last_day, pence FROM ledger_spreads WHERE user_id = ?').all(userId) as Spread[];
+  return new Map(spreads.map((spread) => [spread.id, spread]));
+}
+
+function readImports(store: Store, userId: number, from: Day, to: Day): Map<number, BankImportStamp> {
+  const stamps = store
+    .prepare(
+      `SELECT entry_id AS entryId, bank_import_id AS bankImportId, account_label AS accountLabel, import_source AS importSource,
+              imported_at AS importedAt, seen_at AS userSeenAt
+       FROM ledger_imports JOIN ledger_entries ON entry_id = id WHERE ledger_imports.user_id = ? AND day BETWEEN ? AND ?`,
+    )
+    .all(userId, from, to) as (BankImportStamp & { entryId: number })[];
+  return new Map(stamps.map(({ entryId, ...stamp }) => [entryId, stamp]));
+}

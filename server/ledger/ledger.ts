@@ -1,0 +1,21 @@
+import type { Field } from '#server/core/context';
+import { deletionRoutes } from './deletionRoutes';
+import { financialSummary } from './engines/summary';
+import { readingRoutes } from './readingRoutes';
+import { subscriptionRoutes } from './subscriptionRoutes';
+import { ledgerMigrations } from './tables';
+import { readWealth } from './userData';
+
+/** The ledger: every movement of the user's money, what it adds up to, and how rows leave it. */
+export const ledger: Field = {
+  name: 'ledger',
+  migrations: ledgerMigrations,
+  routes(routes, context) {
+    readingRoutes(routes, context);
+    deletionRoutes(routes, context);
+    subscriptionRoutes(routes, context);
+    // Prices move while nobody asks: the new figures travel with the notice.
+    context.streams.describeChange = (userId, resources) =>
+      resources.includes('portfolio') ? { financialSummary: financialSummary(readWealth(context, userId)) } : {};
+  },
+};

@@ -1,0 +1,12 @@
+import { dayOf } from '#domain/dates';
+import type { Pence } from '#domain/money';
+import type { ServerContext } from '#server/core/context';
+import { addEntry } from './entries';
+import { addReserveMovement } from './reserve';
+
+/** What a new user starts with. The part put aside comes out of the whole. */
+export function addOpeningBalance({ store, now }: ServerContext, userId: number, opening: { baseline: Pence; reserve: Pence }): void {
+  const day = dayOf(now());
+  addEntry(store, userId, { ledger: 'Income', day, pence: opening.baseline, name: 'baseline', category: 'baseline' });
+  if (opening.reserve > 0) addReserveMovement(store, userId, { day, pence: opening.reserve, name: 'Emergency Fund' });
+}

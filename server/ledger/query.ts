@@ -1,0 +1,31 @@
+import { ALL_MONTHS, ALL_YEARS, FILTER_GROUPS, type FilterGroups } from '#domain/ledger/query';
+import { isRecord, textOf } from '#server/core/input';
+import type { ProcessQuery } from './engines/process';
+
+/** Reads the body of a ledger query; what is missing or unreadable asks for everything. */
+export function readProcessQuery(body: Record<string, unknown>): ProcessQuery {
+  return {
+    months: numbersOf(body.months ?? body.month, ALL_MONTHS),
+    years: numbersOf(body.viewYears ?? body.viewYear, ALL_YEARS),
+    search: textOf(body.search),
+    searchFields: textsOf(body.searchFields),
+    filter: typeof body.filter === 'string' ? body.filter : textsOf(body.filter),
+    filterMode: body.filterMode === 'all' ? 'all' : 'any',
+    filterGroups: isRecord(body.filterGroups) ? groupsOf(body.filterGroups) : null,
+    includeDpaAllocations: body.includeDpaAllocations === true,
+    currency: textOf(body.currency) || '£',
+  };
+}
+
+function groupsOf(groups: Record<string, unknown>): FilterGroups {
+  return Object.fromEntries(FILTER_GROUPS.map((group) => [group, textsOf(groups[group])]).filter(([, tokens]) => tokens.length > 0));
+}
+
+function numbersOf(value: unknown, all: number): number[] {
+  const numbers = (Array.isArray(value) ? value : [value]).map(Number).filter(Number.isInteger);
+  return numbers.length > 0 ? numbers : [all];
+}
+
+function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+}

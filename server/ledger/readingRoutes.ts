@@ -1,0 +1,24 @@
+import type { ServerContext } from '#server/core/context';
+import type { Routes } from '#server/core/routes';
+import { ledgerBootstrap } from './engines/bootstrap';
+import { cardBalances } from './engines/cards';
+import { processTransactions } from './engines/process';
+import { reserveEngine } from './engines/reserve';
+import { financialSummary } from './engines/summary';
+import { readProcessQuery } from './query';
+import { readReserve } from './reserve';
+import { readLedgerData, readWealth } from './userData';
+
+export function readingRoutes(routes: Routes, context: ServerContext): void {
+  routes.read('/api/transactions/bootstrap', ({ user }) => {
+    const { book, today } = readLedgerData(context, user.id);
+    return ledgerBootstrap(book, today);
+  });
+  routes.query('/api/transaction/process', ({ user, body }) => processTransactions(readLedgerData(context, user.id), readProcessQuery(body)));
+  routes.read('/api/credit/balances', ({ user }) => {
+    const { book, cards } = readLedgerData(context, user.id);
+    return { cardBalances: cardBalances(book, cards) };
+  });
+  routes.read('/restEasy/engine', ({ user }) => reserveEngine(readReserve(context.store, user.id)));
+  routes.read('/api/financial/summary', ({ user }) => ({ ...financialSummary(readWealth(context, user.id)) }));
+}

@@ -1,0 +1,128 @@
+import { addMonths, formatDay, type Day } from '#domain/dates';
+import type { BankImportStamp, BrokerageRecord, CreditAction, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import { fromPence, type Pence } from '#domain/money';
+
+/** A ledger row as it is stored. */
+export interface StoredEntry {
+  id: number;
+  ledger: LedgerKind;
+  day: Day;
+  pence: Pence;
+  name: string;
+  category: string;
+  card: string;
+  region: string;
+  description: string | null;
+  sinking_fund: string | null;
+  action: CreditAction | null;
+  loan_id: number | null;
+  overpaid_pence: Pence | null;
+  source: string | null;
+  payment_rail: string | null;
+  spread_id: number | null;
+  spread_part: number | null;
+  brokerage: string | null;
+}
+
+/** A purchase paid off over months; its id is that of its first row. */
+export interface Spread {
+  id: number;
+  parts: number;
+  first_day: Day;
+  last_day: Day;
+  pence: Pence;
+}
+
+export interface NewEntry {
+  ledger: LedgerKind;
+  day: Day;
+  pence: Pence;
+  name: string;
+  category?: string;
+  card?: string;
+  region?: string;
+  description?: string | null;
+  sinkingFund?: string | null;
+  action?: CreditAction;
+  loanId?: number;
+  overpaidPence?: Pence;
+  source?: string;
+  paymentRail?: string;
+  brokerage?: BrokerageRecord;
+  bankImport?: BankImportStamp;
+}
+
+export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
+  return {
+    ledger: entry.ledger,
+    day: entry.day,
+    pence: entry.pence,
+    name: entry.name,
+    category: entry.category ?? '',
+    card: entry.card ?? '',
+    region: entry.region ?? '',
+    description: entry.description || null,
+    sinking_fund: entry.sinkingFund || null,
+    action: entry.action ?? null,
+    loan_id: entry.loanId ?? null,
+    overpaid_pence: entry.overpaidPence ?? null,
+    source: entry.source ?? null,
+    payment_rail: entry.paymentRail ?? null,
+    spread_id: null,
+    spread_part: null,
+    brokerage: entry.brokerage ? JSON.stringify(entry.brokerage) : null,
+  };
+}
+
+/** One row a month; the first ones carry the odd pennies. */
+export function instalmentsOf(entry: NewEntry, parts: number): NewEntry[] {
+  const share = Math.floor(entry.pence / parts);
+  const oddPennies = entry.pence % parts;
+  return Array.from({ length: parts }, (_, index) => ({
+    ...entry,
+    day: addMonths(entry.day, index),
+    pence: share + (index < oddPennies ? 1 : 0),
+  }));
+}
+
+export function spreadOf(entry: NewEntry, parts: number, id: number): Spread {
+  return { id, parts, first_day: entry.day, last_day: addMonths(entry.day, parts - 1), pence: entry.pence };
+}
+
+/** The row as it crosses the API, without what is empty: a big ledger is sent as a whole. */
+export function toLedgerEntry(row: StoredEntry, spread?: Spread, stamp?: BankImportStamp): LedgerEntry {
+  const entry: LedgerEntry = {
+    id: row.id,
+    ledger: row.ledger,
+    date: formatDay(row.day),
+    amount: fromPence(row.pence),
+    name: row.name,
+    category: row.category,
+  };
+  if (row.card) entry.card = row.card;
+  if (row.region) entry.region = row.region;
+  if (row.description) entry.description = row.description;
+  if (row.sinking_fund) entry.sinkingFund = row.sinking_fund;
+  if (row.action) entry.action = row.action;
+  if (row.loan_id) {
+    const overpaid = row.overpaid_pence ?? 0;
+    entry.loanId = row.loan_id;
+    entry.overpaymentAmount = fromPence(overpaid);
+    entry.scheduledAmount = fromPence(row.pence - overpaid);
+    entry.source = row.source ?? 'manual';
+    entry.paymentRail = row.payment_rail ?? 'unknown';
+  }
+  if (spread)
+    entry.dpa = {
+      isDpa: true,
+      specific: row.spread_part ?? 1,
+      installments: spread.parts,
+      start: formatDay(spread.first_day),
+      end: formatDay(spread.last_day),
+      total: fromPence(spread.pence),
+      parentId: spread.id,
+    };
+  if (row.brokerage) entry.brokerage = JSON.parse(row.brokerage) as BrokerageRecord;
+  if (stamp) entry.lumetoBankTransaction = stamp;
+  return entry;
+}

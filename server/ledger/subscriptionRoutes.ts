@@ -1,0 +1,43 @@
+import { dayOf } from '#domain/dates';
+import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
+import type { ServerContext } from '#server/core/context';
+import { isTextList } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import type { Routes } from '#server/core/routes';
+import { ledgerBook } from './book';
+import { subscriptionFlags, subscriptions, type SubscriptionChoice } from './engines/subscriptions';
+import { findEntry } from './entries';
+import { chooseSubscription, readSubscriptionChoices } from './subscriptionChoices';
+
+const CHOICES: readonly unknown[] = ['track', 'cancel', 'remove'] satisfies SubscriptionChoice['choice'][];
+
+const MOST_IMPORTS_SEEN = 100;
+
+export function subscriptionRoutes(routes: Routes, context: ServerContext): void {
+  const { store } = context;
+
+  const tracking = (userId: number): Pick<SubscriptionTrackingReply, 'subscriptionTracking'> => {
+    const items = subscriptions(ledgerBook(store, userId), readSubscriptionChoices(store, userId));
+    return { subscriptionTracking: { transactionFlags: subscriptionFlags(items), items } };
+  };
+
+  routes.read('/api/budgets/subscription-insights', ({ user }) => tracking(user.id));
+
+  routes.write('/api/budgets/subscription-tracking', ({ user, body }, raise) => {
+    const payment = findEntry(store, user.id, Number(body.transactionId));
+    if (payment?.ledger !== 'Spending' || payment.spread_id || payment.brokerage)
+      throw new Refusal('Only your own spending can be tracked as a subscription.');
+    if (!CHOICES.includes(body.action)) throw new Refusal('Choose whether to track, cancel or remove the subscription.');
+    chooseSubscription(store, user.id, payment, body.action as SubscriptionChoice['choice'], dayOf(context.now()));
+    raise('budgets', 'transactions');
+    return tracking(user.id);
+  });
+
+  /** Raises nothing: the ledger would reload after every scroll. */
+  routes.write('/api/bank-sync/imports/seen', ({ user, body }) => {
+    const ids = body.bankImportIds;
+    if (!isTextList(ids) || ids.length > MOST_IMPORTS_SEEN) throw new Refusal('These entries could not be marked as seen.');
+    const markSeen = store.prepare('UPDATE ledger_imports SET seen_at = ? WHERE user_id = ? AND bank_import_id = ? AND seen_at IS NULL');
+    for (const id of ids) markSeen.run(context.now().toISOString(), user.id, id);
+  });
+}

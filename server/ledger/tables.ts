@@ -1,0 +1,72 @@
+import type { Migration } from '#server/core/database';
+
+/** Days are numbers such as 20250331, amounts whole pence. Instalments carry the id of their first one as `spread_id`. */
+export const ledgerMigrations: Migration[] = [
+  {
+    name: 'ledger-1-entries',
+    sql: `CREATE TABLE ledger_entries (
+            id INTEGER PRIMARY KEY AUTOINCREMENT,
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            ledger TEXT NOT NULL CHECK (ledger IN ('Spending', 'Income', 'CreditRepay', 'LoanRepay')),
+            day INTEGER NOT NULL,
+            pence INTEGER NOT NULL CHECK (pence >= 0),
+            name TEXT NOT NULL,
+            category TEXT NOT NULL DEFAULT '',
+            card TEXT NOT NULL DEFAULT '',
+            region TEXT NOT NULL DEFAULT '',
+            description TEXT,
+            sinking_fund TEXT,
+            action TEXT CHECK (action IN ('repayment', 'cash_advance')),
+            loan_id INTEGER,
+            overpaid_pence INTEGER,
+            source TEXT,
+            payment_rail TEXT,
+            spread_id INTEGER,
+            spread_part INTEGER,
+            brokerage TEXT
+          ) STRICT;
+          CREATE INDEX ledger_entries_by_day ON ledger_entries (user_id, day);
+          CREATE INDEX ledger_entries_by_spread ON ledger_entries (spread_id) WHERE spread_id IS NOT NULL;
+          CREATE INDEX ledger_entries_by_loan ON ledger_entries (user_id, loan_id) WHERE loan_id IS NOT NULL;
+          CREATE INDEX ledger_entries_by_fund ON ledger_entries (user_id, sinking_fund) WHERE sinking_fund IS NOT NULL;
+
+          CREATE TABLE ledger_spreads (
+            id INTEGER PRIMARY KEY REFERENCES ledger_entries (id) ON DELETE CASCADE,
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            parts INTEGER NOT NULL,
+            first_day INTEGER NOT NULL,
+            last_day INTEGER NOT NULL,
+            pence INTEGER NOT NULL
+          ) STRICT;
+          CREATE INDEX ledger_spreads_by_user ON ledger_spreads (user_id);
+
+          CREATE TABLE ledger_imports (
+            entry_id INTEGER PRIMARY KEY REFERENCES ledger_entries (id) ON DELETE CASCADE,
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            bank_import_id TEXT NOT NULL,
+            account_label TEXT NOT NULL,
+            import_source TEXT NOT NULL,
+            imported_at TEXT NOT NULL,
+            seen_at TEXT
+          ) STRICT;
+          CREATE UNIQUE INDEX ledger_imports_by_bank ON ledger_imports (user_id, bank_import_id);
+
+          CREATE TABLE reserve_movements (
+            id INTEGER PRIMARY KEY AUTOINCREMENT,
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            day INTEGER NOT NULL,
+            pence INTEGER NOT NULL,
+            name TEXT NOT NULL
+          ) STRICT;
+          CREATE INDEX reserve_movements_by_day ON reserve_movements (user_id, day);
+
+          CREATE TABLE subscription_choices (
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            merchant TEXT NOT NULL,
+            region TEXT NOT NULL,
+            choice TEXT NOT NULL CHECK (choice IN ('track', 'cancel', 'remove')),
+            day INTEGER NOT NULL,
+            PRIMARY KEY (user_id, merchant, region)
+          ) STRICT, WITHOUT ROWID;`,
+  },
+];

@@ -1,0 +1,39 @@
+import { normaliseSpendingBuckets } from '#domain/config';
+import { dayOf, lastDayOfPreviousMonth } from '#domain/dates';
+import { readConfig } from '#server/accounts/config';
+import { gainOn, portfolioWorth, readAccounts } from '#server/brokerage/portfolio';
+import type { ServerContext } from '#server/core/context';
+import { readCards } from '#server/planning/cards';
+import { readLoanPayments, readLoans } from '#server/planning/loans/loans';
+import { fundsHeld } from '#server/planning/sinkingFunds';
+import { ledgerBook } from './book';
+import type { LedgerData } from './engines/process';
+import type { Wealth } from './engines/summary';
+import { readReserve } from './reserve';
+import { readSubscriptionChoices } from './subscriptionChoices';
+
+/** What the ledger's engines work on, as the user's data stand now. */
+export function readLedgerData({ store, now }: ServerContext, userId: number): LedgerData {
+  return {
+    book: ledgerBook(store, userId),
+    cards: readCards(store, userId),
+    buckets: normaliseSpendingBuckets(readConfig(store, userId).spendingBuckets),
+    subscriptionChoices: readSubscriptionChoices(store, userId),
+    today: dayOf(now()),
+  };
+}
+
+export function readWealth({ store, now }: ServerContext, userId: number): Wealth {
+  const payments = readLoanPayments(store, userId);
+  const today = dayOf(now());
+  return {
+    book: ledgerBook(store, userId),
+    cards: readCards(store, userId),
+    reserve: readReserve(store, userId),
+    fundsHeld: fundsHeld(store, userId),
+    loans: readLoans(store, userId).map((loan) => ({ loan, payments: payments.get(loan.id) ?? [] })),
+    portfolio: portfolioWorth(readAccounts(store, userId)),
+    lastMonthsGain: gainOn(store, userId, lastDayOfPreviousMonth(today)),
+    today,
+  };
+}

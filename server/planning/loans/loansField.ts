@@ -1,0 +1,35 @@
+import { dayOf, formatDay } from '#domain/dates';
+import { fromPence } from '#domain/money';
+import type { Field } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
+import type { Fields } from '#server/core/routes';
+import { readLoanPayments, readLoans, type LoanPayment } from './loans';
+import { loanState } from './state';
+import { loanMigrations } from './tables';
+
+export const loans: Field = {
+  name: 'loans',
+  migrations: loanMigrations,
+  routes(routes, { store, now }) {
+    routes.query('/loans/engine', ({ user, body }) => {
+      const [all, payments] = [readLoans(store, user.id), readLoanPayments(store, user.id)];
+      if (body.loanId && !all.some((loan) => loan.id === Number(body.loanId))) throw new Refusal('This loan no longer exists.');
+      return {
+        loans: all.map((loan) => loanState(loan, payments.get(loan.id) ?? [], dayOf(now()))),
+        repayments: [...payments.values()].flat().map(describePayment),
+      };
+    });
+  },
+};
+
+function describePayment({ id, loanId, day, pence, overpaidPence, paymentRail }: LoanPayment): Fields {
+  return {
+    id,
+    loanId,
+    date: formatDay(day),
+    amount: fromPence(pence),
+    overpaymentAmount: fromPence(overpaidPence),
+    scheduledAmount: fromPence(pence - overpaidPence),
+    paymentRail,
+  };
+}
