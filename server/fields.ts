@@ -1,6 +1,7 @@
 import { accounts } from './accounts/accounts';
 import { config } from './accounts/config';
 import { activity } from './activity/activityLog';
+import { banks } from './banks/banks';
 import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
 import { ledger } from './ledger/ledger';
@@ -26,4 +27,5 @@ export const fields: readonly Field[] = [
   ledger,
   loans,
   brokerage,
+  banks,
 ];

@@ -4,9 +4,10 @@ import type { App } from './core/app';
 import { outboxMail, smtpMail } from './core/mail';
 import { PAGE_ORIGINS } from './core/pageOrigin';
 import { openSecret } from './core/secrets';
+import { openDemoUser } from './demoUser';
 import { openLumetoServer } from './lumetoServer';
 
-const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL } = process.env;
+const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO } = process.env;
 
 interface Identity {
   key: string;
@@ -37,7 +38,7 @@ function serveApplication(dataFolder: string): void {
     try {
       app = await openServer(dataFolder, identity);
       app.server.server.listen(port);
-      process.send?.({ ready: true });
+      process.send?.({ ready: true, cookies: LUMETO_DEMO === '1' ? openDemoUser(app.context) : [] });
     } catch (error) {
       console.error('The server could not start:', error);
       process.exit(1);

@@ -26,7 +26,8 @@ export async function isPassword(password: string, hash: string | undefined, wor
   if (Buffer.byteLength(password) > MAX_PASSWORD_BYTES) return false;
   const [, usedWork = work, salt = '', expected = ''] = hash?.split('$') ?? [];
   const key = await derive(password, Buffer.from(salt, 'base64'), Number(usedWork));
-  return hash !== undefined && timingSafeEqual(key, Buffer.from(expected, 'base64'));
+  const wanted = Buffer.from(expected, 'base64');
+  return wanted.length === key.length && timingSafeEqual(key, wanted);
 }
 
 function derive(password: string, salt: Buffer, work: number): Promise<Buffer> {

@@ -4,7 +4,7 @@ import { keyedHash, randomToken, tokenHash } from '#server/core/secrets';
 import { expireCookie, readCookie, setCookie } from './cookies';
 import { DAY, secondsNow } from './time';
 
-const TRUST_SECONDS = 90 * DAY;
+export const TRUST_SECONDS = 90 * DAY;
 /** What a page outside the desktop application calls every computer. */
 const NO_DEVICE = 'browser-hwid';
 

@@ -1,0 +1,157 @@
+import { createHash } from 'node:crypto';
+import { fromPence, type Pence } from '#domain/money';
+import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import { readCards } from '#server/planning/cards';
+import type { GrantedAccount } from './aggregator';
+import type { BankConnection } from './connections';
+import { nextSync } from './sync';
+
+/** An account as the review and the settings know it. */
+export interface BankAccount {
+  accountId: string;
+  institutionId: string;
+  institutionName: string;
+  configuredCard: string | null;
+  connectionActive: boolean;
+  autoSyncEnabled: boolean;
+  autoImportEnabled: boolean;
+  /** Null while syncing is off. */
+  nextSyncAt: string | null;
+  timezone: string;
+  connectionEndsAt: string | null;
+  counts: Record<string, number>;
+  /** Names the set of records that wait for the user; empty when none does. */
+  reviewKey: string;
+  latestSync?: { status: string };
+  balance: { balances: { balanceAmount: { amount: string; currency: string } }[] };
+  quotas: { transactions: { lastSuccessAt: string | null } };
+}
+
+interface AccountRow {
+  id: string;
+  institution_id: string;
+  institution_name: string;
+  configured_card: string | null;
+  auto_sync: number;
+  auto_import: number;
+  timezone: string;
+  currency: string;
+  balance: Pence | null;
+  next_sync_at: string | null;
+  last_success_at: string | null;
+  last_status: string | null;
+  connection_state: string | null;
+  ends_at: string | null;
+}
+
+export function readBankAccounts(store: Store, userId: number): BankAccount[] {
+  const rows = store
+    .prepare(
+      `SELECT bank_accounts.*, bank_connections.state AS connection_state, bank_connections.ends_at
+       FROM bank_accounts LEFT JOIN bank_connections ON bank_connections.id = connection_id
+       WHERE bank_accounts.user_id = ? ORDER BY bank_accounts.rowid`,
+    )
+    .all(userId) as AccountRow[];
+  return rows.map((row) => toAccount(store, userId, row));
+}
+
+/** Puts granted accounts under their connection; those known from an earlier one keep their settings and records. */
+export function attachAccounts({ store, now }: ServerContext, connection: BankConnection, accounts: readonly GrantedAccount[]): void {
+  const attach = store.prepare(
+    `INSERT INTO bank_accounts (id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from)
+     VALUES (@id, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, @today)
+     ON CONFLICT DO UPDATE SET connection_id = excluded.connection_id`,
+  );
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  for (const { id, name, currency } of accounts)
+    attach.run({
+      id,
+      userId: connection.userId,
+      connectionId: connection.id,
+      institutionId: connection.institutionId,
+      institutionName: connection.name,
+      name,
+      timezone: timeZone,
+      currency,
+      today: now().toISOString().slice(0, 10),
+    });
+}
+
+export function dropAccounts(store: Store, connectionId: string): void {
+  store.prepare('DELETE FROM bank_accounts WHERE connection_id = ?').run(connectionId);
+}
+
+export function configureCard(store: Store, userId: number, accountId: string, card: string | null): void {
+  const { CREDIT, DEBIT } = readCards(store, userId);
+  if (card !== null && !CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('Choose one of your cards.');
+  change(store, userId, accountId, 'configured_card', card);
+}
+
+/** Takes one setting, as the client sends them one by one. */
+export function changeBankAccount(context: ServerContext, userId: number, accountId: string, setting: Record<string, unknown>): void {
+  const { store } = context;
+  const account = readBankAccounts(store, userId).find((each) => each.accountId === accountId);
+  if (!account) throw new Refusal('This bank account is not linked any more.');
+  if (!account.connectionActive) throw new Refusal('Reconnect this bank before changing its settings.');
+  const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled } = setting;
+  if (configuredCard === null || typeof configuredCard === 'string') return configureCard(store, userId, accountId, configuredCard);
+  if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
+  if (typeof autoImportEnabled === 'boolean') return change(store, userId, accountId, 'auto_import', Number(autoImportEnabled));
+  if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
+  change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));
+  change(store, userId, accountId, 'next_sync_at', autoSyncEnabled ? nextSync(context.now()) : null);
+}
+
+type Column = 'configured_card' | 'timezone' | 'auto_sync' | 'auto_import' | 'next_sync_at';
+
+function change(store: Store, userId: number, accountId: string, column: Column, value: string | number | null): void {
+  const { changes } = store.prepare(`UPDATE bank_accounts SET ${column} = ? WHERE user_id = ? AND id = ?`).run(value, userId, accountId);
+  if (changes === 0) throw new Refusal('This bank account is not linked any more.');
+}
+
+function knownTimezone(name: string): string {
+  try {
+    return Intl.DateTimeFormat('en-GB', { timeZone: name }).resolvedOptions().timeZone;
+  } catch {
+    throw new Refusal('This time zone is not known.');
+  }
+}
+
+function toAccount(store: Store, userId: number, row: AccountRow): BankAccount {
+  const amount = row.balance === null ? [] : [{ balanceAmount: { amount: fromPence(row.balance).toFixed(2), currency: row.currency } }];
+  return {
+    accountId: row.id,
+    institutionId: row.institution_id,
+    institutionName: row.institution_name,
+    configuredCard: row.configured_card,
+    connectionActive: row.connection_state === 'connected',
+    autoSyncEnabled: row.auto_sync === 1,
+    autoImportEnabled: row.auto_import === 1,
+    nextSyncAt: row.next_sync_at,
+    timezone: row.timezone,
+    connectionEndsAt: row.ends_at,
+    ...describeRecords(store, userId, row.id),
+    ...(row.last_status ? { latestSync: { status: row.last_status } } : {}),
+    balance: { balances: amount },
+    quotas: { transactions: { lastSuccessAt: row.last_success_at } },
+  };
+}
+
+function describeRecords(store: Store, userId: number, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
+  const counts = store
+    .prepare('SELECT import_state AS state, count(*) AS count FROM bank_records WHERE user_id = ? AND account_id = ? GROUP BY import_state')
+    .all(userId, accountId) as { state: string; count: number }[];
+  const waiting = store
+    .prepare(
+      `SELECT import_id, import_state FROM bank_records
+       WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') ORDER BY import_id`,
+    )
+    .raw()
+    .all(userId, accountId);
+  return {
+    counts: Object.fromEntries(counts.map(({ state, count }) => [state, count])),
+    reviewKey: waiting.length === 0 ? '' : createHash('sha256').update(JSON.stringify(waiting)).digest('hex'),
+  };
+}

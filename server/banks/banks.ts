@@ -1,0 +1,93 @@
+import { readConfig } from '#server/accounts/config';
+import type { Field } from '#server/core/context';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import type { Fields } from '#server/core/routes';
+import { changeBankAccount, readBankAccounts } from './accounts';
+import { BankConnections, type BankConnection } from './connections';
+import { consentRoutes } from './sandbox/consentRoutes';
+import { BankSandbox, sandboxMigrations } from './sandbox/sandbox';
+import { syncDueAccounts } from './sync';
+import { bankMigrations } from './tables';
+
+const LOOK_EVERY_MS = 60_000;
+
+/** Banks that the user has linked, and what they show. */
+export const banks: Field = {
+  name: 'banks',
+  migrations: [...bankMigrations, ...sandboxMigrations],
+  routes(routes, context) {
+    const { store } = context;
+    const sandbox = new BankSandbox(context);
+    const connections = new BankConnections(context, sandbox);
+    consentRoutes(routes.server, sandbox, (consentId) => connections.settle(consentId));
+
+    routes.read('/goCardless/institutions', async ({ user }) => {
+      const offered = await sandbox.institutions(readConfig(store, user.id).region ?? 'United Kingdom');
+      return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
+    });
+
+    routes.read('/goCardless/getBanks', ({ user }) => ({
+      ...describeConnections(connections.list(user.id)),
+      resourceVersions: context.changes.versions(user.id),
+    }));
+
+    routes.task('/goCardless/createRequisition', async ({ user, body }) => {
+      const { id, link, resourceVersions } = await connections.start(user.id, textOf(body.bank), textOf(body.connectionId));
+      return { status: 'pending', connectionId: id, link, resourceVersions };
+    });
+
+    routes.task('/goCardless/cancel', async ({ user, body }) => {
+      const connection = choose(connections.list(user.id), body, ({ state }) => state === 'pending');
+      return { resourceVersions: await connections.cancel(connection) };
+    });
+
+    routes.task('/goCardless/revoke', async ({ user, body }) => {
+      const connection = choose(connections.list(user.id), body, ({ state }) => state !== 'pending');
+      return { resourceVersions: await connections.revoke(connection) };
+    });
+
+    routes.stream('/goCardless/events/bank-connections', ({ user }, reply) => context.streams.open(reply, user, 'banks'));
+
+    routes.read('/api/bank-sync/status', ({ user }) => ({ accounts: readBankAccounts(store, user.id) }));
+
+    routes.write('/api/bank-sync/accounts/:accountId', ({ user, body, params }, raise) => {
+      const { accountId = '' } = params;
+      changeBankAccount(context, user.id, accountId, body);
+      raise('bankSync');
+      return { account: readBankAccounts(store, user.id).find((account) => account.accountId === accountId) };
+    });
+
+    const look = setInterval(() => {
+      connections
+        .settleOverdue()
+        .then(() => syncDueAccounts(context, sandbox))
+        .catch((error: unknown) => console.error('The banks could not be looked at:', error));
+    }, LOOK_EVERY_MS);
+    look.unref();
+    routes.server.addHook('onClose', async () => clearInterval(look));
+  },
+};
+
+type Group = 'connected' | 'pending' | 'attention';
+
+/** The client's three lists; every connection stands in exactly one. */
+function describeConnections(all: readonly BankConnection[]): Record<Group, Fields[]> {
+  const groups: Record<Group, Fields[]> = { connected: [], pending: [], attention: [] };
+  for (const { id, name, institutionId, accountIds, state, status, link } of all) {
+    const record = { connectionId: id, name, bank: institutionId, id: accountIds };
+    if (state === 'connected') groups.connected.push(record);
+    if (state === 'pending') groups.pending.push({ ...record, link });
+    if (state === 'attention') groups.attention.push({ ...record, status, renewalPending: all.some(({ renews }) => renews === id) });
+  }
+  return groups;
+}
+
+/** Finds the connection a client means. Without an id, bank and name have to leave no doubt. */
+function choose(all: readonly BankConnection[], body: Fields, fits: (connection: BankConnection) => boolean): BankConnection {
+  const id = textOf(body.connectionId).toLowerCase();
+  const meant = all.filter(fits).filter((each) => (id ? each.id === id : each.institutionId === body.bank && each.name === body.name));
+  const [connection] = meant;
+  if (!connection || meant.length > 1) throw new Refusal('This bank connection is no longer there. Refresh your connections.');
+  return connection;
+}

@@ -1,0 +1,190 @@
+import { randomUUID } from 'node:crypto';
+import { readConfig } from '#server/accounts/config';
+import type { ServerContext } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
+import { keyedHash } from '#server/core/secrets';
+import type { BankAggregator } from './aggregator';
+import { attachAccounts, dropAccounts } from './accounts';
+import { historyStart, syncAccount } from './sync';
+
+const MOST_CONNECTIONS = 5;
+
+export type Outcome = 'cancelled' | 'connected' | 'expired' | 'failed' | 'missing';
+
+export interface BankConnection {
+  id: string;
+  userId: number;
+  institutionId: string;
+  name: string;
+  /** Which of the client's three lists it stands in. */
+  state: 'pending' | 'connected' | 'attention';
+  /** Why it needs attention. */
+  status: string;
+  consentId: string;
+  link: string;
+  /** The connection that this one takes the place of when it succeeds. */
+  renews: string | null;
+  accountIds: string[];
+}
+
+/**
+ * The life of a bank connection: asked for, granted or not, later run out or
+ * ended. A connection leaves one list and enters the next in one step, for
+ * clients take an id in no list as cancelled.
+ */
+export class BankConnections {
+  constructor(
+    private readonly context: ServerContext,
+    private readonly aggregator: BankAggregator,
+  ) {}
+
+  list(userId: number): BankConnection[] {
+    return this.context.store.prepare(`${SELECT} WHERE user_id = ? ORDER BY created_at, id`).all(userId).map(toConnection);
+  }
+
+  /** Asks the bank for consent and answers with the page where the user gives it. */
+  async start(userId: number, institutionId: string, reconnects: string): Promise<BankConnection & { resourceVersions: object }> {
+    const region = readConfig(this.context.store, userId).region ?? 'United Kingdom';
+    const institution = (await this.aggregator.institutions(region))?.find(({ id }) => id === institutionId);
+    if (!institution) throw refusal('This bank can not be linked from your region.');
+    const renewed = this.checkStart(userId, institutionId, reconnects);
+
+    const reference = keyedHash(this.context.secret, 'bank-user', userId);
+    const consent = await this.aggregator.requestConsent(institutionId, { reference, region });
+    const connection: BankConnection = {
+      id: randomUUID(),
+      userId,
+      institutionId,
+      name: institution.name,
+      state: 'pending',
+      status: 'pending',
+      consentId: consent.id,
+      link: consent.link,
+      renews: renewed?.id ?? null,
+      accountIds: [],
+    };
+    try {
+      const { resourceVersions } = this.context.changes.commit(userId, (raise) => {
+        this.checkStart(userId, institutionId, reconnects);
+        this.insert(connection);
+        raise('banks', 'bankSync');
+      });
+      return { ...connection, resourceVersions };
+    } catch (error) {
+      await this.aggregator.endConsent(consent.id);
+      throw error;
+    }
+  }
+
+  /** Withdraws a question that is still open. */
+  async cancel(connection: BankConnection): Promise<object> {
+    await this.aggregator.endConsent(connection.consentId);
+    return this.context.changes.commit(connection.userId, (raise) => {
+      this.remove(connection.id);
+      raise('banks', 'bankSync');
+    }).resourceVersions;
+  }
+
+  /** Ends access to a bank. What came from it stays in the ledger. */
+  async revoke(connection: BankConnection): Promise<object> {
+    await this.aggregator.endConsent(connection.consentId);
+    return this.context.changes.commit(connection.userId, (raise) => {
+      dropAccounts(this.context.store, connection.id);
+      this.remove(connection.id);
+      raise('banks', 'bankSync');
+    }).resourceVersions;
+  }
+
+  /** Brings a connection to where its consent is, and tells the user's windows. */
+  async settle(consentId: string): Promise<void> {
+    const consent = await this.aggregator.readConsent(consentId);
+    const connection = this.findByConsent(consentId);
+    if (!connection) return;
+    if (connection.state === 'pending' && consent.state === 'granted') {
+      const accounts = await Promise.all(
+        consent.accounts.map(async (account) => ({ ...account, ...(await this.aggregator.readAccount(account.id, historyStart(this.context.now()))) })),
+      );
+      this.change(connection, 'connected', () => {
+        const { store } = this.context;
+        store
+          .prepare("UPDATE bank_connections SET state = 'connected', status = 'connected', ends_at = ? WHERE id = ?")
+          .run(consent.endsAt.toISOString(), connection.id);
+        attachAccounts(this.context, connection, accounts);
+        for (const account of accounts) syncAccount(this.context, connection.userId, account.id, account);
+        if (connection.renews) {
+          dropAccounts(store, connection.renews);
+          this.remove(connection.renews);
+        }
+      });
+    }
+    if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
+      this.change(connection, 'cancelled', () => this.remove(connection.id));
+    if (connection.state === 'connected' && consent.state !== 'granted')
+      this.change(connection, 'expired', () => {
+        this.context.store.prepare("UPDATE bank_connections SET state = 'attention', status = 'expired' WHERE id = ?").run(connection.id);
+      });
+  }
+
+  /** Consents run out, and questions go unanswered, without anybody saying so. */
+  async settleOverdue(): Promise<void> {
+    const overdue = this.context.store
+      .prepare("SELECT consent_id FROM bank_connections WHERE state = 'pending' OR (state = 'connected' AND ends_at <= ?)")
+      .pluck()
+      .all(this.context.now().toISOString()) as string[];
+    for (const consentId of overdue) await this.settle(consentId);
+  }
+
+  private change(connection: BankConnection, outcome: Outcome, work: () => void): void {
+    const { result, resourceVersions } = this.context.changes.commit(connection.userId, (raise) => {
+      // The bank was asked meanwhile, and the user may have cancelled.
+      if (this.findByConsent(connection.consentId)?.state !== connection.state) return false;
+      work();
+      raise('banks', 'bankSync');
+      return true;
+    });
+    if (!result) return;
+    const update = { connectionId: connection.id, status: outcome, institutionName: connection.name, resourceVersions };
+    this.context.streams.send(connection.userId, 'banks', 'gocardless', update);
+  }
+
+  /** Refuses what may not start; answers with the lost connection that a new one takes the place of. */
+  private checkStart(userId: number, institutionId: string, reconnects: string): BankConnection | undefined {
+    const connections = this.list(userId);
+    const active = connections.filter(({ state }) => state !== 'attention');
+    if (active.length >= MOST_CONNECTIONS) throw refusal('You can link up to five banks. Disconnect one to add another.');
+    if (active.some((connection) => connection.institutionId === institutionId)) throw refusal('This bank is already linked or waiting for approval.');
+    const lost = connections.filter((connection) => connection.institutionId === institutionId);
+    if (reconnects && !lost.some(({ id }) => id === reconnects)) throw refusal('This connection no longer exists. Link the bank anew.');
+    return lost[0];
+  }
+
+  private findByConsent(consentId: string): BankConnection | undefined {
+    return this.context.store.prepare(`${SELECT} WHERE consent_id = ?`).all(consentId).map(toConnection)[0];
+  }
+
+  private insert(connection: BankConnection): void {
+    this.context.store
+      .prepare(
+        `INSERT INTO bank_connections (id, user_id, institution_id, name, state, status, consent_id, link, renews, created_at)
+         VALUES (@id, @userId, @institutionId, @name, @state, @status, @consentId, @link, @renews, @createdAt)`,
+      )
+      .run({ ...connection, accountIds: null, createdAt: this.context.now().toISOString() });
+  }
+
+  private remove(id: string): void {
+    this.context.store.prepare('DELETE FROM bank_connections WHERE id = ?').run(id);
+  }
+}
+
+const SELECT = `SELECT id, user_id AS userId, institution_id AS institutionId, name, state, status, consent_id AS consentId, link, renews,
+                       (SELECT json_group_array(id) FROM bank_accounts WHERE connection_id = bank_connections.id) AS accountIds
+                FROM bank_connections`;
+
+function toConnection(row: unknown): BankConnection {
+  const connection = row as Omit<BankConnection, 'accountIds'> & { accountIds: string };
+  return { ...connection, accountIds: JSON.parse(connection.accountIds) };
+}
+
+function refusal(detail: string): Refusal {
+  return new Refusal(detail, { error: { detail } });
+}

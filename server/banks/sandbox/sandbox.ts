@@ -1,0 +1,116 @@
+import { currencies } from '#domain/currencies';
+import { institutions } from '#domain/institutions';
+import type { Pence } from '#domain/money';
+import type { ServerContext } from '#server/core/context';
+import type { Migration } from '#server/core/database';
+import { keyedHash, randomToken } from '#server/core/secrets';
+import { apiOrigin } from '#settings';
+import type { BankAggregator, BankTransaction, Consent, GrantedAccount, IsoDate } from '../aggregator';
+import { paymentsOf, type AccountKind } from './payments';
+
+const DAY_MS = 86_400_000;
+const CONSENT_DAYS = 90;
+/** A question nobody answers for a day is withdrawn. */
+const QUESTION_DAYS = 1;
+
+/** Accounts open with this much on this day. */
+const FIRST_BALANCES: Record<AccountKind, Pence> = { current: 240_000, savings: 850_000, card: 0 };
+const FIRST_DAY = '2026-01-01';
+
+export const sandboxMigrations: Migration[] = [
+  {
+    name: 'bank-sandbox-1',
+    sql: `CREATE TABLE sandbox_consents (
+            id TEXT PRIMARY KEY,
+            institution_id TEXT NOT NULL,
+            user_reference TEXT NOT NULL,
+            currency TEXT NOT NULL,
+            state TEXT NOT NULL DEFAULT 'pending',
+            accounts TEXT NOT NULL DEFAULT '[]',
+            ends_at INTEGER NOT NULL
+          ) STRICT;`,
+  },
+];
+
+const EUROPEAN = ['N26 Bank', 'Revolut', 'Wise', 'PayPal', 'Santander', 'BBVA', 'Triodos Bank', 'American Express'];
+const CARD_ISSUER = /\bcard\b|Barclaycard|American Express|Capital One|MBNA|Vanquis/;
+
+/** Plays the aggregator and all its banks, so that every screen can be used without one. */
+export class BankSandbox implements BankAggregator {
+  constructor(private readonly context: ServerContext) {}
+
+  async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
+    const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
+    if (country === 'UK') return institutions;
+    return country === 'EU' ? institutions.filter(({ name }) => EUROPEAN.includes(name)) : null;
+  }
+
+  async requestConsent(institutionId: string, user: { reference: string; region: string }): Promise<{ id: string; link: string }> {
+    const id = randomToken();
+    this.context.store
+      .prepare('INSERT INTO sandbox_consents (id, institution_id, user_reference, currency, ends_at) VALUES (?, ?, ?, ?, ?)')
+      .run(id, institutionId, user.reference, currencies[user.region]?.CODE ?? 'GBP', this.now() + QUESTION_DAYS * DAY_MS);
+    return { id, link: `${apiOrigin}/consent/banks/${id}` };
+  }
+
+  async readConsent(id: string): Promise<Consent> {
+    const row = this.find(id);
+    if (!row || row.state === 'refused') return { state: 'refused' };
+    const isOver = row.ends_at <= this.now();
+    if (row.state === 'pending') return { state: isOver ? 'refused' : 'pending' };
+    if (row.state === 'ended' || isOver) return { state: 'ended' };
+    return { state: 'granted', endsAt: new Date(row.ends_at), accounts: JSON.parse(row.accounts) as GrantedAccount[] };
+  }
+
+  async endConsent(id: string): Promise<void> {
+    this.context.store.prepare("UPDATE sandbox_consents SET state = iif(state = 'pending', 'refused', 'ended') WHERE id = ?").run(id);
+  }
+
+  async readAccount(accountId: string, since: IsoDate): Promise<{ balance: Pence; transactions: BankTransaction[] }> {
+    const kind = accountId.split('-')[0] as AccountKind;
+    const payments = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.context.now());
+    return {
+      balance: payments.reduce((sum, { amount, valuedOn }) => (valuedOn < FIRST_DAY ? sum : sum + amount), FIRST_BALANCES[kind]),
+      transactions: payments.filter((payment) => payment.valuedOn >= since),
+    };
+  }
+
+  /** What the bank shows its customer when it asks for consent. */
+  question(id: string): { institution: string; logo: string; accounts: GrantedAccount[]; state: string } | null {
+    const row = this.find(id);
+    const institution = institutions.find((each) => each.id === row?.institution_id);
+    if (!row || !institution) return null;
+    const kinds: AccountKind[] = CARD_ISSUER.test(institution.name) ? ['card'] : ['current', 'savings'];
+    const names: Record<AccountKind, string> = { current: 'Current account', savings: 'Savings account', card: 'Credit card' };
+    const accounts = kinds.map((kind) => ({
+      // The same account is met again at the next consent.
+      id: `${kind}-${keyedHash(this.context.secret, 'sandbox-account', row.user_reference, row.institution_id, kind).slice(0, 24)}`,
+      name: names[kind],
+      currency: row.currency,
+    }));
+    return { institution: institution.name, logo: institution.logo, accounts, state: row.state };
+  }
+
+  grant(id: string, accounts: readonly GrantedAccount[]): void {
+    this.context.store
+      .prepare("UPDATE sandbox_consents SET state = 'granted', accounts = ?, ends_at = ? WHERE id = ? AND state = 'pending'")
+      .run(JSON.stringify(accounts), this.now() + CONSENT_DAYS * DAY_MS, id);
+  }
+
+  private now(): number {
+    return this.context.now().getTime();
+  }
+
+  private find(id: string): ConsentRow | undefined {
+    return this.context.store.prepare('SELECT * FROM sandbox_consents WHERE id = ?').get(id) as ConsentRow | undefined;
+  }
+}
+
+interface ConsentRow {
+  institution_id: string;
+  user_reference: string;
+  currency: string;
+  state: 'pending' | 'granted' | 'refused' | 'ended';
+  accounts: string;
+  ends_at: number;
+}

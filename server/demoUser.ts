@@ -1,0 +1,26 @@
+import { settings } from '#settings';
+import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
+import { addUser, findUser } from '#server/accounts/users';
+import type { ServerContext } from '#server/core/context';
+import { seedDemo } from '#server/demo/seed';
+
+const NAME = 'Demo';
+
+/** A user with two years of data, and the cookies by which this computer signs in as them. Nobody knows a password. */
+export function openDemoUser(context: ServerContext): object[] {
+  const user = findUser(context, { username: NAME }) ?? addDemoUser(context);
+  const token = addTrust(context, user.id, null);
+  const attributes = { domain: settings.apiHost, path: '/', hostOnly: true, secure: true, httpOnly: true, sameSite: 'none' };
+  const expires = Math.floor(Date.now() / 1000) + TRUST_SECONDS;
+  return [
+    { name: 'lumeto_trust_token', value: token, ...attributes, expires },
+    { name: 'lumeto_trust_user', value: String(user.id), ...attributes, expires },
+  ];
+}
+
+function addDemoUser(context: ServerContext): { id: number } {
+  const user = addUser(context, { username: NAME, email: 'demo@example.org', passwordHash: '', emailVerified: true });
+  context.store.prepare('UPDATE users SET has_onboarded = 1, has_seen_intro = 1 WHERE id = ?').run(user.id);
+  seedDemo(context, user.id);
+  return user;
+}
