@@ -2,6 +2,7 @@ import { accounts } from './accounts/accounts';
 import { config } from './accounts/config';
 import { activity } from './activity/activityLog';
 import { banks } from './banks/banks';
+import { consentPages } from './consent/page';
 import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
 import { ledger } from './ledger/ledger';
@@ -28,4 +29,5 @@ export const fields: readonly Field[] = [
   loans,
   brokerage,
   banks,
+  consentPages,
 ];

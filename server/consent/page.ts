@@ -1,4 +1,9 @@
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
 import type { FastifyReply } from 'fastify';
+import type { Field } from '#server/core/context';
+
+const FONT = '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2';
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
@@ -7,6 +12,7 @@ export function escapeText(text: string): string {
 }
 
 const style = `
+  @font-face { font-family: 'Inter Variable'; src: url(/consent/inter.woff2) format('woff2'); font-weight: 100 900; font-display: swap }
   :root { color-scheme: light dark; --back: #fff; --text: #1a1c1e; --muted: #606872; --line: rgb(37 43 51 / .1); --soft: rgb(37 43 51 / .06); --blue: #2169b5 }
   @media (prefers-color-scheme: dark) {
     :root { --back: #000; --text: #fff; --muted: #8f9393; --line: rgb(241 238 243 / .1); --soft: rgb(241 238 243 / .08); --blue: #3d9eff }
@@ -15,7 +21,7 @@ const style = `
   body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 24px; background: var(--back); color: var(--text);
          font: 400 14px/20px 'Inter Variable', Inter, system-ui, sans-serif }
   main { width: 100%; max-width: 380px }
-  .brand { font-size: 12px; font-weight: 600; letter-spacing: .35em; margin: 0 0 48px }
+  p.brand { color: var(--text); font-size: 12px; font-weight: 600; letter-spacing: .35em; margin: 0 0 48px }
   .logo { width: 40px; height: 40px; border-radius: 9px; display: block; margin-bottom: 16px }
   h1 { font-size: 24px; line-height: 30px; font-weight: 500; letter-spacing: -.02em; margin: 0 0 8px; text-wrap: balance }
   p { margin: 0 0 16px; color: var(--muted) }
@@ -25,7 +31,7 @@ const style = `
   label span { margin-left: auto; color: var(--muted); font-variant-numeric: tabular-nums }
   input { width: 16px; height: 16px; margin: 0; accent-color: var(--blue) }
   .buttons { display: flex; gap: 8px; margin-top: 24px }
-  button { flex: 1; height: 40px; border: 0; border-radius: 9px; font: 600 14px/20px inherit; font-family: inherit; cursor: pointer;
+  button { flex: 1; height: 40px; border: 0; border-radius: 9px; font: inherit; font-weight: 600; cursor: pointer;
            background: var(--soft); color: var(--text); transition: opacity .12s }
   button.primary { background: var(--text); color: var(--back) }
   button:hover { opacity: .85 }
@@ -39,7 +45,7 @@ export function sendPage(reply: FastifyReply, title: string, body: string): Fast
     .headers({
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy':
-        "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
+        "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; font-src 'self'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
       'referrer-policy': 'no-referrer',
       'cache-control': 'no-store',
     })
@@ -55,3 +61,15 @@ ${body}
 </main>
 </html>`);
 }
+
+/** What the pages need beside their own text. */
+export const consentPages: Field = {
+  name: 'consentPages',
+  migrations: [],
+  routes({ server }) {
+    server.get('/consent/inter.woff2', async (_request, reply) => {
+      const font = await readFile(createRequire(import.meta.url).resolve(FONT));
+      return reply.headers({ 'content-type': 'font/woff2', 'cache-control': 'max-age=86400' }).send(font);
+    });
+  },
+};
