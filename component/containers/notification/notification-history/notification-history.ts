@@ -1,0 +1,136 @@
+import { Container } from '#core/container';
+import { UiElement } from '#core/element';
+import { EventBus, type Remover } from '#core/eventBus';
+import { UiEvents } from '#core/uiEvents';
+import type { NotificationEntry, NotificationHistoryState } from '../notificationRecords';
+import { NotificationTemplates } from './notificationTemplates';
+
+/** Both open the panel themselves, so a click on them is no click elsewhere. */
+const openers = '#openNotifications, #notificationToastHistory';
+const loadingText = 'Loading notifications…';
+
+/** The side panel with everything that the user was told. */
+export class NotificationHistory extends Container {
+  static override readonly containerId = 'NotificationHistory';
+
+  private isOpen = false;
+  private entries: readonly NotificationEntry[] = [];
+  private renderedEntries: string | null = null;
+  /** While open: what the user had not read when it opened, and what has come since. */
+  private readonly newEntryIds = new Set<string>();
+  private returnFocus: Element | null = null;
+  private subscriptions: Remover[] = [];
+
+  private get panel(): HTMLElement | null {
+    return document.getElementById('notificationHistory');
+  }
+
+  override onInit(): void {
+    this.subscriptions = [
+      EventBus.subscribe('Notification:HistoryChanged', (state) => this.render(state)),
+      EventBus.subscribe('Notification:ToggleHistory', () => (this.isOpen ? this.close() : this.open())),
+      EventBus.subscribe('Notification:OpenHistory', () => this.open()),
+      EventBus.subscribe('Notification:CloseHistory', () => this.close(false)),
+    ];
+    UiEvents.onClick('#closeNotificationHistory', () => this.close());
+    UiEvents.onClick('#loadOlderNotifications', () => EventBus.emit('Notification:LoadMore'));
+    UiEvents.onClick('#retryNotificationHistory', () => EventBus.emit('Notification:Refresh'));
+    UiEvents.onClick('#clearOlderNotifications', () => EventBus.emit('Notification:ClearOlder', [...this.newEntryIds]));
+    UiEvents.onClick('#notificationHistory [data-notification-id]', (_event, button) =>
+      EventBus.emit('Notification:OpenEntry', button.dataset.notificationId ?? ''),
+    );
+    UiElement.onEventDo(document, 'click', 'NotificationHistory:outside', (event) => this.closeFromOutside(event));
+    UiElement.onEventDo(document, 'keydown', 'NotificationHistory:escape', (event) => this.closeByKey(event));
+    this.render(EventBus.get('Notification:HistoryChanged'));
+  }
+
+  override onDestroy(): void {
+    this.close(false);
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+    UiElement.offEventDo(document, 'click', 'NotificationHistory:outside');
+    UiElement.offEventDo(document, 'keydown', 'NotificationHistory:escape');
+  }
+
+  private open(): void {
+    const { panel } = this;
+    if (this.isOpen || !panel) return;
+    this.returnFocus = document.activeElement;
+    for (const { id } of this.entries.filter((entry) => entry.unread)) this.newEntryIds.add(id);
+    this.isOpen = true;
+    panel.inert = false;
+    panel.ariaHidden = 'false';
+    panel.dataset.state = 'open';
+    EventBus.emit('Notification:DismissToast');
+    EventBus.emit('Notification:HistoryVisibility', true);
+    UiElement.getId('notificationHistoryScroll').scrollTop(0);
+    UiElement.getId('closeNotificationHistory').focus();
+  }
+
+  private close(movesFocus = true): void {
+    const { panel } = this;
+    if (!this.isOpen || !panel) return;
+    this.isOpen = false;
+    const target = document.getElementById('openNotifications') ?? this.returnFocus;
+    if (movesFocus && target instanceof HTMLElement) target.focus();
+    panel.inert = true;
+    panel.ariaHidden = 'true';
+    panel.dataset.state = 'closed';
+    this.newEntryIds.clear();
+    EventBus.emit('Notification:HistoryVisibility', false);
+  }
+
+  private closeFromOutside({ target }: MouseEvent): void {
+    // A click may have taken its own target out of the page, as "Clear All" does.
+    if (!(target instanceof Element) || !target.isConnected) return;
+    if (!this.panel?.contains(target) && !target.closest(openers)) this.close(false);
+  }
+
+  private closeByKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !this.isOpen) return;
+    event.preventDefault();
+    this.close();
+  }
+
+  private render(state?: NotificationHistoryState): void {
+    if (!state) return;
+    const known = new Set(this.entries.map(({ id }) => id));
+    if (this.isOpen) for (const { id, unread } of state.entries) if (unread && !known.has(id)) this.newEntryIds.add(id);
+    this.entries = state.entries;
+
+    const isNew = ({ id, unread }: NotificationEntry) => (this.isOpen ? this.newEntryIds.has(id) : unread);
+    const older = state.entries.filter((entry) => !isNew(entry));
+    this.renderEntries(state.entries.filter(isNew), older);
+    this.renderStatus(state);
+    const clearAll = document.getElementById('clearOlderNotifications') as HTMLButtonElement | null;
+    if (clearAll) clearAll.disabled = state.clearing || state.loading;
+  }
+
+  private renderEntries(newEntries: NotificationEntry[], olderEntries: NotificationEntry[]): void {
+    const markup = NotificationTemplates.groups(newEntries, olderEntries).text;
+    if (markup === this.renderedEntries) return;
+    this.renderedEntries = markup;
+    UiElement.getId('notificationHistoryEntries').html(markup);
+  }
+
+  private renderStatus({ entries, historyLoaded, loading, nextCursor, syncError }: NotificationHistoryState): void {
+    const isEmpty = entries.length === 0;
+    const isFirstLoad = !historyLoaded && (loading || (isEmpty && !syncError));
+    const status = isFirstLoad ? loadingText : syncError;
+    const show = (id: string, isShown: boolean) => {
+      const element = document.getElementById(id);
+      if (element) element.hidden = !isShown;
+    };
+    show('notificationHistoryStatus', status !== '');
+    show('retryNotificationHistory', syncError !== '' && !loading);
+    show('notificationHistoryEmpty', historyLoaded && status === '' && isEmpty);
+    show('loadOlderNotifications', nextCursor !== '');
+    UiElement.getId('notificationHistoryStatusMessage').text(status);
+
+    const count = `${entries.length} ${entries.length === 1 ? 'notification' : 'notifications'}`;
+    const title = document.getElementById('notificationHistoryTitle');
+    const text = !historyLoaded && isEmpty ? 'Notifications' : count;
+    if (title && title.textContent !== text) title.textContent = text;
+    const loadOlder = document.getElementById('loadOlderNotifications') as HTMLButtonElement | null;
+    if (loadOlder) loadOlder.disabled = loading;
+  }
+}

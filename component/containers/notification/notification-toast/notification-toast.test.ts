@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { EventBus } from '#core/eventBus';
+import { type ToastRequest, normalisePayload } from '../notificationRecords';
+import { NotificationToast } from './notification-toast';
+import page from './notification-toast.html?raw';
+
+let container: NotificationToast;
+let removers: (() => void)[];
+let heard: [string, unknown][];
+
+const element = (part = '') => document.getElementById(`notificationToast${part}`)!;
+const isShown = () => element().classList.contains('is-visible');
+const show = (request: Partial<ToastRequest> = {}) => EventBus.emit('Notification:Toast', { ...normalisePayload({ title: 'Saved' }), id: 'n1', ...request });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  document.body.innerHTML = page;
+  heard = [];
+  removers = ['Notification:DismissEntry', 'LinkedBank:RenewAccess'].map((topic) => EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])));
+  container = new NotificationToast(document.body);
+  container.onInit();
+});
+
+afterEach(() => {
+  container.onDestroy();
+  removers.forEach((remove) => remove());
+  vi.useRealTimers();
+});
+
+test('time does not count while the user looks at it', () => {
+  show();
+  vi.advanceTimersByTime(3000);
+  element().dispatchEvent(new PointerEvent('pointerenter'));
+  vi.advanceTimersByTime(20_000);
+  element().dispatchEvent(new PointerEvent('pointerleave'));
+  vi.advanceTimersByTime(2100);
+  expect(isShown()).toBe(true);
+  vi.advanceTimersByTime(100);
+  expect([isShown(), element().inert]).toEqual([false, true]);
+});
+
+test('a newer toast has all of its own time, and one without a time stays', () => {
+  show();
+  vi.advanceTimersByTime(5000);
+  show({ tone: 'error', eyebrow: 'Error', title: 'Second' });
+  vi.advanceTimersByTime(5000);
+  expect([isShown(), element('Title').textContent, element().role, element('Eyebrow').hidden]).toEqual([true, 'Second', 'alert', true]);
+  show({ duration: 0 });
+  vi.advanceTimersByTime(600_000);
+  element('Dismiss').click();
+  expect([isShown(), heard]).toEqual([false, [['Notification:DismissEntry', 'n1']]]);
+});
+
+test('the loading screen holds toasts back, and only the last one follows', () => {
+  EventBus.set('Loader:Active', true);
+  show({ title: 'First' });
+  show({ title: 'Last' });
+  expect(isShown()).toBe(false);
+  EventBus.set('Loader:Active', false);
+  expect([isShown(), element('Title').textContent]).toEqual([true, 'Last']);
+});
+
+test('the action leads to what the notification is about', () => {
+  show({ actionEvent: 'LinkedBank:RenewAccess', actionLabel: 'Reconnect', sourceKey: 'bank-renewal:c1' });
+  element('Action').click();
+  expect(heard).toEqual([
+    ['Notification:DismissEntry', 'n1'],
+    ['LinkedBank:RenewAccess', { connectionId: 'c1', accountId: 'c1' }],
+  ]);
+});

@@ -1,0 +1,140 @@
+import { Container } from '#core/container';
+import { UiElement } from '#core/element';
+import { EventBus, type Remover } from '#core/eventBus';
+import { UiEvents } from '#core/uiEvents';
+import { type ToastRequest, sourceIds } from '../notificationRecords';
+
+const listenedTo = ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const;
+
+/**
+ * Shows one notification at a time. It stays for its duration, not counting the time in which the user points at it,
+ * has the focus inside it or sees the loading screen.
+ */
+export class NotificationToast extends Container {
+  static override readonly containerId = 'NotificationToast';
+
+  private hideTimer: number | null = null;
+  private hideStartedAt = 0;
+  private remainingDuration = 0;
+  private isPersistent = false;
+  private isHovering = false;
+  private isFocused = false;
+  private shown: ToastRequest | null = null;
+  /** Waits until the loading screen has gone. */
+  private pendingToast: ToastRequest | null = null;
+  private subscriptions: Remover[] = [];
+
+  private get toast(): HTMLElement | null {
+    return document.getElementById('notificationToast');
+  }
+
+  override onInit(): void {
+    this.subscriptions = [
+      EventBus.subscribe('Notification:Toast', (request) => this.show(request)),
+      EventBus.subscribe('Notification:DismissToast', () => this.hide()),
+      EventBus.subscribe('Loader:Active', (isActive) => this.followLoader(isActive)),
+    ];
+    UiEvents.onClick('#notificationToastAction', () => this.runAction());
+    UiEvents.onClick('#notificationToastDismiss', () => this.dismiss());
+    UiEvents.onClick('#notificationToastHistory', () => EventBus.emit('Notification:OpenHistory'));
+    for (const type of listenedTo) UiElement.onEventDo(this.toast, type, 'NotificationToast:attention', (event) => this.followAttention(event));
+  }
+
+  override onDestroy(): void {
+    this.pause();
+    this.pendingToast = null;
+    for (const type of listenedTo) UiElement.offEventDo(this.toast, type, 'NotificationToast:attention');
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+  }
+
+  private show(request: ToastRequest): void {
+    if (EventBus.get('Loader:Active') === true) {
+      this.pendingToast = request;
+      return;
+    }
+    const { toast } = this;
+    if (!toast) return;
+    this.pause();
+    this.shown = request;
+    this.fill(toast, request);
+
+    toast.classList.remove('is-visible');
+    // Reading the layout makes the entrance start over for a toast that replaces another.
+    void toast.offsetWidth;
+    toast.classList.add('is-visible');
+
+    this.remainingDuration = request.duration;
+    this.isPersistent = request.duration === 0;
+    this.isHovering = toast.matches(':hover');
+    this.isFocused = toast.contains(document.activeElement);
+    this.resume();
+  }
+
+  private fill(toast: HTMLElement, { tone, eyebrow, title, message, actionEvent, actionLabel }: ToastRequest): void {
+    toast.dataset.tone = tone;
+    toast.inert = false;
+    toast.ariaHidden = 'false';
+    toast.role = tone === 'error' ? 'alert' : 'status';
+    toast.ariaLive = tone === 'error' ? 'assertive' : 'polite';
+
+    const texts = { Tone: tone, Eyebrow: eyebrow, Title: title, Message: message, Action: actionLabel };
+    for (const [name, text] of Object.entries(texts)) UiElement.getId(`notificationToast${name}`).text(text);
+    UiElement.getId('notificationToastEyebrow').el!.hidden = eyebrow.toLowerCase() === tone;
+    UiElement.getId('notificationToastAction').el!.hidden = !actionEvent;
+  }
+
+  private hide(): void {
+    this.pendingToast = null;
+    this.pause();
+    this.shown = null;
+    const { toast } = this;
+    if (!toast) return;
+    if (toast.contains(document.activeElement)) document.getElementById('openNotifications')?.focus();
+    toast.classList.remove('is-visible');
+    toast.ariaHidden = 'true';
+    toast.inert = true;
+  }
+
+  private dismiss(): void {
+    const id = this.shown?.id;
+    this.hide();
+    if (id) EventBus.emit('Notification:DismissEntry', id);
+  }
+
+  private runAction(): void {
+    const { actionEvent, sourceKey } = this.shown ?? {};
+    this.dismiss();
+    if (actionEvent) EventBus.emit<string>(actionEvent, sourceIds(sourceKey));
+  }
+
+  private followLoader(isActive: boolean): void {
+    if (isActive) return this.pause();
+    const waiting = this.pendingToast;
+    this.pendingToast = null;
+    if (waiting) this.show(waiting);
+    else this.resume();
+  }
+
+  private followAttention(event: PointerEvent | FocusEvent): void {
+    const isInside = event.relatedTarget instanceof Node && Boolean(this.toast?.contains(event.relatedTarget));
+    if (event.type === 'pointerenter') this.isHovering = true;
+    else if (event.type === 'pointerleave') this.isHovering = false;
+    else this.isFocused = event.type === 'focusin' || isInside;
+    if (this.isHovering || this.isFocused) this.pause();
+    else this.resume();
+  }
+
+  private resume(): void {
+    const isWatched = this.isHovering || this.isFocused || EventBus.get('Loader:Active') === true;
+    if (!this.shown || this.isPersistent || isWatched || this.hideTimer !== null) return;
+    this.hideStartedAt = performance.now();
+    this.hideTimer = window.setTimeout(() => this.hide(), this.remainingDuration);
+  }
+
+  private pause(): void {
+    if (this.hideTimer === null) return;
+    window.clearTimeout(this.hideTimer);
+    this.hideTimer = null;
+    this.remainingDuration = Math.max(0, this.remainingDuration - (performance.now() - this.hideStartedAt));
+  }
+}
