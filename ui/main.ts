@@ -1,3 +1,5 @@
+import { initAppearance } from '#core/appearance';
 import { bootRenderer } from './boot/boot';
 
+void initAppearance();
 void bootRenderer();

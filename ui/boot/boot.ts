@@ -6,12 +6,6 @@ import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry } from './containerRegistry';
 import { enterWorkspace, startServices } from './session';
 
-declare module '#core/eventBus' {
-  interface Topics {
-    'Login:Success': LoginPayload;
-  }
-}
-
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
   void warmFadeEngine();

@@ -1,33 +1,52 @@
-import type { Container, PollingTask } from '#core/container';
+import { Auth } from '#containers/auth/auth';
+import { NoConnection } from '#containers/no-connection/no-connection';
+import { Notification } from '#containers/notification/notification';
+import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
+import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
+import { ToolBar } from '#containers/tool-bar/tool-bar';
+import type { PollingTask } from '#core/container';
 import type { ContainerEntry } from '#core/containerHost';
-
-type Group = 'public' | 'safeGuard';
+import { LumetoService } from '#core/lumetoService';
+import { PortfolioRealtimeCoordinator } from '#core/portfolioRealtimeCoordinator';
+import { RealtimeCoordinator } from '#core/realtimeCoordinator';
 
 export interface PollEntry {
   poll: new () => PollingTask;
 }
 
 export interface ServiceEntry {
-  service: new () => Pick<Container, 'onInit'>;
+  service: new () => { onInit(): void | Promise<void> };
 }
 
-/** The public group loads before anyone signs in, the safeguarded one after; each in the order of its list. */
+interface Groups<Entry> {
+  /** For everybody, before anyone has signed in. */
+  public: Entry[];
+  /** For a signed-in user. */
+  safeGuard: Entry[];
+}
+
+const notificationGroup: ContainerEntry = {
+  container: Notification,
+  children: [{ container: NotificationHistory }, { container: NotificationToast }],
+};
+
+/** Everything the page loads, in this order. */
 export const ContainerRegistry = {
   containerGroups: {
-    public: [],
-    safeGuard: [],
-  } as Record<Group, ContainerEntry[]>,
+    public: [{ container: NoConnection }, { container: Auth }],
+    safeGuard: [notificationGroup, { container: ToolBar }],
+  } as Groups<ContainerEntry>,
 
   /** Takes the safeguarded group's place until the user has set up their workspace. */
-  onboardingGroup: [] as ContainerEntry[],
+  onboardingGroup: [notificationGroup, { container: ToolBar }] as ContainerEntry[],
 
   pollGroups: {
     public: [],
-    safeGuard: [],
-  } as Record<Group, PollEntry[]>,
+    safeGuard: [{ poll: RealtimeCoordinator }, { poll: PortfolioRealtimeCoordinator }],
+  } as Groups<PollEntry>,
 
   serviceGroups: {
-    public: [],
+    public: [{ service: LumetoService }],
     safeGuard: [],
-  } as Record<Group, ServiceEntry[]>,
+  } as Groups<ServiceEntry>,
 };

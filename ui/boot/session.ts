@@ -3,6 +3,8 @@ import { appVersion } from '#core/appVersion';
 import { loadContainers } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
+import { hydrateState } from '#core/hydration';
+import { InterfaceVisibility } from '#core/interfaceVisibility';
 import { tryStored } from '#core/storage';
 import { UserState } from '#core/userState';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
@@ -30,6 +32,7 @@ function announceWorkspace(): void {
 /** From a successful sign-in to the revealed workspace. */
 export async function enterWorkspace(reply: LoginPayload): Promise<void> {
   const payload = normaliseLoginPayload(reply);
+  document.body.classList.add('inWorkspace');
   tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
   if (!(await refreshState(payload, { removeLoader: false }))) return;
   await Loader.revealWorkspace();
@@ -40,10 +43,12 @@ export async function enterWorkspace(reply: LoginPayload): Promise<void> {
 export async function refreshState(reply: LoginPayload, { removeLoader = true } = {}): Promise<boolean> {
   const { hasOnboarded, hasSeenIntro, hasSeenMobileIntro } = normaliseLoginPayload(reply);
   if (hasOnboarded) {
+    await hydrateState();
     UserState.HAS_SEEN_INTRO = hasSeenIntro;
     UserState.HAS_SEEN_MOBILE_INTRO = Boolean(hasSeenMobileIntro);
     if (!(await loadContainers(ContainerRegistry.containerGroups.safeGuard))) return false;
     startPolls(ContainerRegistry.pollGroups.safeGuard);
+    InterfaceVisibility.init();
   } else {
     await wait(100);
     if (!(await loadContainers(ContainerRegistry.onboardingGroup))) return false;

@@ -1,0 +1,172 @@
+import { Calendar } from '#core/constants';
+import { Container } from '#core/container';
+import { UiElement } from '#core/element';
+import { EventBus } from '#core/eventBus';
+import { openExternalLink, stateFlag } from '#core/hostBridge';
+import { LumetoService } from '#core/lumetoService';
+import { titleCase } from '#core/markup';
+import { getStored } from '#core/storage';
+import { UiEvents } from '#core/uiEvents';
+import { settings } from '#settings';
+import { AuthAlert } from './authAlert';
+import { fill, typed, whileBusy, write } from './authFields';
+import { AuthPages, requestLoginWindow, switchPages } from './authPages';
+import { AutomaticSignIn } from './automaticSignIn';
+import { CodeStep } from './codeStep';
+import { EmailVerification } from './emailVerification';
+import { PasswordAutoFill } from './passwordAutoFill';
+import { PasswordReset } from './passwordReset';
+import { PendingVerification } from './pendingVerification';
+import { SignIn } from './signIn';
+import { signOut } from './signOut';
+import { SignUp } from './signUp';
+import type { AuthReply } from './signedIn';
+
+const termsAddress = `https://${settings.websiteHost}/legal/terms-and-conditions`;
+const eyes = { toggleViewPass: 'userPassword', toggleViewPassSignup: 'newPassword', toggleViewResetPass: 'resetPasswordInput' };
+
+function greeting(): string {
+  const part = Calendar.HOUR < 12 ? 'morning' : Calendar.HOUR < 18 ? 'afternoon' : 'evening';
+  const username = getStored('username');
+  return `Good ${part}${username ? `, ${titleCase(username)}` : ''}.`;
+}
+
+/** What a signed-out user sees: sign-in, sign-up, and the way back to a lost account. */
+export class Auth extends Container {
+  static override readonly containerId = 'Auth';
+
+  private readonly service = new LumetoService();
+  private readonly alert = new AuthAlert();
+  private readonly autoFill = new PasswordAutoFill(this.alert);
+  private readonly pending = new PendingVerification();
+  private readonly pages = new AuthPages(() => {
+    this.autoFill.outdate();
+    this.autoFill.hidePasswordAutoFill();
+    this.alert.close();
+  });
+
+  private readonly codeStep = new CodeStep(this.pages, this.alert);
+  private readonly verification = new EmailVerification(this.service, this.alert, this.pages, this.codeStep, this.pending);
+  private readonly reset = new PasswordReset(this.service, this.alert, this.pages, this.codeStep, this.pending);
+  private readonly showEmailVerificationStep = (reply: AuthReply, email?: string) =>
+    this.verification.showEmailVerificationStep(reply, email);
+
+  private readonly signIn = new SignIn(this.service, this.alert, this.pending, this.showEmailVerificationStep);
+  private readonly signUp = new SignUp(this.service, this.alert, this.pending, this.showEmailVerificationStep);
+  private readonly automatic = new AutomaticSignIn(
+    this.service,
+    {
+      chooseFirstPage: () => this.isNewUser(),
+      showAuthScreen: () => this.showAuthScreen(),
+      showAuthIssue: (text) => this.alert.showAuthIssue(text),
+      showEmailVerificationStep: this.showEmailVerificationStep,
+    },
+    this.pending,
+  );
+
+  constructor(private readonly host: HTMLElement) {
+    super(host);
+  }
+
+  override async onInit(): Promise<void> {
+    await this.isNewUser({ resize: false });
+    this.attachListeners();
+    void this.autoFill.setupPasswordAutoFill();
+  }
+
+  override afterInit(): void {
+    void this.automatic.autoLoginWhenOnline();
+  }
+
+  /** Somebody who has been here before starts at the sign-in page. */
+  private async isNewUser(options?: { resize: boolean }): Promise<void> {
+    const isKnown = ['username', 'email', 'userId'].some((key) => getStored(key));
+    const hasOnboarded = isKnown || (await stateFlag('auth.onboarded').catch(() => false)) === true;
+    this.pages.toggleUserForm(hasOnboarded ? 'login' : 'signup', options);
+  }
+
+  private showAuthScreen(): void {
+    requestLoginWindow().catch(() => console.warn('The sign-in window could not be resized.'));
+    write('welcomeMessage', greeting());
+    if (!typed('userEmail')) fill('userEmail', getStored('email') ?? '');
+    UiElement.getId('newUsername').setInputBehaviour('username');
+    for (const id of ['userEmail', 'forgotEmail', 'newEmail']) UiElement.getId(id).setInputBehaviour('email');
+    new UiElement(this.host).fadeIn(400, 'block', 0, () => this.pages.focusFirstField(), false);
+  }
+
+  private attachListeners(): void {
+    for (const [id, page] of Object.entries(switchPages)) UiEvents.onClick(`#${id}`, () => this.pages.toggleUserForm(page));
+    for (const [eye, field] of Object.entries(eyes)) UiEvents.onClick(`#${eye}`, () => this.togglePassword(eye, field));
+    UiEvents.onClick('#codeStepBackButton', () => this.handleCodeStepBack());
+    UiEvents.onClick('#codeStepResendButton', () => whileBusy('codeStepResendButton', () => this.handleCodeStepResend()));
+    UiEvents.onClick('#backToCodeEntry', () => this.pages.toggleUserForm('verify'));
+    UiEvents.onClick('#termsAgreementLink', (event) => this.openTerms(event));
+    UiEvents.onClick('#passwordAutoFill', () => this.autoFill.fillSavedPassword());
+    UiEvents.onClick('#logout', () => whileBusy('logout', () => this.logout()));
+
+    this.onSubmit('loginContainer', 'login', () => {
+      this.autoFill.outdate();
+      return this.signIn.login();
+    });
+    this.onSubmit('signupContainer', 'signup', () => this.signUp.signup());
+    this.onSubmit('forgotContainer', 'forgotPass', () => this.reset.requestPasswordReset());
+    this.onSubmit('verifyContainer', 'codeStepSubmitButton', () => this.submitCodeStep());
+    this.onSubmit('resetPasswordContainer', 'submitNewPassword', () => this.reset.completePasswordReset());
+    this.codeStep.inputs.attachListeners();
+    this.autoFill.attachListeners();
+  }
+
+  private onSubmit(formId: string, buttonId: string, work: () => Promise<void>): void {
+    document.getElementById(formId)?.addEventListener('submit', (event) => {
+      event.preventDefault();
+      void whileBusy(buttonId, work);
+    });
+  }
+
+  private get isResettingPassword(): boolean {
+    return this.codeStep.codeStepState.flow === 'password-reset';
+  }
+
+  private submitCodeStep(): Promise<void> {
+    return this.isResettingPassword ? this.reset.verifyPasswordResetCode() : this.verification.verifyEmailCode();
+  }
+
+  private handleCodeStepResend(): Promise<void> {
+    return this.isResettingPassword ? this.reset.resend() : this.verification.resendVerificationCode();
+  }
+
+  private handleCodeStepBack(): void {
+    const page = this.isResettingPassword ? 'forgot' : 'login';
+    if (page === 'login') this.pending.clear();
+    this.codeStep.close();
+    this.pages.toggleUserForm(page);
+  }
+
+  private togglePassword(eyeId: string, fieldId: string): void {
+    UiElement.getId(fieldId).inputToggleType('password', 'text');
+    const isShown = UiElement.getId(fieldId).attr('type') === 'text';
+    const eye = document.getElementById(eyeId);
+    if (!eye) return;
+    eye.ariaPressed = String(isShown);
+    eye.querySelector('i')?.setAttribute('class', isShown ? 'icon-eye' : 'icon-eye-off');
+  }
+
+  private openTerms(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    openExternalLink(termsAddress).catch(() => this.alert.showAuthIssue('The terms could not be opened. Please try again.'));
+  }
+
+  private async logout(): Promise<void> {
+    try {
+      await signOut(this.service);
+    } catch {
+      EventBus.emit('Notification:Show', {
+        tone: 'warning',
+        eyebrow: 'Account',
+        title: 'Not Logged Out',
+        message: 'Lumeto could not reach the server. Check your connection and try again.',
+      });
+    }
+  }
+}

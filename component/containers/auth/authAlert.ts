@@ -1,0 +1,49 @@
+import { UiElement } from '#core/element';
+
+const openMs = 5000;
+
+/** The one line that every message of the sign-in pages appears in, below the field that it is about. */
+export class AuthAlert {
+  private authAlertTimeout: number | undefined;
+  private authAlertFrame = 0;
+
+  /** A notice stands below the submit button. */
+  showAuthAlert(text: string): void {
+    this.open(text, [], false);
+  }
+
+  /** Rings the fields and says what is wrong with them; without fields, what went wrong. */
+  showAuthIssue(text: string, fieldIds: readonly string[] = []): void {
+    for (const id of fieldIds) UiElement.getId(id).invalidInput();
+    this.open(text, fieldIds, true);
+  }
+
+  close(): void {
+    window.clearTimeout(this.authAlertTimeout);
+    cancelAnimationFrame(this.authAlertFrame);
+    const line = document.getElementById('signupErrorAlert');
+    if (line) line.dataset.state = 'closed';
+    for (const anchor of document.querySelectorAll('.authForm .hasMessage')) anchor.classList.remove('hasMessage');
+    for (const form of document.querySelectorAll<HTMLElement>('.authForm')) form.style.removeProperty('--message-room');
+  }
+
+  private open(text: string, fieldIds: readonly string[], isIssue: boolean): void {
+    this.close();
+    const line = document.getElementById('signupErrorAlert');
+    if (!line || !text.trim()) return;
+    line.textContent = text.trim();
+    line.classList.toggle('isIssue', isIssue);
+    this.makeRoom(line, fieldIds.at(-1));
+    this.authAlertFrame = requestAnimationFrame(() => (line.dataset.state = 'open'));
+    this.authAlertTimeout = window.setTimeout(() => this.close(), openMs);
+  }
+
+  private makeRoom(line: HTMLElement, fieldId: string | undefined): void {
+    const form = document.querySelector<HTMLElement>('.authForm.isActive');
+    const field = fieldId && document.getElementById(fieldId)?.closest('.authField');
+    const anchor = field || form?.querySelector('[type=submit]');
+    if (!form || !anchor) return;
+    anchor.classList.add('hasMessage');
+    if (field) form.style.setProperty('--message-room', `${line.offsetHeight + 6}px`);
+  }
+}

@@ -1,0 +1,140 @@
+import { EventBus } from '#core/eventBus';
+import { getDeviceId, isOnline, readTrustState } from '#core/hostBridge';
+import type { LumetoService } from '#core/lumetoService';
+import { getStored } from '#core/storage';
+import type { PendingVerification } from './pendingVerification';
+import { completeSignIn, removeTokenCaches, ResumeFlags, type AuthReply } from './signedIn';
+import { wantsVerification } from './signIn';
+
+interface SessionResume {
+  success: boolean;
+  shouldFallbackToTrustedResume: boolean;
+  message: string;
+}
+
+interface TrustedDeviceResume {
+  /** False when nothing hints at a user of this device: nothing was sent. */
+  attempted: boolean;
+  /** True when the user has been taken to where they go on. */
+  handled: boolean;
+  success: boolean;
+}
+
+/** What the sign-in pages do when the user has to step in. */
+export interface SignInPages {
+  chooseFirstPage(options?: { resize: boolean }): Promise<void>;
+  showAuthScreen(): void;
+  showAuthIssue(text: string): void;
+  showEmailVerificationStep(reply: AuthReply, email?: string): void;
+}
+
+const storedUser = () => ({ username: getStored('username'), userId: getStored('userId') });
+
+/** Signs in without a password where it can: after a reload, or on a trusted device. */
+export class AutomaticSignIn {
+  private waitingForNetwork = false;
+  private hasAutoLoginRun = false;
+
+  constructor(
+    private readonly service: LumetoService,
+    private readonly pages: SignInPages,
+    private readonly pending: PendingVerification,
+  ) {
+    EventBus.subscribe('Network:Restored', () => {
+      if (this.waitingForNetwork) void this.autoLoginWhenOnline();
+    });
+  }
+
+  async autoLoginWhenOnline(): Promise<void> {
+    if (this.hasAutoLoginRun) return;
+    const status = document.body.dataset.network_status;
+    const online = status === 'online' || (status !== 'offline' && (await isOnline({ trustNavigatorState: false })));
+    if (this.hasAutoLoginRun) return;
+    if (!online) {
+      this.waitingForNetwork = true;
+      EventBus.emit('Network:Offline');
+      return;
+    }
+    this.waitingForNetwork = false;
+    this.hasAutoLoginRun = true;
+    requestAnimationFrame(() => void this.autoLogin());
+  }
+
+  private async autoLogin(): Promise<void> {
+    if (ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession')) return this.autoLoginAfterReload();
+    const { attempted, handled } = await this.attemptTrustedDeviceResume();
+    if (!attempted) this.pages.showAuthScreen();
+    else if (!handled) this.failedAutoLogin('Auto sign-in was unsuccessful. Please log in again.');
+  }
+
+  private async autoLoginAfterReload(): Promise<void> {
+    const session = await this.resumeCookieSession();
+    if (session.success) return;
+    if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume()).handled) return;
+    await this.pages.chooseFirstPage();
+    this.pages.showAuthScreen();
+    this.pages.showAuthIssue(session.message);
+  }
+
+  private failedAutoLogin(message: string): void {
+    this.pending.clear();
+    removeTokenCaches();
+    ResumeFlags.clear('settingsReload', 'activeSession');
+    this.pages.showAuthScreen();
+    this.pages.showAuthIssue(message);
+  }
+
+  private async resumeCookieSession(): Promise<SessionResume> {
+    const failure = 'Unable to restore your session. Please try again.';
+    try {
+      const reply = await this.service.getAccountStatus();
+      if (reply.success) {
+        this.pending.clear();
+        const { username, userId } = storedUser();
+        completeSignIn({
+          ...reply,
+          username: reply.username || username || '',
+          email: reply.email || getStored('email') || undefined,
+          userId: reply.userId || userId || '',
+        });
+        return { success: true, shouldFallbackToTrustedResume: false, message: '' };
+      }
+      if (reply.message !== 'Unauthorized') return { success: false, shouldFallbackToTrustedResume: false, message: failure };
+      removeTokenCaches();
+      ResumeFlags.clear('activeSession');
+      const message = 'Your session has expired. Please log in again.';
+      return { success: false, shouldFallbackToTrustedResume: true, message };
+    } catch {
+      return { success: false, shouldFallbackToTrustedResume: false, message: failure };
+    } finally {
+      ResumeFlags.clear('settingsReload');
+    }
+  }
+
+  private async attemptTrustedDeviceResume(): Promise<TrustedDeviceResume> {
+    const { username, userId } = storedUser();
+    const { hasTrustUser } = await readTrustState();
+    if (!username && !userId && !hasTrustUser) return { attempted: false, handled: false, success: false };
+    try {
+      const hwid = await getDeviceId();
+      const request = hasTrustUser
+        ? { hwid, isTrustedCookieResume: true as const }
+        : { hwid, ...(username && { username }), ...(userId && { userId }) };
+      const reply = await this.service.sendAuthRender(request);
+      this.pending.clear();
+      if (reply.success) {
+        completeSignIn(reply);
+        return { attempted: true, handled: true, success: true };
+      }
+      if (wantsVerification(reply)) {
+        this.pending.set({ ...request, email: reply.email });
+        this.pages.showAuthScreen();
+        this.pages.showEmailVerificationStep(reply);
+        return { attempted: true, handled: true, success: false };
+      }
+    } catch {
+      this.pending.clear();
+    }
+    return { attempted: true, handled: false, success: false };
+  }
+}

@@ -1,0 +1,17 @@
+import { getDeviceId } from '#core/hostBridge';
+import type { LumetoService } from '#core/lumetoService';
+import { clearStorageExcept, sealLocalStore } from '#core/storage';
+import { UiEvents } from '#core/uiEvents';
+import { removeTokenCaches, ResumeFlags } from './signedIn';
+
+/** Ends the session on the server first: without that the cookies would sign the user in again. */
+export async function signOut(service: LumetoService): Promise<void> {
+  await service.delete({ hwid: await getDeviceId() }, 'logout');
+  clearStorageExcept();
+  removeTokenCaches();
+  ResumeFlags.clear('settingsReload', 'activeSession');
+  sealLocalStore();
+  UiEvents.fadeAndResizeBody();
+  await UiEvents.wait(500);
+  window.location.reload();
+}

@@ -1,0 +1,54 @@
+import type { Answer } from '#core/apiClient';
+import { EventBus } from '#core/eventBus';
+import { stateFlag } from '#core/hostBridge';
+import { keepCachesOnlyFor } from '#core/serviceCache';
+import { removeStored, sessionStore, tryStored } from '#core/storage';
+import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Login:Success': LoginPayload;
+  }
+}
+
+export type AuthReply = Answer<LoginPayload>;
+
+const resumeFlags = { settingsReload: 'lumeto:settings-reload', activeSession: 'lumeto:active-session' } as const;
+
+/** What survives a reload of the window, but not a new start. */
+export const ResumeFlags = {
+  isSet(flag: keyof typeof resumeFlags): boolean {
+    return sessionStore().getItem(resumeFlags[flag]) === 'true';
+  },
+
+  set(flag: keyof typeof resumeFlags): void {
+    try {
+      sessionStore().setItem(resumeFlags[flag], 'true');
+    } catch {
+      // A full store costs a password after the next reload, no more.
+    }
+  },
+
+  clear(...flags: (keyof typeof resumeFlags)[]): void {
+    for (const flag of flags) sessionStore().removeItem(resumeFlags[flag]);
+  },
+};
+
+/** Earlier versions kept tokens in the page; the cookies have taken their place. */
+export function removeTokenCaches(): void {
+  for (const key of ['authToken', 'trustToken', 'token']) removeStored(key);
+}
+
+/** Remembers who has signed in and hands over to the workspace. */
+export function completeSignIn(reply: AuthReply): void {
+  removeTokenCaches();
+  const payload = normaliseLoginPayload(reply);
+  for (const secret of ['token', 'trustToken']) Reflect.deleteProperty(payload, secret);
+  if (payload.userId) keepCachesOnlyFor(String(payload.userId).trim());
+  for (const key of ['username', 'email', 'userId'] as const) {
+    if (payload[key]) tryStored(key, String(payload[key]));
+  }
+  ResumeFlags.set('activeSession');
+  void stateFlag('auth.onboarded', payload.hasOnboarded).catch(() => {});
+  EventBus.emit('Login:Success', payload);
+}

@@ -1,0 +1,30 @@
+interface Before {
+  ariaHidden: string | null;
+  inert: boolean;
+}
+
+/** Puts everything on the page but one element out of reach, and gives it back as it was. */
+export class PageLock {
+  private readonly blockedSiblings = new Map<HTMLElement, Before>();
+
+  constructor(private readonly exceptTag: string) {}
+
+  /** Also covers what has been added since the last call. */
+  lock(): void {
+    for (const child of document.body.children) {
+      if (!(child instanceof HTMLElement) || child.localName === this.exceptTag || this.blockedSiblings.has(child)) continue;
+      this.blockedSiblings.set(child, { ariaHidden: child.getAttribute('aria-hidden'), inert: child.inert });
+      child.setAttribute('aria-hidden', 'true');
+      child.inert = true;
+    }
+  }
+
+  release(): void {
+    for (const [child, { ariaHidden, inert }] of this.blockedSiblings) {
+      if (ariaHidden === null) child.removeAttribute('aria-hidden');
+      else child.setAttribute('aria-hidden', ariaHidden);
+      child.inert = inert;
+    }
+    this.blockedSiblings.clear();
+  }
+}
