@@ -6,9 +6,9 @@ import { seedDemo } from '#server/demo/seed';
 
 const NAME = 'Demo';
 
-/** A user with two years of data, and the cookies by which this computer signs in as them. Nobody knows a password. */
-export function openDemoUser(context: ServerContext): object[] {
-  const user = findUser(context, { username: NAME }) ?? addDemoUser(context);
+/** A user with two years of data, or with so many ledger rows, and the cookies by which this computer signs in as them. */
+export function openDemoUser(context: ServerContext, rows?: number): object[] {
+  const user = findUser(context, { username: NAME }) ?? addDemoUser(context, rows);
   const token = addTrust(context, user.id, null);
   const attributes = { domain: settings.apiHost, path: '/', hostOnly: true, secure: true, httpOnly: true, sameSite: 'none' };
   const expires = Math.floor(Date.now() / 1000) + TRUST_SECONDS;
@@ -18,9 +18,9 @@ export function openDemoUser(context: ServerContext): object[] {
   ];
 }
 
-function addDemoUser(context: ServerContext): { id: number } {
+function addDemoUser(context: ServerContext, rows: number | undefined): { id: number } {
   const user = addUser(context, { username: NAME, email: 'demo@example.org', passwordHash: '', emailVerified: true });
   context.store.prepare('UPDATE users SET has_onboarded = 1, has_seen_intro = 1 WHERE id = ?').run(user.id);
-  seedDemo(context, user.id);
+  seedDemo(context, user.id, { rows });
   return user;
 }

@@ -1,5 +1,6 @@
 import { accounts } from './accounts/accounts';
 import { config } from './accounts/config';
+import { onboarding } from './accounts/onboarding';
 import { activity } from './activity/activityLog';
 import { banks } from './banks/banks';
 import { consentPages } from './consent/page';
@@ -17,6 +18,7 @@ import { sinkingFunds } from './planning/sinkingFunds';
 /** Everything the server offers, in the order its tables are made. */
 export const fields: readonly Field[] = [
   accounts,
+  onboarding,
   activity,
   config,
   cards,

@@ -7,7 +7,7 @@ import { openSecret } from './core/secrets';
 import { openDemoUser } from './demoUser';
 import { openLumetoServer } from './lumetoServer';
 
-const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO } = process.env;
+const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } = process.env;
 
 interface Identity {
   key: string;
@@ -38,7 +38,8 @@ function serveApplication(dataFolder: string): void {
     try {
       app = await openServer(dataFolder, identity);
       app.server.server.listen(port);
-      process.send?.({ ready: true, cookies: LUMETO_DEMO === '1' ? openDemoUser(app.context) : [] });
+      const cookies = LUMETO_DEMO === '1' ? openDemoUser(app.context, Number(LUMETO_DEMO_ROWS) || undefined) : [];
+      process.send?.({ ready: true, cookies });
     } catch (error) {
       console.error('The server could not start:', error);
       process.exit(1);

@@ -1,0 +1,84 @@
+import type { CardLists } from '#domain/config';
+import { isRegion } from '#domain/currencies';
+import type { Pence } from '#domain/money';
+import { recordActivity } from '#server/activity/activityLog';
+import { configureCard } from '#server/banks/accounts';
+import type { Field, ServerContext } from '#server/core/context';
+import { writeDocument } from '#server/core/documents';
+import { recordOf, textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { addOpeningBalance } from '#server/ledger/opening';
+import { writeCards } from '#server/planning/cards';
+import { firstConfig } from './config';
+import { loginPayload } from './loginPayload';
+import { findUser, type User } from './users';
+
+const HIGHEST_BALANCE = 999_999_999_999;
+
+/** The first set-up of an account, and what a user has seen of the introduction. */
+export const onboarding: Field = {
+  name: 'onboarding',
+  migrations: [],
+  routes(routes, context) {
+    const { store, changes } = context;
+
+    routes.task('/onboarded', async ({ user: session, body }) => {
+      const { hasOnboarded } = findUser(context, session) as User;
+      // After a lost answer the client sends the same again.
+      if (!hasOnboarded)
+        changes.commit(session.id, (raise) => {
+          setUp(context, session.id, body);
+          raise('config', 'cards', 'transactions', 'restEasy', 'bankSync');
+        });
+      return { ...loginPayload(context, findUser(context, session) as User, session) };
+    });
+
+    routes.write('/intro/seen', ({ user }) => {
+      store.prepare('UPDATE users SET has_seen_intro = 1 WHERE id = ?').run(user.id);
+    });
+  },
+};
+
+function setUp(context: ServerContext, userId: number, body: Record<string, unknown>): void {
+  const { store } = context;
+  try {
+    const region = parseRegion(body.region);
+    const baseline = parseBalance(body.baseline);
+    const reserve = parseBalance(body.reserve);
+    if (baseline === 0) throw new Refusal('Enter the amount you own right now. It has to be more than zero.');
+    if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and can not be higher.');
+    writeDocument(store, userId, 'config', firstConfig(region));
+    requireUniqueNames(writeCards(store, userId, body.cards));
+    addOpeningBalance(context, userId, { baseline, reserve });
+    for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : [])
+      configureCard(store, userId, textOf(accountId), textOf(card));
+    store.prepare('UPDATE users SET has_onboarded = 1 WHERE id = ?').run(userId);
+    recordActivity(context, userId, {
+      title: 'Added income: Baseline',
+      summary: 'Opening balance',
+      amount: baseline,
+      entityType: 'income',
+      operation: 'created',
+    });
+  } catch (error) {
+    if (error instanceof Refusal) throw new Refusal(error.message, { code: 'ONBOARDING_SETUP_REJECTED' });
+    throw error;
+  }
+}
+
+function parseRegion(value: unknown): string {
+  if (!isRegion(value)) throw new Refusal('Choose your home region from the list.');
+  return value;
+}
+
+/** Texts with exactly two decimals: no balance passes through a rounded number. */
+function parseBalance(value: unknown): Pence {
+  const pence = /^\d{1,10}\.\d{2}$/.test(textOf(value)) ? Number(textOf(value).replace('.', '')) : NaN;
+  if (!(pence <= HIGHEST_BALANCE)) throw new Refusal('Enter your balances as amounts of money.');
+  return pence;
+}
+
+function requireUniqueNames({ CREDIT, DEBIT }: CardLists): void {
+  const names = [...CREDIT, ...DEBIT].map((name) => name.toLowerCase());
+  if (new Set(names).size < names.length) throw new Refusal('Card names must be unique so Lumeto can keep transaction filters clear.');
+}
