@@ -21,7 +21,7 @@ test('the server listens on the port it is handed, keeps its files private, and 
   const server = fork(join(folder, 'main.js'), { env: { ...process.env, LUMETO_SERVER_DATA: folder } });
   server.send(identity, port);
   port.close();
-  expect(await once(server, 'message')).toContainEqual({ ready: true });
+  expect(await once(server, 'message')).toContainEqual({ ready: true, cookies: [] });
 
   const [reply] = await once(
     https.get({ host: '127.0.0.1', port: number, path: '/generate_204', servername: settings.apiHost, ca: identity.certificate }),
