@@ -22,6 +22,9 @@ const CONTENT_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+/** Asked for with a click, these two reach the person without any permission rule being heard. */
+const PERMISSIONS_POLICY = 'display-capture=(), fullscreen=()';
+
 const NOT_FOUND: SchemeReply = { status: 404, headers: { 'content-type': 'text/plain' }, body: Buffer.from('Not found') };
 
 /** Serves the workspace's own files, and nothing outside their folder. */
@@ -40,7 +43,10 @@ async function serveFile(folder: string, { url, headers }: SchemeRequest): Promi
   const body = await readFile(file);
   return cutToRange(headers.range, {
     status: 200,
-    headers: { 'content-type': CONTENT_TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream' },
+    headers: {
+      'content-type': CONTENT_TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream',
+      'permissions-policy': PERMISSIONS_POLICY,
+    },
     body,
   });
 }
