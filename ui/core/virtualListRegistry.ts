@@ -1,21 +1,23 @@
 import type { VirtualList } from './virtualList';
+import type { VirtualRows } from './virtualRows';
 
-/** The lists that show many rows; `ROW` holds each one's row markup, `ID` its list once it has been shown. */
+export type VirtualListId =
+  | 'REST_EASY'
+  | 'TRANSACTION'
+  | 'LOANS'
+  | 'LINKED_BANK'
+  | 'BULK_EDIT_SELECTION'
+  | 'BULK_IMPORT_PREVIEW'
+  | 'BULK_IMPORT_REVIEW';
+
+/** The lists that show many rows; `ROW` holds each one's rows, `ID` its list once it has been shown. */
 export const VirtualListRegistry = {
-  ID: {
-    REST_EASY: null as VirtualList | null,
-    TRANSACTION: null as VirtualList | null,
-    LOANS: null as VirtualList | null,
-    LINKED_BANK: null as VirtualList | null,
-    BULK_EDIT_SELECTION: null as VirtualList | null,
-  },
+  ID: {} as Partial<Record<VirtualListId, VirtualList>>,
   ROW: {
-    REST_EASY: [] as string[],
-    TRANSACTION: [] as string[],
-    LOANS: [] as string[],
-    LINKED_BANK: [] as string[],
-    BULK_EDIT_SELECTION: [] as string[],
-  },
+    REST_EASY: [],
+    TRANSACTION: [],
+    LOANS: [],
+    LINKED_BANK: [],
+    BULK_EDIT_SELECTION: [],
+  } as Partial<Record<VirtualListId, VirtualRows>>,
 };
-
-export type VirtualListId = keyof typeof VirtualListRegistry.ID;

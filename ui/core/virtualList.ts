@@ -1,0 +1,332 @@
+import { Platform } from './constants';
+import { UiElement } from './element';
+import { html } from './markup';
+import { RowHeights } from './rowHeights';
+import { sanitiseFragment } from './sanitise';
+import { VirtualListRegistry, type VirtualListId } from './virtualListRegistry';
+import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
+
+export type { RowSource, VirtualRows } from './virtualRows';
+
+export interface VirtualListOptions {
+  /** Rows enter and leave the page in blocks of this many; an even number keeps striped rows striped. */
+  rows_in_block: number;
+  /** The fewest blocks in the page. */
+  blocks_in_cluster: number;
+  /** Element type of the rows; that of the first row when not given. */
+  tag?: string;
+  show_no_data_row: boolean;
+  no_data_class: string;
+  no_data_text: string;
+  keep_parity: boolean;
+  callbacks: {
+    /** Just before rows in the page are added, replaced or removed; those that stay keep their elements. */
+    clusterWillChange?: () => void;
+    clusterChanged?: () => void;
+    /** In percent. */
+    scrollingProgress?: (progress: number) => void;
+  };
+}
+
+export interface VirtualListSetup extends Partial<VirtualListOptions> {
+  rows: VirtualRows;
+  scrollId: string | HTMLElement;
+  contentId: string | HTMLElement;
+}
+
+const defaults: VirtualListOptions = {
+  rows_in_block: 8,
+  blocks_in_cluster: 4,
+  show_no_data_row: true,
+  no_data_class: 'vantry-no-data',
+  no_data_text: 'No data',
+  keep_parity: true,
+  callbacks: {},
+};
+
+/** Where the reader is: a row, and how far below the top of the view it stands. */
+interface Place {
+  row: ShownRow;
+  distance: number;
+}
+
+function findElement(place: string | HTMLElement, role: string): HTMLElement {
+  const found = typeof place === 'string' ? document.getElementById(place) : place;
+  if (!found) throw new Error(`Error! Could not find ${role} element`);
+  return found;
+}
+
+/**
+ * A scrolling list of any length. Only the rows in and around the view stand in
+ * the page, between spacers as high as the rows above and below; scrolling adds
+ * and removes a few rows at a time and leaves the others alone.
+ */
+export class VirtualList {
+  readonly options: VirtualListOptions;
+  readonly #scroller: HTMLElement;
+  readonly #content: HTMLElement;
+  readonly #heights = new RowHeights();
+  readonly #resizes = new ResizeObserver(() => this.refresh());
+  #rows: RowSource;
+  #shown: ShownRow[] = [];
+  #range: readonly [start: number, end: number] = [0, 0];
+  /** Nothing of this list stands in the page yet. */
+  #isBlank = true;
+  /** The rows in the page come from an earlier list: only their texts tell which can stay. */
+  #isOutdated = true;
+  #spacers: { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } | null = null;
+  #pointerTimer = 0;
+
+  constructor({ rows, scrollId, contentId, ...options }: VirtualListSetup) {
+    const given = Object.entries(options).filter(([, value]) => value !== undefined && value !== null);
+    this.options = { ...defaults, ...Object.fromEntries(given) };
+    this.#scroller = findElement(scrollId, 'scroll');
+    this.#content = findElement(contentId, 'content');
+    if (!this.#content.hasAttribute('tabindex')) this.#content.tabIndex = 0;
+    this.#content.replaceChildren();
+    this.#rows = toSource(rows);
+    this.#heights.resize(this.#rows.length);
+    this.#render();
+    this.#scroller.addEventListener('scroll', this.#onScroll, { passive: true });
+    this.#resizes.observe(this.#scroller);
+  }
+
+  get isInPage(): boolean {
+    return this.#content.isConnected;
+  }
+
+  /** Takes a new list of rows and keeps the reader's place; `reset` writes even unchanged rows anew. */
+  update(rows: VirtualRows | null | undefined, reset = false): void {
+    this.#replaceRows(toSource(rows), 0, reset);
+  }
+
+  /** After rows changed their height. */
+  refresh(): void {
+    this.#measure();
+    this.#render();
+  }
+
+  clear(): void {
+    this.update(null);
+  }
+
+  append(rows: VirtualRows): void {
+    this.#replaceRows(joinRows(this.#rows, toSource(rows)), 0);
+  }
+
+  prepend(rows: VirtualRows): void {
+    const added = toSource(rows);
+    this.#replaceRows(joinRows(added, this.#rows), added.length);
+  }
+
+  /** Leaves every row in the page, or with `clean` none. */
+  destroy(clean = false): void {
+    this.#scroller.removeEventListener('scroll', this.#onScroll);
+    this.#resizes.disconnect();
+    window.clearTimeout(this.#pointerTimer);
+    this.#content.style.pointerEvents = '';
+    const count = clean ? 0 : this.#rows.length;
+    const texts = Array.from({ length: count }, (_, index) => String(this.#rows.markup(index)));
+    this.#content.replaceChildren(...(count ? buildRows(texts.filter(Boolean)) : this.#noDataRow()));
+    this.#forget();
+  }
+
+  getRowsAmount(): number {
+    return this.#rows.length;
+  }
+
+  getScrollProgress(): number {
+    return (this.#scroller.scrollTop / this.#heights.offsets[this.#rows.length]) * 100 || 0;
+  }
+
+  /** Where each row starts, in pixels from the first; at the end the height of the whole list. */
+  getRowOffsets(): Float64Array {
+    return this.#heights.offsets;
+  }
+
+  readonly #onScroll = (): void => {
+    if (Platform.OS === 'macOS') this.#ignorePointer();
+    this.#render();
+    this.options.callbacks.scrollingProgress?.(this.getScrollProgress());
+  };
+
+  /** Hovered rows would light up one after another under a resting pointer. */
+  #ignorePointer(): void {
+    this.#content.style.pointerEvents = 'none';
+    window.clearTimeout(this.#pointerTimer);
+    this.#pointerTimer = window.setTimeout(() => (this.#content.style.pointerEvents = ''), 50);
+  }
+
+  #replaceRows(rows: RowSource, addedInFront: number, reset = false): void {
+    const place = this.#place();
+    this.#rows = rows;
+    this.#heights.resize(rows.length, addedInFront);
+    this.#isOutdated = true;
+    if (reset) this.#forget();
+    this.#render();
+    if (place) this.#returnTo(place, addedInFront);
+  }
+
+  #forget(): void {
+    this.#shown = [];
+    this.#isBlank = true;
+  }
+
+  /** None at the very top: there, new rows should come into view. */
+  #place(): Place | null {
+    const { scrollTop } = this.#scroller;
+    const row = this.#shown.find(({ el }) => this.#topOf(el) + el.offsetHeight > 0);
+    return scrollTop > 0 && row ? { row, distance: this.#topOf(row.el) } : null;
+  }
+
+  #topOf(el: HTMLElement): number {
+    return el.offsetTop - this.#content.offsetTop - this.#scroller.scrollTop;
+  }
+
+  #returnTo({ row, distance }: Place, addedInFront: number): void {
+    const index = row.index + addedInFront;
+    const same = this.#shown.find(({ el }) => el === row.el) ?? this.#shown.find((shown) => shown.index === index);
+    const moved = same ? this.#topOf(same.el) - distance : 0;
+    if (!moved) return;
+    this.#scroller.scrollTop += moved;
+    this.#render();
+  }
+
+  /** The rows that belong into the page: the blocks in view, and what a quick turn of the wheel would reach. */
+  #slice(): [start: number, end: number] {
+    const { rows_in_block: size, blocks_in_cluster: fewest } = this.options;
+    const blocks = Math.ceil(this.#rows.length / size);
+    const { scrollTop, clientHeight } = this.#scroller;
+    const blockAt = (distance: number) => Math.floor(this.#heights.rowAt(distance) / size);
+    const margin = clientHeight * 0.75;
+    const isMeasured = this.#heights.isMeasured;
+    const first = isMeasured ? Math.max(0, Math.min(blockAt(scrollTop - margin), blocks - fewest)) : 0;
+    const last = isMeasured ? blockAt(scrollTop + clientHeight + margin) : 0;
+    const end = Math.min(blocks, Math.max(last + 1, first + fewest));
+    return [first * size, Math.min(end * size, this.#rows.length)];
+  }
+
+  /** Measuring new rows can move the view on to others, hence the second and third look. */
+  #render(): void {
+    for (let look = 0; look < 3; look++) {
+      const [start, end] = this.#slice();
+      const hasChanged = this.#show(start, end);
+      this.#placeSpacers(start, end);
+      if (!hasChanged || !this.#measure()) return;
+      this.#placeSpacers(start, end);
+    }
+  }
+
+  /** True when the rows in the page changed. */
+  #show(start: number, end: number): boolean {
+    if (!this.#isOutdated && this.#range[0] === start && this.#range[1] === end) return false;
+    const reuse = this.#isOutdated ? byText(this.#shown) : byIndex(this.#shown);
+    this.#isOutdated = false;
+    this.#range = [start, end];
+
+    const next: Partial<ShownRow>[] = [];
+    for (let index = start; index < end; index++) {
+      const { text, el } = reuse(index, () => String(this.#rows.markup(index) ?? ''));
+      if (text) next.push({ index, text, el });
+    }
+    const missing = next.filter((row) => !row.el);
+    buildRows(missing.map((row) => row.text!)).forEach((el, position) => (missing[position].el = el));
+    const rows = next as ShownRow[];
+    const isSame = rows.length === this.#shown.length && rows.every(({ el }, position) => el === this.#shown[position].el);
+    this.#shown = rows;
+    if (isSame && !this.#isBlank) return false;
+
+    this.#isBlank = false;
+    this.options.callbacks.clusterWillChange?.();
+    this.#writeRows(rows.length ? rows.map((row) => row.el) : this.#noDataRow());
+    this.options.callbacks.clusterChanged?.();
+    return true;
+  }
+
+  /** Elements that stay are never taken out of the page, so focus, hover and running animations survive. */
+  #writeRows(rows: readonly HTMLElement[]): void {
+    const wanted = new Set<Element>(rows);
+    const spacers = new Set<Element>(this.#spacers ? Object.values(this.#spacers) : []);
+    for (const child of Array.from(this.#content.children)) {
+      if (!wanted.has(child) && !spacers.has(child)) child.remove();
+    }
+    let next = this.#spacers?.top.isConnected ? this.#spacers.top.nextElementSibling : this.#content.firstElementChild;
+    for (const row of rows) {
+      if (row === next) next = next.nextElementSibling;
+      else this.#content.insertBefore(row, next);
+    }
+  }
+
+  #placeSpacers(start: number, end: number): void {
+    const { offsets } = this.#heights;
+    const above = offsets[start];
+    const below = offsets[this.#rows.length] - offsets[end];
+    this.#spacers ??= this.#buildSpacers();
+    const { parity, top, bottom } = this.#spacers;
+    if (above && !top.isConnected) this.#content.prepend(...(this.options.keep_parity ? [parity, top] : [top]));
+    if (below && !bottom.isConnected) this.#content.append(bottom);
+    top.style.height = `${above}px`;
+    bottom.style.height = `${below}px`;
+    if (!above) [parity, top].forEach((spacer) => spacer.remove());
+    if (!below) bottom.remove();
+    this.#content.style.counterIncrement = `vantry-counter ${start}`;
+  }
+
+  #buildSpacers(): { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } {
+    const spacer = (kind: string) => {
+      const el = document.createElement(this.#rowTag());
+      el.className = `vantry-extra-row vantry-${kind}`;
+      // The browser holds on to a row in view while rows above it change their height, not to a spacer.
+      el.style.overflowAnchor = 'none';
+      return el;
+    };
+    return { parity: spacer('keep-parity'), top: spacer('top-space'), bottom: spacer('bottom-space') };
+  }
+
+  #rowTag(): string {
+    return this.options.tag ?? this.#shown[0]?.el.localName ?? 'div';
+  }
+
+  #noDataRow(): HTMLElement[] {
+    if (!this.options.show_no_data_row) return [];
+    const row = document.createElement(this.#rowTag());
+    row.className = this.options.no_data_class;
+    if (row.localName === 'tr') row.append(sanitiseFragment(html`<td colspan="100">${this.options.no_data_text}</td>`.text));
+    else row.textContent = this.options.no_data_text;
+    return [row];
+  }
+
+  /** True when a row is higher or lower than it was taken to be. Positions count margins and gaps in. */
+  #measure(): boolean {
+    if (!this.#scroller.clientHeight || !this.#shown.length) return false;
+    const tops = this.#shown.map(({ el }) => el.offsetTop);
+    tops.push(this.#endOfRows());
+    return this.#heights.record(new Map(this.#shown.map(({ index }, position) => [index, tops[position + 1] - tops[position]])));
+  }
+
+  #endOfRows(): number {
+    const bottom = this.#spacers?.bottom;
+    if (bottom?.isConnected) return bottom.offsetTop;
+    const last = this.#shown.at(-1)!.el;
+    return last.offsetTop + last.offsetHeight + parseFloat(getComputedStyle(last).marginBottom);
+  }
+}
+
+/** Shows the rows that the registry holds for a list; the first call creates it. */
+export function renderVirtualList(id: VirtualListId, scrollId: string, contentId: string): void {
+  const rows = VirtualListRegistry.ROW[id];
+  if (!rows) throw new Error(`No data found for clusterId "${id}"`);
+  const list = VirtualListRegistry.ID[id];
+  if (list?.isInPage) list.update(rows);
+  else VirtualListRegistry.ID[id] = new VirtualList({ rows, scrollId, contentId, tag: 'div' });
+}
+
+/** Brings a list up to date if it was ever shown. */
+export function refreshVirtualList(id: VirtualListId): void {
+  VirtualListRegistry.ID[id]?.update(VirtualListRegistry.ROW[id]);
+}
+
+export function matchElementHeight(sourceId: string, targetId: string, extraHeight = 0): void {
+  const height = UiElement.getId(sourceId).getBoundingClientRect()?.height;
+  if (height !== undefined) UiElement.getId(targetId).style({ height: `${height + extraHeight}px` });
+}
