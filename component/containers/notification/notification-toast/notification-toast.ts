@@ -60,7 +60,7 @@ export class NotificationToast extends Container {
 
     toast.classList.remove('is-visible');
     // Reading the layout makes the entrance start over for a toast that replaces another.
-    void toast.offsetWidth;
+    toast.getBoundingClientRect();
     toast.classList.add('is-visible');
 
     this.remainingDuration = request.duration;
