@@ -2,7 +2,7 @@ import { cpSync, existsSync, writeFileSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
 
-const NATIVE_PACKAGES = ['better-sqlite3'];
+const KEPT_PACKAGES = ['better-sqlite3', 'x11'];
 
 /** The page, the host, the API server, and the scripts that run in the page before it. */
 export async function buildParts(projectFolder, folder) {
@@ -21,7 +21,7 @@ function forNode(shared, folder, input) {
     ...shared,
     configFile: false,
     publicDir: false,
-    ssr: { noExternal: true, external: NATIVE_PACKAGES, target: 'node' },
+    ssr: { noExternal: true, external: KEPT_PACKAGES, target: 'node' },
     build: {
       ssr: true,
       target: 'node20',

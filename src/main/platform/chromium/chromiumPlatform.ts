@@ -4,21 +4,24 @@ import { fileURLToPath } from 'node:url';
 import { pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
 import { claimSingleInstance } from '../singleInstance.ts';
+import { plainWindow } from '../nativeWindow.ts';
 import { machineId, openExternal, openFile, registerSchemeClient, userDataFolder } from '../system.ts';
-import type { LocalServer, PermissionRequest, Platform, PlatformEvents, PlatformWindow, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
+import type { LocalServer, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
+import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
 import { Browser, type Target } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
-import { plainWindow } from './nativeWindow.ts';
 import { Page } from './page.ts';
 import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
 import { RequestGate } from './requests.ts';
 import { Screen } from './screen.ts';
 import { BrowserTheme } from './theme.ts';
-import { Window } from './window.ts';
+import { readColour, Window } from './window.ts';
 
 const NO_BROWSER = 'Lumeto needs Chromium, Chrome or Edge to show its window: install one, or name its program in LUMETO_BROWSER.';
+
+const isHeadless = process.env.LUMETO_HEADLESS === '1';
 
 interface Attached {
   sessionId: string;
@@ -47,6 +50,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   private readonly pages = new Map<string, Page>();
   private readonly awaited: ((attached: Attached) => void)[] = [];
   private localServer: LocalServer | null = null;
+  private x11: X11Desktop | null = null;
   private browser: Browser | null = null;
   private announceBrowser: (browser: Browser) => void = () => {};
   private permissions: Permissions | null = null;
@@ -72,17 +76,21 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   async start(localServer: LocalServer | null): Promise<void> {
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
+    if (process.platform === 'linux' && !isHeadless) this.x11 = await X11Desktop.open();
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 
   async createWindow(options: WindowOptions): Promise<PlatformWindow> {
     const attached = new Promise<Attached>((resolve) => this.awaited.push(resolve));
-    this.browser ??= this.launch(options);
+    const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
+    const style = { frameless: options.frameless ?? false, background: readColour(options.backgroundColour) };
+    const cover = this.x11?.cover(bounds, style.background) ?? null;
+    this.browser ??= this.launch(bounds);
+    const native = this.x11?.nextWindow(this.browser.pid ?? 0, style, cover);
     const { sessionId, target } = await attached;
     const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.appPath, options.bridgeScript ?? ''));
     this.adopt(page);
-    const { width, height } = options;
-    const window = new Window(page, { x: 0, y: 0, width, height }, options, plainWindow);
+    const window = new Window(page, bounds, options, (await native) ?? plainWindow);
     this.openWindows.add(window);
     window.once('closed', () => this.openWindows.delete(window));
     return window;
@@ -106,14 +114,13 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     });
   }
 
-  private launch({ width, height }: WindowOptions): Browser {
+  private launch(bounds: Rectangle): Browser {
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
       profileFolder: join(this.userDataPath, 'browser'),
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
-      width,
-      height,
+      bounds,
       dark: this.theme.isDark,
-      headless: process.env.LUMETO_HEADLESS === '1',
+      headless: isHeadless,
       localServer: this.localServer,
       devToolsPort: process.env.LUMETO_DEVTOOLS_PORT,
     });
@@ -149,8 +156,10 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     page.once('destroyed', () => this.pages.delete(page.targetId));
     page.on('navigating', () => this.permissions?.settle(page));
     page.on('message', ({ frame, message, contextId }) => {
-      if (message.kind === 'invoke' || message.kind === 'send') this.bridge.receive(page, frame, contextId, message);
-      else if (message.kind === 'theme' && !this.theme.override) this.theme.systemChanged(message.dark);
+      if (message.kind === 'invoke' || message.kind === 'send') {
+        if (message.pointer) this.screen.pointerHeld(message.pointer, this.x11);
+        this.bridge.receive(page, frame, contextId, message);
+      } else if (message.kind === 'theme' && !this.theme.override) this.theme.systemChanged(message.dark);
       else if (message.kind === 'displays') void this.screen.look(page);
     });
     this.showTheme(page);

@@ -1,13 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { settings } from '#settings';
-import type { LocalServer } from '../types.ts';
+import type { LocalServer, Rectangle } from '../types.ts';
 
 export interface BrowserOptions {
   profileFolder: string;
   firstPage: string;
-  width: number;
-  height: number;
+  bounds: Rectangle;
   dark: boolean;
   headless: boolean;
   localServer: LocalServer | null;
@@ -24,10 +23,11 @@ const UNUSED_FEATURES = [
 ];
 
 export function launchFlags(options: BrowserOptions): string[] {
-  const { width, height, headless, localServer } = options;
+  const { bounds, headless, localServer } = options;
   return [
     `--app=${options.firstPage}`,
-    `--window-size=${width},${height}`,
+    `--window-size=${bounds.width},${bounds.height}`,
+    `--window-position=${bounds.x},${bounds.y}`,
     `--user-data-dir=${options.profileFolder}`,
     `--class=${settings.appName}`,
     `--disable-features=${UNUSED_FEATURES.join(',')}`,

@@ -16,12 +16,15 @@ interface PageProtocolEvents {
   'Page.frameNavigated': { frame: { id: string; loaderId: string; unreachableUrl?: string } };
   'Page.loadEventFired': object;
   'Page.frameResized': object;
+  'Page.lifecycleEvent': { frameId: string; name: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
 }
 
 interface OwnEvents extends PageEvents {
   message: { frame: Frame; message: FromPage; contextId: number };
   resized: void;
+  /** There is something to look at. */
+  painted: void;
 }
 
 export interface DocumentRequest {
@@ -45,6 +48,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     'Page.frameNavigated': (event) => this.navigated(event),
     'Page.loadEventFired': () => this.loaded(),
     'Page.frameResized': () => this.emit('resized'),
+    'Page.lifecycleEvent': ({ frameId, name }) => frameId === this.mainFrame.id && name === 'firstPaint' && this.shownLoader && this.emit('painted'),
     'Runtime.bindingCalled': (event) => this.called(event),
   });
 
@@ -59,6 +63,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.frames = new FrameTree(this.mainFrame);
     browser.listen(sessionId, (event) => this.receive(event));
     this.order('Page.enable');
+    this.order('Page.setLifecycleEventsEnabled', { enabled: true });
     this.order('Runtime.enable');
     this.order('Runtime.addBinding', { name: script.binding });
     this.order('Page.addScriptToEvaluateOnNewDocument', { source: script.source });

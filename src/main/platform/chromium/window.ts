@@ -1,6 +1,6 @@
 import { Emitter } from '../emitter.ts';
 import type { PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
-import type { NativeWindow } from './nativeWindow.ts';
+import type { NativeWindow } from '../nativeWindow.ts';
 import type { Page } from './page.ts';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
@@ -48,6 +48,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     page.on('message', ({ message }) => {
       if (message.kind === 'focus') this.focused = message.focused;
     });
+    page.once('painted', () => native.reveal());
     page.once('destroyed', () => this.destroy());
     native.onChange(() => void this.look());
   }
@@ -106,9 +107,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   /** Shows where the page has painted nothing yet. */
   setBackgroundColour(colour: string): void {
-    const [r = 0, g = 0, b = 0] = (colour.match(/[0-9a-f]{2}/gi) ?? []).map((part) => parseInt(part, 16));
-    this.page.order('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
-    this.native.setBackground((r << 16) | (g << 8) | b);
+    const value = readColour(colour);
+    this.page.order('Emulation.setDefaultBackgroundColorOverride', { color: { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 } });
+    this.native.setBackground(value);
   }
 
   setIcon(file: string): void {
@@ -215,4 +216,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
       maximisable: this.maximisable,
     });
   }
+}
+
+/** "#rrggbb" as a number. */
+export function readColour(colour: string): number {
+  return parseInt(/^#([0-9a-f]{6})$/i.exec(colour)?.[1] ?? '0', 16);
 }

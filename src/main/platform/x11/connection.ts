@@ -1,0 +1,146 @@
+import type { Shape, XClient, XDisplay, XEvent } from 'x11';
+import { Emitter } from '../emitter.ts';
+import type { Point, Rectangle } from '../types.ts';
+
+const ATOMS = [
+  'CARDINAL',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
+  'WM_STATE',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_WM_ICON',
+  '_NET_WM_PID',
+  '_NET_WM_STATE',
+] as const;
+
+const QUERY_SCREENS = 5;
+const LONGEST_PROPERTY = 65_536;
+
+export type AtomName = (typeof ATOMS)[number];
+
+/** This process's own connection to the X server, beside the browser's. */
+export class XConnection extends Emitter<{ event: XEvent }> {
+  readonly root: number;
+
+  private constructor(
+    private readonly client: XClient,
+    private readonly display: XDisplay,
+    readonly atoms: Record<AtomName, number>,
+    private readonly shape: Shape | null,
+    private readonly masks: typeof import('x11').eventMask,
+  ) {
+    super();
+    this.root = display.screen[0]?.root ?? 0;
+    client.on('event', (event) => this.emit('event', event));
+    // A window may be gone before an order about it arrives.
+    client.on('error', () => {});
+    client.stream.unref();
+    client.ChangeWindowAttributes(this.root, { eventMask: masks.SubstructureNotify });
+  }
+
+  static async open(): Promise<XConnection | null> {
+    const { default: x11 } = (await import('x11')) as unknown as { default: typeof import('x11') };
+    const display = await new Promise<XDisplay | null>((resolve) => {
+      x11.createClient({ disableBigRequests: true }, (error, ready) => resolve(error ? null : ready));
+    });
+    if (!display) return null;
+    const { client } = display;
+    const intern = (name: string) => new Promise<number>((resolve) => client.InternAtom(false, name, (_error, atom) => resolve(atom)));
+    const [shape, ...atoms] = await Promise.all([
+      new Promise<Shape | null>((resolve) => client.require('shape', (error, found) => resolve(error ? null : found))),
+      ...ATOMS.map(intern),
+    ]);
+    const byName = Object.fromEntries(ATOMS.map((name, index) => [name, atoms[index]])) as Record<AtomName, number>;
+    return new XConnection(client, display, byName, shape, x11.eventMask);
+  }
+
+  watch(window: number): void {
+    this.client.ChangeWindowAttributes(window, { eventMask: this.masks.PropertyChange | this.masks.StructureNotify });
+  }
+
+  setBackground(window: number, backgroundPixel: number): void {
+    this.client.ChangeWindowAttributes(window, { backgroundPixel });
+  }
+
+  /**
+   * A plain window of one colour, outside the window manager's care. It leaves one pixel of
+   * what it covers free: a browser paints nothing in a window that is hidden altogether.
+   */
+  createCover({ x, y, width, height }: Rectangle, backgroundPixel: number): number {
+    const { client, shape } = this;
+    const cover = client.AllocID();
+    client.CreateWindow(cover, this.root, x, y, width, height, 0, 0, 0, 0, { backgroundPixel, overrideRedirect: 1 });
+    const free = [
+      [0, 0, width, height - 1],
+      [0, height - 1, width - 1, 1],
+    ];
+    shape?.Rectangles(shape.Op.Set, shape.Kind.Bounding, cover, 0, 0, free);
+    client.MapWindow(cover);
+    return cover;
+  }
+
+  raise(window: number): void {
+    this.client.RaiseWindow(window);
+  }
+
+  move(window: number, { x, y }: Point): void {
+    this.client.MoveWindow(window, x, y);
+  }
+
+  destroy(window: number): void {
+    this.client.DestroyWindow(window);
+  }
+
+  read(window: number, property: AtomName): Promise<Buffer> {
+    return new Promise((resolve) => {
+      this.client.GetProperty(0, window, this.atoms[property], 0, 0, LONGEST_PROPERTY, (error, reply) => resolve(error ? Buffer.alloc(0) : Buffer.from(reply.data)));
+    });
+  }
+
+  write(window: number, property: AtomName, type: AtomName, values: readonly number[]): void {
+    this.client.ChangeProperty(0, window, this.atoms[property], this.atoms[type], 32, toWords(values));
+  }
+
+  /** The monitors, one after the other; without Xinerama the whole screen counts as one. */
+  monitors(): Promise<Rectangle[]> {
+    const { client, display } = this;
+    const { pixel_width: width = 0, pixel_height: height = 0 } = display.screen[0] ?? {};
+    return new Promise((resolve) => {
+      client.QueryExtension('XINERAMA', (error, extension) => {
+        if (error || !extension.present) return resolve([{ x: 0, y: 0, width, height }]);
+        client.seq_num += 1;
+        client.pack_stream.pack('CCS', [extension.majorOpcode, QUERY_SCREENS, 1]);
+        client.replies[client.seq_num] = [readMonitors, (_error: Error | null, monitors: Rectangle[]) => resolve(monitors)];
+        client.pack_stream.flush();
+      });
+    });
+  }
+
+  /** A request to the window manager about one window. */
+  tellManager(window: number, message: AtomName, values: readonly number[]): void {
+    const event = Buffer.alloc(32);
+    event[0] = 33; // client message
+    event[1] = 32; // of 32-bit values
+    toWords([window, this.atoms[message], ...values]).copy(event, 4);
+    this.client.SendEvent(this.root, false, this.masks.SubstructureNotify | this.masks.SubstructureRedirect, event);
+  }
+
+  pointer(): Promise<Point> {
+    return new Promise((resolve, reject) => {
+      this.client.QueryPointer(this.root, (error, place) => (error ? reject(error) : resolve({ x: place.rootX, y: place.rootY })));
+    });
+  }
+}
+
+function toWords(values: readonly number[]): Buffer {
+  return Buffer.from(Uint32Array.from(values).buffer);
+}
+
+function readMonitors(reply: Buffer): Rectangle[] {
+  const HEADER_BYTES = 24;
+  return Array.from({ length: reply.readUInt32LE(0) }, (_, index) => {
+    const [x = 0, y = 0, width = 0, height = 0] = new Int16Array(Uint8Array.from(reply.subarray(HEADER_BYTES + index * 8, HEADER_BYTES + index * 8 + 8)).buffer);
+    return { x, y, width, height };
+  });
+}

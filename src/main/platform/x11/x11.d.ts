@@ -1,0 +1,65 @@
+/** The few requests that the desktop layer makes. */
+declare module 'x11' {
+  export interface XEvent {
+    name?: string;
+    wid: number;
+    atom?: number;
+    width?: number;
+    height?: number;
+    overrideRedirect?: boolean;
+    x?: number;
+    y?: number;
+  }
+
+  type Reply<Value> = (error: Error | null, value: Value) => void;
+
+  export interface Shape {
+    Op: { Set: number };
+    Kind: { Bounding: number; Input: number };
+    Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void;
+  }
+
+  export interface XClient {
+    on(name: 'event', listener: (event: XEvent) => void): void;
+    on(name: 'error' | 'end', listener: (error: Error) => void): void;
+    require(extension: 'shape', reply: Reply<Shape>): void;
+    stream: { unref(): void };
+    /** For requests of extensions that the package doesn't know. */
+    seq_num: number;
+    pack_stream: { pack(format: string, values: number[]): void; flush(): void };
+    replies: Record<number, [read: (reply: Buffer) => unknown, done: Reply<never>]>;
+    QueryExtension(name: string, reply: Reply<{ present: number; majorOpcode: number }>): void;
+    AllocID(): number;
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: number,
+      depth: number,
+      kind: number,
+      visual: number,
+      values: { backgroundPixel: number; overrideRedirect: number },
+    ): void;
+    MapWindow(window: number): void;
+    MoveWindow(window: number, x: number, y: number): void;
+    RaiseWindow(window: number): void;
+    DestroyWindow(window: number): void;
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
+    ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
+    ChangeProperty(mode: number, window: number, property: number, type: number, units: number, data: Buffer): void;
+    GetProperty(remove: number, window: number, property: number, type: number, offset: number, length: number, reply: Reply<{ data: Buffer }>): void;
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void;
+    SendEvent(window: number, propagate: boolean, eventMask: number, event: Buffer): void;
+  }
+
+  export interface XDisplay {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  export const eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>;
+  export function createClient(options: { disableBigRequests: boolean }, ready: (error: Error | undefined, display: XDisplay) => void): XClient;
+}

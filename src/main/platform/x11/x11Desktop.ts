@@ -1,0 +1,83 @@
+import type { NativeWindow, Size } from '../nativeWindow.ts';
+import type { Point, Rectangle } from '../types.ts';
+import { XConnection } from './connection.ts';
+import { Cover } from './cover.ts';
+import { X11Window } from './x11Window.ts';
+
+const SMALLEST_WINDOW = 100;
+const LONGEST_WAIT_MS = 3000;
+const POINTER_MS = 4;
+const FOLLOWING_MS = 300;
+
+export interface WindowStyle {
+  frameless: boolean;
+  background: number;
+}
+
+/** The part of the desktop that the X server offers: the window's frame, its limits, and the pointer. */
+export class X11Desktop {
+  isFollowing = false;
+  private followedUntil = 0;
+
+  private constructor(private readonly connection: XConnection) {}
+
+  static async open(): Promise<X11Desktop | null> {
+    const connection = process.env.DISPLAY ? await XConnection.open().catch(() => null) : null;
+    return connection && new X11Desktop(connection);
+  }
+
+  /** The middle of the monitor that the pointer is on. */
+  async centre({ width, height }: Size): Promise<Rectangle> {
+    const [monitors, pointer] = await Promise.all([this.connection.monitors(), this.connection.pointer()]);
+    const monitor = monitors.find((each) => contains(each, pointer)) ?? monitors[0] ?? { x: 0, y: 0, width, height };
+    const middle = (start: number, room: number, size: number): number => start + Math.max(0, Math.round((room - size) / 2));
+    return { x: middle(monitor.x, monitor.width, width), y: middle(monitor.y, monitor.height, height), width, height };
+  }
+
+  /** Shows the window's own colour in its place until its page has painted. */
+  cover(bounds: Rectangle, colour: number): Cover {
+    return new Cover(this.connection, bounds, colour);
+  }
+
+  /** Finds the next window of a process before it appears. */
+  nextWindow(processId: number, style: WindowStyle, cover: Cover | null): Promise<NativeWindow | null> {
+    const { connection } = this;
+    const candidates = new Set<number>();
+    return new Promise((resolve) => {
+      const finish = (window: NativeWindow | null): void => {
+        clearTimeout(timer);
+        stop();
+        resolve(window);
+      };
+      const timer = setTimeout(() => finish(null), LONGEST_WAIT_MS);
+      const examine = async (wid: number): Promise<void> => {
+        const owner = await connection.read(wid, '_NET_WM_PID');
+        if (owner.length < 4 || owner.readUInt32LE(0) !== processId || !candidates.delete(wid)) return;
+        finish(new X11Window(connection, wid, style, cover));
+      };
+      const stop = connection.on('event', ({ name, wid, width = 0, overrideRedirect, atom }) => {
+        if (name === 'CreateNotify' && width >= SMALLEST_WINDOW && !overrideRedirect) {
+          candidates.add(wid);
+          connection.watch(wid);
+          void examine(wid);
+        } else if (name === 'PropertyNotify' && atom === connection.atoms._NET_WM_PID && candidates.has(wid)) void examine(wid);
+      });
+    });
+  }
+
+  /** A window that follows the pointer can't wait for an answer each time, so the pointer is asked for all along. */
+  followPointer(tell: (place: Point) => void): void {
+    this.followedUntil = Date.now() + FOLLOWING_MS;
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    const timer = setInterval(() => {
+      if (Date.now() < this.followedUntil) return void this.connection.pointer().then(tell, () => {});
+      clearInterval(timer);
+      this.isFollowing = false;
+    }, POINTER_MS);
+  }
+}
+
+function contains({ x, y, width, height }: Rectangle, point: Point): boolean {
+  return point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
+}
