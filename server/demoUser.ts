@@ -1,6 +1,7 @@
 import { settings } from '#settings';
 import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
 import { addUser, findUser } from '#server/accounts/users';
+import { linkLooseAccounts } from '#server/brokerage/links';
 import type { ServerContext } from '#server/core/context';
 import { seedDemo } from '#server/demo/seed';
 
@@ -22,5 +23,6 @@ function addDemoUser(context: ServerContext, rows: number | undefined): { id: nu
   const user = addUser(context, { username: NAME, email: 'demo@example.org', passwordHash: '', emailVerified: true });
   context.store.prepare('UPDATE users SET has_onboarded = 1, has_seen_intro = 1 WHERE id = ?').run(user.id);
   seedDemo(context, user.id, { rows });
+  linkLooseAccounts(context, user.id, { name: 'Trading 212', slug: 'TRADING212' });
   return user;
 }

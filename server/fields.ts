@@ -6,6 +6,7 @@ import { banks } from './banks/banks';
 import { consentPages } from './consent/page';
 import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
+import { brokerageLinks } from './brokerage/linkRoutes';
 import { ledger } from './ledger/ledger';
 import { merchantMap } from './merchants/merchantMap';
 import { notifications } from './notifications/notifications';
@@ -30,6 +31,7 @@ export const fields: readonly Field[] = [
   ledger,
   loans,
   brokerage,
+  brokerageLinks,
   banks,
   consentPages,
 ];

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import type { FastifyReply } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { Field } from '#server/core/context';
 
 const FONT = '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2';
@@ -60,6 +60,17 @@ export function sendPage(reply: FastifyReply, title: string, body: string): Fast
 ${body}
 </main>
 </html>`);
+}
+
+/** Lets the routes of a scope take what a page's form sends. */
+export function acceptForms(scope: FastifyInstance): void {
+  scope.addContentTypeParser<string>('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, body, done) =>
+    done(null, new URLSearchParams(body)),
+  );
+}
+
+export function formOf(request: FastifyRequest): URLSearchParams {
+  return request.body instanceof URLSearchParams ? request.body : new URLSearchParams();
 }
 
 /** What the pages need beside their own text. */

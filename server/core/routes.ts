@@ -20,6 +20,8 @@ export interface ApiRequest {
 /** The resource's own fields; `success` and the versions are added. */
 export type Fields = Record<string, unknown>;
 
+type Writing = 'POST' | 'DELETE';
+
 /** Tells whose request it is, from its cookies. */
 export type Authenticate = (request: FastifyRequest) => SessionUser | null;
 
@@ -38,7 +40,7 @@ export class Routes {
     this.server.get(path, (request, reply) => answer(reply, () => handler(this.accept(request, false))));
   }
 
-  write(path: string, handler: (request: ApiRequest, raise: Raise) => Fields | void, method: 'POST' | 'DELETE' = 'POST'): void {
+  write(path: string, handler: (request: ApiRequest, raise: Raise) => Fields | void, method: Writing = 'POST'): void {
     this.server.route({
       method,
       url: path,
@@ -56,9 +58,9 @@ export class Routes {
     this.server.post(path, (request, reply) => answer(reply, () => handler(this.accept(request, true))));
   }
 
-  /** A POST whose work waits, for a password's hash or another server. It commits its changes itself. */
-  task(path: string, handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>): void {
-    this.server.post(path, (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)));
+  /** A write whose work waits, for a password's hash or another server. It commits its changes itself. */
+  task(path: string, handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>, method: Writing = 'POST'): void {
+    this.server.route({ method, url: path, handler: (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)) });
   }
 
   /** A GET that stays open; `open` takes over the reply. */

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { institutions } from '#domain/institutions';
-import { escapeText, sendPage } from '#server/consent/page';
+import { acceptForms, escapeText, formOf, sendPage } from '#server/consent/page';
+import { sendSign } from '#server/consent/sign';
 import type { BankSandbox } from './sandbox';
 
 interface Address {
@@ -10,16 +11,14 @@ interface Address {
 /** The pages where a customer answers their bank. The address is the proof: nobody can guess one. */
 export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, settle: (consentId: string) => Promise<void>): void {
   server.register(async (pages) => {
-    pages.addContentTypeParser<string>('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, body, done) =>
-      done(null, new URLSearchParams(body)),
-    );
+    acceptForms(pages);
 
     pages.get<Address>('/consent/banks/:id', (request, reply) => showQuestion(reply, sandbox, request.params.id));
 
     pages.post<Address>('/consent/banks/:id', async (request, reply) => {
       const { id } = request.params;
       const question = sandbox.question(id);
-      const answer = request.body instanceof URLSearchParams ? request.body : new URLSearchParams();
+      const answer = formOf(request);
       const chosen = question?.accounts.filter((account) => answer.getAll('account').includes(account.id)) ?? [];
       if (answer.get('answer') === 'approve' && chosen.length > 0) sandbox.grant(id, chosen);
       if (answer.get('answer') === 'decline') await sandbox.endConsent(id);
@@ -66,13 +65,7 @@ function lastDigits(account: string): string {
   return String(parseInt(account.slice(-6), 16) % 10_000).padStart(4, '0');
 }
 
-/** A plain sign in the bank's own tint, in the place of a logo. */
 function sendLogo(reply: FastifyReply, url: string): FastifyReply {
   const bank = institutions.find(({ logo }) => logo === url);
-  if (!bank) return reply.code(404).send({ success: false, message: 'Not found' });
-  const hue = [...bank.name].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 360, 7);
-  return reply
-    .headers({ 'content-type': 'image/svg+xml', 'cache-control': 'max-age=86400' })
-    .send(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><rect width="64" height="64" fill="hsl(${hue} 42% 38%)"/>
-<text x="32" y="43" fill="#fff" font-family="Inter, system-ui, sans-serif" font-size="31" font-weight="600" text-anchor="middle">${escapeText(bank.name.charAt(0).toUpperCase())}</text></svg>`);
+  return bank ? sendSign(reply, bank.name) : reply.code(404).send({ success: false, message: 'Not found' });
 }

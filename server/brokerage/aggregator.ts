@@ -1,0 +1,19 @@
+import type { BrokerageAccount } from './portfolio';
+
+/** What the server needs of a brokerage aggregator: a portal where the user grants reading, and then the accounts. */
+export interface BrokerageAggregator {
+  brokerages(): Promise<readonly Brokerage[]>;
+  /** Opens a portal; without a brokerage the user chooses one there. */
+  openPortal(slug: string | null): Promise<{ id: string; url: string }>;
+  readPortal(id: string): Promise<PortalState>;
+  endAccess(portalId: string): Promise<void>;
+}
+
+export interface Brokerage {
+  name: string;
+  slug: string;
+}
+
+export type PortalState =
+  | { state: 'open' | 'declined' | 'ended' }
+  | { state: 'granted'; brokerage: Brokerage; accounts: readonly Omit<BrokerageAccount, 'appliedPence'>[] };

@@ -1,0 +1,66 @@
+import type { Field } from '#server/core/context';
+import { textOf } from '#server/core/input';
+import { settings } from '#settings';
+import { capitalAccounts, confirmCapital } from './capital';
+import { BrokerageLinks, linkMigrations, MOST_LINKS } from './links';
+import { portalRoutes } from './portalRoutes';
+import { estimateNextPrices, PriceMoves } from './prices';
+import { BrokerageSandbox, portalMigrations } from './sandbox';
+
+const LOOK_EVERY_MS = 60_000;
+
+/** How brokerage accounts come, what is deducted for them, and how they go. */
+export const brokerageLinks: Field = {
+  name: 'brokerageLinks',
+  migrations: [...portalMigrations, ...linkMigrations],
+  routes(routes, context) {
+    const { store } = context;
+    const sandbox = new BrokerageSandbox(context);
+    const links = new BrokerageLinks(context, sandbox);
+    portalRoutes(routes.server, sandbox, (portalId) => links.settle(portalId));
+
+    routes.read('/api/snaptrade/brokerages', async () => ({ brokerages: await sandbox.brokerages() }));
+
+    routes.read('/api/snaptrade/connections', ({ user }) => {
+      const all = links.list(user.id);
+      const shown = all.filter(({ state }) => state !== 'reserved');
+      return {
+        connections: shown.map(({ id, name, slug, state, at }) => ({
+          id,
+          brokerageName: name,
+          brokerageLogoUrl: `https://${settings.brokerageLogoHost}/brokerages/${slug}.png`,
+          connectedAt: at,
+          disabled: state === 'attention',
+          state,
+        })),
+        reserved: all.length - shown.length,
+        limit: MOST_LINKS,
+      };
+    });
+
+    routes.task('/api/snaptrade/connections/portal', async ({ user, body }) => ({
+      portalUrl: await links.open(user.id, textOf(body.broker) || null),
+    }));
+
+    routes.task('/api/snaptrade/connections/:id/reconnect', async ({ user, params }) => ({ portalUrl: await links.repair(user.id, params.id ?? '') }));
+
+    routes.task('/api/snaptrade/connections/:id', async ({ user, params }) => ({ resourceVersions: await links.remove(user.id, params.id ?? '') }), 'DELETE');
+
+    routes.read('/api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextPrices(context, user.id) }));
+
+    routes.read('/api/snaptrade/capital', ({ user }) => ({ accounts: capitalAccounts(store, user.id) }));
+
+    routes.write('/api/snaptrade/capital', ({ user, body }, raise) => {
+      confirmCapital(context, user.id, body);
+      raise('portfolio', 'transactions');
+    });
+
+    const prices = new PriceMoves(context);
+    const look = setInterval(() => {
+      prices.look();
+      links.settleReserved().catch((error: unknown) => console.error('The brokerages could not be looked at:', error));
+    }, LOOK_EVERY_MS);
+    look.unref();
+    routes.server.addHook('onClose', async () => clearInterval(look));
+  },
+};

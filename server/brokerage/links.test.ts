@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { openTestApp, type TestApp, type TestUser } from '#server/testApp';
+import { PriceMoves } from './prices';
+
+async function openUser(now?: () => Date): Promise<{ app: TestApp; user: TestUser }> {
+  const app = openTestApp(now ? { now } : {});
+  const user = app.addUser();
+  const setup = { region: 'United Kingdom', baseline: '5000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } };
+  await user.post('/onboarded', setup);
+  return { app, user };
+}
+
+async function answer(app: TestApp, portalUrl: string, fields: Record<string, string>): Promise<void> {
+  const headers = { 'content-type': 'application/x-www-form-urlencoded' };
+  await app.server.inject({ method: 'POST', url: new URL(portalUrl).pathname, payload: new URLSearchParams(fields).toString(), headers });
+}
+
+test('confirmed capital leaves the main account with the brokerage and returns when it is disconnected', async () => {
+  const { app, user } = await openUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', {});
+  expect(await user.get('/api/snaptrade/connections')).toMatchObject({ connections: [], reserved: 1, limit: 5 });
+  await answer(app, portalUrl, { answer: 'approve', brokerage: 'TRADING212' });
+  const { connections, reserved } = await user.get('/api/snaptrade/connections');
+  expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Trading 212', state: 'connected', disabled: false }], 0]);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: true, netWorth: null, disposable: 5000 });
+
+  const [account] = (await user.get('/api/snaptrade/capital')).accounts;
+  expect(account).toMatchObject({ connectionId: connections[0].id, confirmationRequired: true, source: 'history', ready: true });
+  const { accountId, fingerprint, currency } = account;
+  const refused: [string, object][] = [
+    ['an old fingerprint', { fingerprint: 'old', amount: '5' }],
+    ['another currency', { currency: 'USD', amount: '5' }],
+    ['an amount with a comma', { amount: '1,000' }],
+    ['an account of nobody', { accountId: 'x', amount: '5' }],
+  ];
+  for (const [what, change] of refused)
+    expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, ...change }), what).toMatchObject({ success: false });
+  expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '1000.5' })).toMatchObject({ success: true });
+  expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: false, disposable: 3999.5 });
+
+  const bob = app.addUser('bob');
+  expect(await bob.delete(`/api/snaptrade/connections/${connections[0].id}`)).toMatchObject({ success: false });
+  expect(await user.delete(`/api/snaptrade/connections/${connections[0].id}`)).toMatchObject({ success: true });
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 5000, netWorth: 5000 });
+  expect(await user.get('/api/portfolio')).toMatchObject({ portfolio: null });
+});
+
+test('a repaired brokerage proposes the amount that was confirmed before', async () => {
+  const { app, user } = await openUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
+  await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '750' });
+  await answer(app, portalUrl, { answer: 'decline' });
+  const [lost] = (await user.get('/api/snaptrade/connections')).connections;
+  expect(lost).toMatchObject({ state: 'attention', disabled: true });
+
+  const repair = await user.post(`/api/snaptrade/connections/${lost.id}/reconnect`);
+  await answer(app, repair.portalUrl, { answer: 'approve' });
+  expect((await user.get('/api/snaptrade/connections')).connections).toMatchObject([{ brokerageName: 'Alpaca', state: 'connected' }]);
+  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
+    { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00', confirmationRequired: true },
+  ]);
+});
+
+test('prices move when the estimate says so', async () => {
+  let time = Date.UTC(2026, 4, 20, 10, 5);
+  const { app, user } = await openUser(() => new Date(time));
+  expect((await user.get('/api/snaptrade/sync?view=estimate')).estimate).toMatchObject({ status: 'unavailable' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const moves = new PriceMoves(app.context);
+  const read = async () => (await user.get('/api/portfolio')).portfolio.asset_holdings.map((holding: { currentPrice: number }) => holding.currentPrice);
+  const before = await read();
+  const { estimate } = await user.get('/api/snaptrade/sync?view=estimate');
+  time = Date.parse(estimate.expectedAt) - 1;
+  moves.look();
+  expect(await read()).toEqual(before);
+  time += 1;
+  moves.look();
+  const after = await read();
+  expect(after).not.toEqual(before);
+  for (const [index, price] of after.entries()) expect(Math.abs(price / before[index] - 1)).toBeLessThan(0.006);
+});
