@@ -19,6 +19,8 @@ export interface BankLists {
 
 export interface MerchantRecord {
   hash?: string | null;
+  /** Second spelling of the hash. */
+  image_hash?: string | null;
   regionHashes?: Record<string, string>;
   website?: string;
   name?: string;

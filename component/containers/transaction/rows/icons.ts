@@ -1,0 +1,50 @@
+import { findBankLogo } from '#containers/input-ledger/bankLogos';
+import { getMerchantIconHash } from '#containers/input-ledger/merchantIcons';
+import { AssetPaths } from '#core/constants';
+import { Endpoints } from '#core/endpoints';
+import { html, normaliseName, type Markup } from '#core/markup';
+import { Palette } from '#core/palette';
+import { UserState } from '#core/userState';
+
+const ICON_HASH = /^[0-9a-f]{32}$/;
+
+/** False while the user has merchant icons switched off. */
+export function resolvedMerchantHash(name: string, region = ''): string | false {
+  return UserState.INTERFACE.MERCHANT_ICON ? getMerchantIconHash(name, region) : false;
+}
+
+/** The merchant's picture, or its letter. A given hash is one that somebody chose just now: it shows in any case. */
+export function merchantIcons(name: string, index: string, region = '', imageHash = ''): Markup {
+  const given = String(imageHash ?? '').trim().toLowerCase();
+  const hash = ICON_HASH.test(given) ? given : resolvedMerchantHash(name, region);
+  const letter = letterOf(name);
+  if (!hash)
+    return html`<span class="merchantNoIcon" data-docs="merchantIcons" data-merchant_icon="${index}" style="${letterColours(name)}">${letter}</span>`;
+  return html`<span class="merchantIconSpending" data-docs="merchantIcons" data-merchant_icon="${index}" data-merchant_icon_fallback="${letter}" style="${letterColours(name)}"><img class="merchantIconImage" src="${Endpoints.RESOLVE_ICONS(hash)}" alt="${letter}" loading="lazy" decoding="async"></span>`;
+}
+
+export function creditCardIcon(card: string): Markup {
+  const logo = findBankLogo(card);
+  if (!logo) return html`<span class="merchantNoIcon" style="${letterColours(card)}">${letterOf(card)}</span>`;
+  return html`<span class="merchantIconSpending" data-credit_card_icon="${card}" style="background-image: url('${logo}')"></span>`;
+}
+
+export function restEasyIcon(): Markup {
+  return productLogo('Rava Devi', 'restEasyPotIcon');
+}
+
+export function productLogo(title: string, classes: string): Markup {
+  return html`<span class="merchantIconSpending ${classes}"><img class="merchantIconImage lumetoLogo" src="${AssetPaths.IMAGES}lumeto-dark.svg" alt="${title}"></span>`;
+}
+
+function letterOf(name: string): string {
+  return Array.from(name.trim())[0]?.toUpperCase() ?? '';
+}
+
+/** A merchant keeps its colour wherever it shows. */
+function letterColours(name: string): string {
+  const colours = Palette.CONSTANT.GRAPHS.ANALYSIS;
+  const sum = Array.from(normaliseName(name)).reduce((total, letter) => (total * 31 + letter.codePointAt(0)!) % 9973, 7);
+  const colour = colours[sum % colours.length];
+  return `--letter-colour: ${colour}; --letter-text: ${Palette.readableText(colour)}`;
+}

@@ -1,0 +1,115 @@
+import type { BankImportBadge, CreditAction } from '#domain/ledger/entry';
+import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#containers/input-ledger/creditActions';
+import { html, type Markup } from '#core/markup';
+import { bankImportDetail, bankImportRowPresentation } from './bankImport';
+import { creditCardIcon, restEasyIcon } from './icons';
+import { dataAttributes, detailLabel, indicator, listRow, menuButton, rowAttributes, viewDetails } from './rowParts';
+import { money, movedMoney, nothing, numberOf } from './rowData';
+
+const EMERGENCY_FUND = 'Emergency Fund';
+
+/** Money between the user and a credit card. */
+export function creditRow(
+  index: string,
+  amount: number,
+  name: string,
+  date: string,
+  id: number | string = '',
+  displayIndex: number | string = index,
+  creditAction: CreditAction = 'repayment',
+  bankImport: BankImportBadge | null = null,
+  optimistic = false,
+): Markup {
+  const action = normaliseCreditAction(creditAction);
+  const imports = bankImportRowPresentation(bankImport);
+  const movement = { amount, date, name, flow: 'CreditRepay', credit_action: action };
+  return listRow({
+    index,
+    displayIndex,
+    classes: imports.className,
+    attributes: [rowAttributes({ date, amount, name, index }), imports.dataAttribute],
+    icon: creditCardIcon(name),
+    name,
+    caption: getCreditActionLabels(action).label,
+    badges: creditMovementIndicator(action),
+    amount: movedMoney(isCashAdvance(action) ? '+' : '-', amount),
+    menu: [
+      viewDetails(index),
+      optimistic
+        ? nothing
+        : [
+            menuButton({ label: 'Edit', icon: 'icon-edit', classes: 'editRow', attributes: dataAttributes({ ...movement, index, db_id: id }) }),
+            menuButton({ label: 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes: dataAttributes({ ...movement, db_id: id }) }),
+          ],
+    ],
+    details: creditLabels(name, date, action, bankImport),
+  });
+}
+
+export function creditLabels(card: string, date: string, creditAction: CreditAction = 'repayment', bankImport: BankImportBadge | null = null): Markup {
+  return html`${[
+    detailLabel('Ledger', getCreditActionLabels(creditAction).label, 'editLedger'),
+    detailLabel('Card', card, 'editCard'),
+    detailLabel('Date', date, 'editDate'),
+    bankImportDetail(bankImport),
+  ]}`;
+}
+
+export function creditMovementIndicator(creditAction: CreditAction = 'repayment'): Markup {
+  const { badge, label } = getCreditActionLabels(creditAction);
+  return indicator(isCashAdvance(creditAction) ? 'is-cash-advance' : 'is-repayment', badge, 'Ledger type', label);
+}
+
+export interface RestEasyRow {
+  index: string;
+  id?: number | string;
+  amount: number;
+  name?: string;
+  date: string;
+  displayIndex?: number | string;
+  optimistic?: boolean;
+}
+
+/** Money into or out of the reserve. */
+export function restEasyRow(entry: RestEasyRow): Markup {
+  const { index, id, date, displayIndex = index, optimistic = false } = entry;
+  const amount = numberOf(entry.amount);
+  const name = entry.name || EMERGENCY_FUND;
+  const isWithdrawal = amount < 0;
+  const label = restEasyMovementLabel(name, amount);
+  const attributes = dataAttributes({ amount, date, name, flow: 'RestEasy', db_id: id });
+  return listRow({
+    index,
+    displayIndex,
+    classes: ' restEasyTransactionRow',
+    attributes: rowAttributes({ date, amount, name: 'Rava Devi', index }),
+    icon: restEasyIcon(),
+    name: 'Rava Devi',
+    caption: label,
+    amountClasses: ' restEasyMovementAmount',
+    badges: restEasyMovementIndicator(name, amount),
+    amount: html`<i class="${isWithdrawal ? 'icon-arrow-down' : 'icon-arrow-up'} restEasyMovementArrow"></i>${money(Math.abs(amount))}`,
+    menu: [
+      viewDetails(index),
+      optimistic ? nothing : menuButton({ label: 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes }),
+    ],
+    details: [
+      detailLabel('Ledger', 'Rava Devi', 'editLedger'),
+      detailLabel('Movement', label, 'editCategory'),
+      detailLabel('Type', name, 'editCategory'),
+      detailLabel('Flow', isWithdrawal ? 'Withdraw' : 'Deposit', 'editCard'),
+      detailLabel('Date', date, 'editDate'),
+    ],
+  });
+}
+
+export function restEasyMovementLabel(name: string, amount: number): string {
+  const isWithdrawal = numberOf(amount) < 0;
+  if (name === 'Interest') return isWithdrawal ? 'Interest removed' : 'Interest added';
+  const subject = name === EMERGENCY_FUND ? 'Emergency' : name;
+  return `${subject} ${isWithdrawal ? 'withdrawn' : 'added'}`;
+}
+
+export function restEasyMovementIndicator(name: string, amount: number): Markup {
+  return indicator('is-rest-easy', 'RE', 'Rava Devi', restEasyMovementLabel(name, amount));
+}

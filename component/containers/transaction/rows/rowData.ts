@@ -1,0 +1,61 @@
+import type { BankImportBadge, BrokerageRecord, CreditAction, DpaAllocation, LedgerEntry } from '#domain/ledger/entry';
+import { UserState } from '#core/userState';
+import { formatAmount } from '#core/amounts';
+import { formatSignedMoney, html, type Markup } from '#core/markup';
+
+/** A row of the ledger list: its key names it in every attribute. */
+export interface RowIdentity {
+  index: string;
+  /** The running number shown; the row key where none is known yet. */
+  displayIndex?: number | string;
+}
+
+export type TransactionRow = LedgerEntry &
+  RowIdentity & {
+    isSpending: boolean;
+    sinkingFundColour?: string;
+  };
+
+/** What a spending or income row hands to its pieces. */
+export interface RowData {
+  name: string;
+  id?: number;
+  amount: number;
+  category: string;
+  card?: string;
+  date: string;
+  region?: string;
+  isSpending: boolean;
+  index: string;
+  sinkingFund?: string | null;
+  description?: string | null;
+  bankImport?: BankImportBadge;
+  brokerage?: BrokerageRecord;
+  optimistic?: boolean;
+}
+
+export type CreditRow = Partial<LedgerEntry> & RowIdentity & { name: string; amount: number; date: string; action?: CreditAction };
+
+export type Allocation = Partial<DpaAllocation> | null | undefined;
+
+export const nothing: Markup = html``;
+
+export function money(amount: number): string {
+  return `${UserState.CURRENCY}${formatAmount(amount)}`;
+}
+
+/** "+ £5.00" or "- £5.00", from the sign that the kind of movement has. */
+export function movedMoney(sign: '+' | '-', amount: number): string {
+  return `${sign} ${formatSignedMoney(amount)}`;
+}
+
+/** Text that isn't a number counts as nothing. */
+export function numberOf(value: unknown): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** A row without a server id can't be asked for anything. */
+export function hasServerId(row: { id?: number | string | null }): boolean {
+  return numberOf(row.id) > 0;
+}

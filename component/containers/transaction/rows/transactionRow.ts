@@ -1,0 +1,124 @@
+import { encodeDataValue, html, isBaselineIncome, normaliseName, truncate, type Markup } from '#core/markup';
+import { UserState } from '#core/userState';
+import { bankImportDetail, bankImportRowPresentation } from './bankImport';
+import { brokerageDetails } from './brokerageDetails';
+import { dpaHover, sinkingFund } from './fundAndDpaBadges';
+import { merchantIcons, resolvedMerchantHash } from './icons';
+import { dataAttributes, detailLabel, listRow, menuButton, rowAttributes, viewDetails } from './rowParts';
+import { movedMoney, nothing, type Allocation, type RowData, type TransactionRow } from './rowData';
+import { subscriptionIndicator, subscriptionMenuActions, trackSubscriptionButtons } from './subscriptionBadge';
+
+/** A spending or income row. */
+export function transactRow(entry: TransactionRow): Markup {
+  const row = rowDataOf(entry);
+  const { name, index, region = '', category, card, isSpending } = row;
+  const imports = bankImportRowPresentation(entry.bankImport);
+  return listRow({
+    index,
+    displayIndex: entry.displayIndex,
+    classes: imports.className,
+    attributes: [
+      rowAttributes({ date: row.date, name, amount: row.amount, card, category, region, index, 'sinking-fund': row.sinkingFund }),
+      imports.dataAttribute,
+    ],
+    icon: merchantIcons(name, index, region),
+    name,
+    caption: [category, isSpending ? card : ''].filter(Boolean).join(' · '),
+    badges: [
+      sinkingFund(entry.sinkingFundColour, row.sinkingFund),
+      isSpending ? subscriptionIndicator(entry.subscription, row) : nothing,
+      dpaHover(entry.dpa, name),
+    ],
+    amount: movedMoney(isSpending ? '-' : '+', row.amount),
+    tone: amountTone(isSpending, Boolean(row.brokerage)),
+    menu: [
+      viewDetails(index),
+      trackSubscriptionButtons(row, entry.dpa, entry.subscription),
+      isSpending ? subscriptionMenuActions(row, entry.subscription) : nothing,
+      editButton(row, entry.dpa),
+      deleteButton(row, entry.dpa),
+      reportButton({ name, region, imageHash: resolvedMerchantHash(name, region) }),
+    ],
+    details: labels(row),
+  });
+}
+
+/** Money in stands out; spending does only where it lowers investments. */
+export function amountTone(isSpending: boolean, isBrokerage: boolean): string {
+  if (!isSpending) return ' positive';
+  return isBrokerage ? ' negative' : '';
+}
+
+function rowDataOf(entry: TransactionRow): RowData {
+  const { name, id, amount, category, card, date, region, isSpending, index, sinkingFund: fund, description, bankImport, brokerage } = entry;
+  return { name, id, amount, category, card, date, region, isSpending, index, sinkingFund: fund, description, bankImport, brokerage, optimistic: entry.optimistic === true };
+}
+
+export function labels(row: RowData): Markup {
+  const { brokerage, isSpending } = row;
+  return html`${[
+    detailLabel('Ledger', isSpending ? 'Spending' : 'Income', 'editLedger'),
+    detailLabel('Category', row.category, 'editCategory'),
+    isSpending && !brokerage ? detailLabel('Card', row.card, 'editCard') : nothing,
+    brokerage ? nothing : detailLabel('Region', row.region, 'editRegion'),
+    row.sinkingFund ? detailLabel('Sinking Fund', row.sinkingFund, 'editSinkingFund') : nothing,
+    detailLabel('Date', row.date, 'editDate'),
+    formatWebsite(row.name, row.index),
+    row.description ? detailLabel('Description', row.description, 'editDescription txDetailsDataDesc') : nothing,
+    bankImportDetail(row.bankImport),
+    brokerageDetails(brokerage, row.index),
+  ]}`;
+}
+
+/** Opens the merchant's site when clicked. */
+export function formatWebsite(name: string, index: string): Markup {
+  const merchant = normaliseName(name);
+  const website = Object.hasOwn(UserState.MERCHANT_ICONS, merchant) ? UserState.MERCHANT_ICONS[merchant].website : '';
+  if (!website) return nothing;
+  const attributes = dataAttributes({ merchant, website, hide_website: index });
+  return html`<div class="transactionDetail txWebsite"${attributes}><div class="transactionDetailsContainer"><span class="txDetailsLabel">Website</span><span class="txDetailsData">${truncate(website, 40)}</span></div></div>`;
+}
+
+/** Instalments are changed only as a whole, by deleting their purchase. */
+export function editButton(row: RowData, dpa?: Allocation): Markup {
+  if (row.optimistic || dpa?.isDpa) return nothing;
+  const attributes = dataAttributes({
+    name: row.name,
+    amount: row.amount,
+    date: row.date,
+    category: row.category,
+    card: row.card,
+    region: row.region,
+    description: encodeDataValue(row.description ?? ''),
+    brokerage: Boolean(row.brokerage),
+    'sinking-fund': row.sinkingFund,
+    flow: row.isSpending ? 'Spending' : 'Income',
+    index: row.index,
+    db_id: row.id,
+  });
+  return menuButton({ label: 'Edit', icon: 'icon-edit', classes: 'editRow', attributes });
+}
+
+export function deleteButton(row: RowData, dpa?: Allocation): Markup {
+  if (row.optimistic || row.brokerage || isBaselineIncome(row)) return nothing;
+  const attributes = dataAttributes({
+    name: row.name,
+    amount: row.amount,
+    date: row.date,
+    card: row.card,
+    region: row.region,
+    category: row.category,
+    is_dpa: dpa?.isDpa,
+    dpa_total: dpa?.total,
+    db_id: (dpa?.isDpa && dpa.parentId) || row.id,
+    flow: row.isSpending ? 'Spending' : 'Income',
+    'sinking-fund': row.sinkingFund,
+  });
+  return menuButton({ label: dpa?.isDpa ? 'Delete All' : 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes });
+}
+
+export function reportButton({ name, region, imageHash }: { name: string; region?: string; imageHash?: string | false }): Markup {
+  if (!imageHash) return nothing;
+  const attributes = dataAttributes({ name, region, image_hash: imageHash });
+  return menuButton({ label: 'Report Icon', icon: 'icon-warning', classes: 'reportMerchantImage', attributes });
+}
