@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NumberRoll } from './numberRoll';
+import { NumberTween } from './numberTween';
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const money = { decimals: 2, grouped: true, prefix: '£' };
+const ease = { easing: 'linear', duration: 200 } as const;
+let el: HTMLElement;
+
+beforeEach(() => {
+  document.body.innerHTML = '<p id="figure">£1,000.00</p>';
+  el = document.getElementById('figure')!;
+});
+afterEach(() => (document.body.innerHTML = ''));
+
+/** Every text that the element shows until it rests. */
+async function watch(ms: number): Promise<string[]> {
+  const texts: string[] = [];
+  const observer = new MutationObserver(() => texts.push(el.textContent!));
+  observer.observe(el, { childList: true, characterData: true, subtree: true });
+  await wait(ms);
+  observer.disconnect();
+  return texts;
+}
+
+test('a figure counts up to its new value', async () => {
+  NumberTween.animate('#figure', 1234.5, { ...money, ...ease });
+  const texts = await watch(350);
+  const values = texts.map((text) => Number(text.replace(/[£,]/g, '')));
+  expect(values.length).toBeGreaterThan(3);
+  expect(values).toEqual(values.toSorted((a, b) => a - b));
+  expect(texts.at(-1)).toBe('£1,234.50');
+});
+
+test('a second change takes over from the number shown', async () => {
+  NumberTween.animate(el, 2000, { ...money, ...ease });
+  await wait(100);
+  NumberTween.stop(el, false);
+  const middle = Number(el.textContent!.replace(/[£,]/g, ''));
+  expect(middle).toBeGreaterThan(1000);
+  expect(middle).toBeLessThan(2000);
+  NumberTween.animate(el, 0, { ...money, ...ease });
+  const [first] = await watch(60);
+  expect(Number(first.replace(/[£,]/g, ''))).toBeLessThanOrEqual(middle);
+  NumberTween.stop('#figure');
+  expect(el.textContent).toBe('£0.00');
+});
+
+test.each([
+  ['without a duration', () => {}, { duration: 0 }],
+  ['in a hidden element', () => (el.style.display = 'none'), {}],
+  ['from a dash', () => (el.textContent = '–'), {}],
+])('%s the final text is there at once', (_what, prepare, options) => {
+  prepare();
+  NumberTween.animate(el, 2000, { ...money, ...options });
+  expect(el.textContent).toBe('£2,000.00');
+});
+
+test('what is not a number is shown as text, and a missing element is no error', () => {
+  NumberTween.animate(el, 'n/a');
+  expect(el.textContent).toBe('n/a');
+  NumberTween.animate('#nowhere', 5);
+  NumberTween.animate(null, 5);
+});
+
+test('an observed figure moves when someone else writes it, until it is let go', async () => {
+  const stop = NumberTween.observe([el], ease);
+  el.textContent = '£1,500.00';
+  const texts = await watch(350);
+  expect(texts).toContain('£1,000.00');
+  expect(texts.length).toBeGreaterThan(4);
+  expect(el.textContent).toBe('£1,500.00');
+  stop();
+  el.textContent = '£9.00';
+  expect(await watch(50)).toEqual([]);
+  expect(el.textContent).toBe('£9.00');
+});
+
+test('digits that change roll, the others stand still, and plain text remains', async () => {
+  NumberRoll.animate(el, 1050.01, { ...money, ...ease });
+  expect(el.querySelectorAll('[style*="translate3d"]')).toHaveLength(2);
+  const { width } = el.firstElementChild!.getBoundingClientRect();
+  await wait(350);
+  expect(el.innerHTML).toBe('£1,050.01');
+  const range = document.createRange();
+  range.selectNodeContents(el);
+  expect(range.getBoundingClientRect().width).toBeCloseTo(width, 0);
+});
+
+test('the same goal again leaves the roll running; without digits to change there is none', async () => {
+  NumberRoll.animate(el, 1050, { ...money, ...ease });
+  const roll = el.firstElementChild;
+  NumberRoll.animate(el, 1050, { ...money, ...ease });
+  expect(el.firstElementChild).toBe(roll);
+  NumberRoll.stop(el);
+  NumberRoll.animate(el, 31_050, { ...money, ...ease });
+  expect(el.innerHTML).toBe('£31,050.00');
+});
+
+test('a roll waits for its face, and only the newest request goes ahead', async () => {
+  let load = () => {};
+  vi.spyOn(document.fonts, 'check').mockReturnValue(false);
+  vi.spyOn(document.fonts, 'load').mockReturnValue(new Promise((done) => (load = () => done([]))));
+  NumberRoll.animate(el, 1001, { ...money, ...ease });
+  NumberRoll.animate(el, 1002, { ...money, ...ease });
+  await wait(50);
+  expect(el.innerHTML).toBe('£1,000.00');
+  load();
+  await wait(100);
+  expect(el.querySelector('span')).not.toBeNull();
+  NumberRoll.stop(el);
+  expect(el.innerHTML).toBe('£1,002.00');
+  vi.restoreAllMocks();
+});

@@ -1,0 +1,33 @@
+import { DigitRollLayout } from './digitRollLayout';
+import { eachFrame, NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
+import { formatNumberText } from './numberText';
+
+function roll({ el, start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun | null {
+  const startText = formatNumberText(start, format, { start, end, progress: 0 });
+  const layout = DigitRollLayout.buildRoll(startText, finalText, DigitRollLayout.viewportMetrics(el, finalText));
+  if (!layout.tracks.length) return null;
+  write(layout.roll);
+  const run = { end, finalText, text: startText };
+  const cancel = eachFrame((elapsed) => {
+    const progress = Math.min(1, elapsed / duration);
+    if (progress === 1) {
+      finish();
+      return false;
+    }
+    const eased = ease(progress);
+    for (const { el: strip, startOffset, endOffset } of layout.tracks) {
+      DigitRollLayout.setTrackPosition(strip, startOffset + (endOffset - startOffset) * eased);
+    }
+    if (progress >= 0.5) run.text = finalText;
+    return true;
+  });
+  return Object.assign(run, { cancel });
+}
+
+/** Rolls the digits that change, like a mechanical counter. */
+export const NumberRoll = new NumberAnimator({
+  duration: 420,
+  longest: 2200,
+  begin: roll,
+  whenReady: (el) => (DigitRollLayout.needsFontReadinessCheck(el) ? DigitRollLayout.waitForActiveFont(el) : null),
+});

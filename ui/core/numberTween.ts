@@ -1,0 +1,21 @@
+import { eachFrame, NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
+import { formatNumberText } from './numberText';
+
+function count({ start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun {
+  const run = { end, finalText, text: formatNumberText(start, format, { start, end, progress: 0 }), value: start };
+  const cancel = eachFrame((elapsed) => {
+    const progress = Math.min(1, elapsed / duration);
+    if (progress === 1) {
+      finish();
+      return false;
+    }
+    run.value = start + (end - start) * ease(progress);
+    run.text = formatNumberText(run.value, format, { start, end, progress });
+    write(run.text);
+    return true;
+  });
+  return Object.assign(run, { cancel });
+}
+
+/** Counts a shown number up or down to its new value. */
+export const NumberTween = new NumberAnimator({ duration: 600, longest: 3000, begin: count });
