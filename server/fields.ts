@@ -7,6 +7,7 @@ import { consentPages } from './consent/page';
 import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
 import { brokerageLinks } from './brokerage/linkRoutes';
+import { releaseNotes } from './guidance/releaseNotes';
 import { ledger } from './ledger/ledger';
 import { merchantMap } from './merchants/merchantMap';
 import { notifications } from './notifications/notifications';
@@ -15,6 +16,7 @@ import { cards } from './planning/cards';
 import { filterPresets } from './planning/filterPresets';
 import { loans } from './planning/loans/loansField';
 import { sinkingFunds } from './planning/sinkingFunds';
+import { usage } from './usage/usage';
 
 /** Everything the server offers, in the order its tables are made. */
 export const fields: readonly Field[] = [
@@ -34,4 +36,6 @@ export const fields: readonly Field[] = [
   brokerageLinks,
   banks,
   consentPages,
+  releaseNotes,
+  usage,
 ];

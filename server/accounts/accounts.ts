@@ -1,4 +1,5 @@
 import type { Field } from '#server/core/context';
+import { deletionMigrations, deletionRoutes } from './deletion';
 import { eventRoutes } from './eventRoutes';
 import { profileRoutes } from './profileRoutes';
 import { recoveryRoutes } from './recoveryRoutes';
@@ -7,11 +8,12 @@ import { accountMigrations } from './tables';
 
 export const accounts: Field = {
   name: 'accounts',
-  migrations: accountMigrations,
+  migrations: [...accountMigrations, ...deletionMigrations],
   routes(routes, context) {
     signInRoutes(routes, context);
     recoveryRoutes(routes, context);
     profileRoutes(routes, context);
+    deletionRoutes(routes, context);
     eventRoutes(routes, context);
   },
 };

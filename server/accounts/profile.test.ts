@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { seedDemo } from '#server/demo/seed';
 import { openTestApp } from '#server/testApp';
 import { hashPassword } from './credentials';
 
@@ -51,4 +52,40 @@ test('without a mail server a new address counts as proven', async () => {
   const email = 'new@example.org';
   expect(await ada.post('/account/email-verification', { email })).toMatchObject({ emailVerified: true, requiresEmailVerification: false });
   expect(await ada.post('/account', { ...SAME, email, currentPassword: PASSWORD })).toMatchObject({ success: true, email });
+});
+
+test('a deleted account is gone with everything in it, and others stay', async () => {
+  const { app, ada, bob } = await openProfile();
+  const tables = app.context.store
+    .prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND sql LIKE '%user_id%' AND name <> 'account_deletions'")
+    .pluck()
+    .all() as string[];
+  const rowsOf = (id: number) =>
+    tables.filter((table) => app.context.store.prepare(`SELECT 1 FROM ${table} WHERE user_id = ?`).get(id) !== undefined);
+  seedDemo(app.context, ada.id);
+  await bob.post('/onboarded', { region: 'United Kingdom', baseline: '5.00', reserve: '1.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } });
+  expect(rowsOf(ada.id).length).toBeGreaterThan(8);
+  expect(await ada.post('/account/delete', { currentPassword: 'Wrong1234', confirmation: 'DELETE' })).toMatchObject({ success: false });
+  expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: 'delete' })).toMatchObject({ success: false });
+  const kept = rowsOf(bob.id);
+  expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: ' DELETE ' })).toMatchObject({ success: true });
+  expect(rowsOf(ada.id)).toEqual([]);
+  expect(rowsOf(bob.id)).toEqual(kept);
+  expect(await ada.get('/account')).toMatchObject({ success: false, message: 'Unauthorized' });
+});
+
+test('a deletion goes on while a bank does not answer, and the receipt tells how far it is', async () => {
+  const { app, ada } = await openProfile();
+  const { farewells } = app.context;
+  farewells.push(() => Promise.reject(new Error('no answer')));
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  const reply = await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: 'DELETE' });
+  expect(reply).toMatchObject({ success: true, accountDeletionPending: true });
+  silent.mockRestore();
+  const signIn = { email: 'ada@example.org', password: PASSWORD };
+  expect((await app.server.inject({ method: 'POST', url: '/auth', payload: signIn })).json()).toMatchObject({ success: false });
+  const ask = async (deletionReceiptToken: string) =>
+    (await app.server.inject({ method: 'POST', url: '/account/deletion-status', payload: { deletionReceiptToken } })).json();
+  expect(await ask(reply.deletionReceiptToken)).toMatchObject({ success: true, message: expect.stringContaining('still being deleted') });
+  expect(await ask('guessed')).toMatchObject({ success: false });
 });

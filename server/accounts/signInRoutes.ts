@@ -7,6 +7,7 @@ import { forgetAttempts, mayTry } from './attempts';
 import { hasLiveCode, requestCode } from './codes';
 import { expireCookie } from './cookies';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
+import { isLeaving } from './deletion';
 import { loginPayload } from './loginPayload';
 import { openRoute, type OpenHandler } from './openRoute';
 import { endSessionOf, startSession } from './sessions';
@@ -74,7 +75,7 @@ async function passwordUser(context: ServerContext, email: string, password: str
   const before = findUser(context, { email });
   const isRight = await isPassword(password, before?.passwordHash, context.passwordWork);
   const user = findUser(context, { email });
-  if (!isRight || !user || user.passwordHash !== before?.passwordHash) throw new Refusal('Access denied');
+  if (!isRight || !user || isLeaving(context, user.id) || user.passwordHash !== before?.passwordHash) throw new Refusal('Access denied');
   forgetAttempts(context, 'sign-in', keyOf(email));
   return user;
 }

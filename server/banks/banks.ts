@@ -58,6 +58,10 @@ export const banks: Field = {
       return { account: readBankAccounts(store, user.id).find((account) => account.accountId === accountId) };
     });
 
+    context.farewells.push(async (userId) => {
+      for (const { consentId } of connections.list(userId)) await sandbox.endConsent(consentId);
+    });
+
     const look = setInterval(() => {
       connections
         .settleOverdue()

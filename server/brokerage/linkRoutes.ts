@@ -55,6 +55,10 @@ export const brokerageLinks: Field = {
       raise('portfolio', 'transactions');
     });
 
+    context.farewells.push(async (userId) => {
+      for (const { portalId } of links.list(userId)) await sandbox.endAccess(portalId);
+    });
+
     const prices = new PriceMoves(context);
     const look = setInterval(() => {
       prices.look();

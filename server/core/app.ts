@@ -53,6 +53,7 @@ export function buildApp(options: AppOptions): App {
     verifiesEmail: options.verifiesEmail ?? false,
     passwordWork: options.passwordWork ?? 15,
     secret: options.secret ?? randomBytes(32),
+    farewells: [],
     pageOrigins,
     now,
     dataFolder,

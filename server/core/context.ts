@@ -15,6 +15,8 @@ export interface ServerContext {
   verifiesEmail: boolean;
   /** Key of everything the server signs or hashes; it lies beside the database, never in it. */
   secret: Buffer;
+  /** What others have to be told before a user's data go; one that fails is tried again. */
+  farewells: ((userId: number) => Promise<void>)[];
   /** Pages that may use the server with the user's cookies. */
   pageOrigins: readonly string[];
   /** Work of one guess at a password, as a power of two; 15 is about a tenth of a second and 32 MB. */
