@@ -2,6 +2,8 @@ import type { ServerContext } from '#server/core/context';
 import type { Routes } from '#server/core/routes';
 import { ledgerBootstrap } from './engines/bootstrap';
 import { cardBalances } from './engines/cards';
+import { spendingDistribution } from './engines/distribution';
+import { spendingHeatMap } from './engines/heatMap';
 import { processTransactions } from './engines/process';
 import { reserveEngine } from './engines/reserve';
 import { financialSummary } from './engines/summary';
@@ -18,6 +20,14 @@ export function readingRoutes(routes: Routes, context: ServerContext): void {
   routes.read('/api/credit/balances', ({ user }) => {
     const { book, cards } = readLedgerData(context, user.id);
     return { cardBalances: cardBalances(book, cards) };
+  });
+  routes.query('/charts/heatmap', ({ user, body }) => {
+    const [{ book, today }, { years, currency }] = [readLedgerData(context, user.id), readProcessQuery(body)];
+    return { ...spendingHeatMap(book, years, today, currency) };
+  });
+  routes.query('/api/charts/gaussian', ({ user, body }) => {
+    const { book, buckets, today } = readLedgerData(context, user.id);
+    return { ...spendingDistribution(book, buckets, readProcessQuery(body).years, today, body.includeDpaAllocations === true) };
   });
   routes.read('/restEasy/engine', ({ user }) => reserveEngine(readReserve(context.store, user.id)));
   routes.read('/api/financial/summary', ({ user }) => ({ ...financialSummary(readWealth(context, user.id)) }));

@@ -28,14 +28,19 @@ export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number
     if (row.ledger === 'Income') flow.income += pence;
     else flow.spending += pence;
   }
-  const span = years.includes(ALL_YEARS) ? [yearOf(today), ...[...flows.keys()].map((month) => Math.floor(month / 12))] : years;
-  const first = span.reduce((least, year) => Math.min(least, year)) * 12;
-  const last = span.reduce((most, year) => Math.max(most, year)) * 12 + 11;
+  const [firstYear, lastYear] = yearSpan(years, [...flows.keys()], today);
+  const [first, last] = [firstYear * 12, lastYear * 12 + 11];
   return Array.from({ length: last - first + 1 }, (_, index) => flows.get(first + index) ?? { month: first + index, income: 0, spending: 0 });
 }
 
+/** First and last of the chosen years; all years reach from the first month with rows to today, or to what is still to come. */
+export function yearSpan(years: readonly number[], months: readonly number[], today: Day): [number, number] {
+  const span = years.includes(ALL_YEARS) ? [yearOf(today), ...months.map((month) => Math.floor(month / 12))] : years;
+  return [span.reduce((least, year) => Math.min(least, year)), span.reduce((most, year) => Math.max(most, year))];
+}
+
 /** What the user began with did not flow in, and paying a card bill is no spending of its own. */
-function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
+export function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
   if (row.ledger === 'CreditRepay' || isOpeningBalance(row)) return 0;
   if (!row.dpa || byInstalment) return toPence(row.amount);
   return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;

@@ -1,0 +1,79 @@
+import { daysInMonth, formatDay, makeDay, type Day } from '#domain/dates';
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { yearSpan } from './cashFlow';
+
+export interface HeatMapCell {
+  x: number;
+  y: number;
+  v: number;
+  bg: string;
+  /** Finds the day's rows in the ledger. */
+  search: string;
+  tooltip: string;
+}
+
+export interface HeatMapReply {
+  matrixData: HeatMapCell[];
+  meta: { rowLabels: string[]; groupLabels: string[]; groupSize: number; showGroupLines: boolean; rowCount: number };
+}
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const COLOUR = '61, 158, 255';
+
+/** What was spent on every day of the chosen years, as the ledger's day totals show it. */
+export function spendingHeatMap(book: LedgerBook, years: readonly number[], today: Day, currency: string): HeatMapReply {
+  const shownYears = listedYears(book, years, today);
+  const cells = shownYears.flatMap((year, group) =>
+    MONTHS.flatMap((_label, month) => {
+      const spent = spentByDate(book.get(year * 12 + month) ?? []);
+      return Array.from({ length: daysInMonth(year, month + 1) }, (_day, index) => ({
+        x: index + 1,
+        y: group * 12 + month + 1,
+        pence: spent.get(index + 1) ?? 0,
+        search: formatDay(makeDay(year, month + 1, index + 1)),
+      }));
+    }),
+  );
+  const largest = cells.reduce((most, { pence }) => Math.max(most, pence), 1);
+  const isGrouped = shownYears.length > 1;
+  return {
+    matrixData: cells.map(({ x, y, pence, search }) => ({
+      x,
+      y,
+      v: fromPence(pence),
+      bg: `rgba(${COLOUR}, ${strength(pence, largest)})`,
+      search,
+      tooltip: `${search}: ${currency}${fromPence(pence).toFixed(2)}`,
+    })),
+    meta: {
+      rowLabels: shownYears.flatMap(() => MONTHS),
+      groupLabels: isGrouped ? shownYears.map(String) : [],
+      groupSize: isGrouped ? 12 : 0,
+      showGroupLines: isGrouped,
+      rowCount: shownYears.length * 12,
+    },
+  };
+}
+
+function listedYears(book: LedgerBook, years: readonly number[], today: Day): number[] {
+  if (!years.includes(ALL_YEARS)) return [...new Set(years)].sort((first, second) => first - second);
+  const [first, last] = yearSpan(years, monthsOf(book, [ALL_MONTHS]), today);
+  return Array.from({ length: last - first + 1 }, (_year, index) => first + index);
+}
+
+/** One rent payment would pale every other day; the root keeps small days apart. */
+function strength(pence: Pence, largest: Pence): number {
+  return Math.round((0.04 + 0.96 * Math.sqrt(pence / largest)) * 1000) / 1000;
+}
+
+const spentByDate = remembered((rows: LedgerMonth) => {
+  const spent = new Map<number, Pence>();
+  for (const row of rows) {
+    if (row.ledger !== 'Spending' && row.ledger !== 'LoanRepay') continue;
+    const date = Number(row.date.slice(0, 2));
+    spent.set(date, (spent.get(date) ?? 0) + toPence(row.amount));
+  }
+  return spent;
+});
