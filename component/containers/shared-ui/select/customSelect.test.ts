@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../../../ui/styles/main.css';
+import { CustomSelect, type CustomSelectEventDetail } from './customSelect';
+
+let stage: HTMLElement;
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  await page.viewport(800, 600);
+  stage = document.createElement('main');
+  stage.style.cssText = 'position: fixed; inset: 0; padding: 20px';
+  document.body.append(stage);
+});
+afterEach(() => stage.remove());
+
+function add(markup: string): CustomSelect {
+  stage.insertAdjacentHTML('beforeend', markup);
+  return stage.querySelector<CustomSelect>('custom-select:last-of-type')!;
+}
+const optionsOf = (count: number) => Array.from({ length: count }, (_, index) => `<option value="${index}">Choice ${index}</option>`).join('');
+const trigger = (select: CustomSelect) => select.shadowRoot!.querySelector<HTMLElement>('.select-trigger')!;
+const label = (select: CustomSelect) => trigger(select).querySelector('.select-value')!;
+const rows = (select: CustomSelect) => [...select._dropdown.querySelectorAll<HTMLElement>('.select-option')].filter((row) => !row.hidden);
+const focused = (select: CustomSelect) => select._dropdown.querySelector<HTMLElement>('.focused')?.dataset.value;
+const isOpen = (select: CustomSelect) => trigger(select).getAttribute('aria-expanded') === 'true';
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function listen(select: CustomSelect): [string, CustomSelectEventDetail, unknown][] {
+  const heard: [string, CustomSelectEventDetail, unknown][] = [];
+  const note = (event: Event) => heard.push([event.type, (event as CustomEvent<CustomSelectEventDetail>).detail, select.value]);
+  for (const name of ['change', 'select']) stage.addEventListener(name, note);
+  return heard;
+}
+
+test('a single select takes any value, and shows its placeholder for one it does not know', () => {
+  const select = add('<custom-select><option disabled selected>Choose one</option><option value="a">Alpha</option></custom-select>');
+  expect([select.value, label(select).textContent, label(select).className]).toEqual(['', 'Choose one', 'select-value placeholder']);
+  expect([select.setValue('a').value, label(select).textContent, label(select).className]).toEqual(['a', 'Alpha', 'select-value']);
+  expect([select.setValue(5).value, label(select).textContent, select.getAttribute('value')]).toEqual(['5', 'Choose one', '5']);
+  expect([select.setValue(null).value, select.hasAttribute('value')]).toEqual(['', false]);
+});
+
+test('its options tell what is chosen, so that the markup can be stored and put back', () => {
+  const select = add(`<custom-select multiple value="1,3">${optionsOf(5)}</custom-select>`);
+  const chosen = () => [...select.querySelectorAll('option[selected]')].map((option) => (option as HTMLOptionElement).value);
+  expect([select.value, chosen(), select.getAttribute('value'), label(select).textContent]).toEqual([['1', '3'], ['1', '3'], '["1","3"]', 'Choice 1, Choice 3']);
+  select.selectValue('4');
+  expect([chosen(), label(select).textContent]).toEqual([['1', '3', '4'], '3 selected']);
+  select.value = [];
+  expect([chosen(), select.hasAttribute('value'), label(select).textContent]).toEqual([[], false, 'Select an option']);
+});
+
+test('a pick is heard outside, a written value is not', () => {
+  const single = add(`<custom-select value="1">${optionsOf(3)}</custom-select>`);
+  const heard = listen(single);
+  single.value = '2';
+  single.selectValue('0');
+  expect(heard).toEqual([
+    ['change', { value: '0', oldValue: '2' }, '0'],
+    ['select', { value: '0', oldValue: '2' }, '0'],
+  ]);
+});
+
+test('an action menu keeps its label and is back at it before anyone hears of the pick', () => {
+  const menu = add(
+    '<custom-select><option value="default" selected disabled data-remove="true" data-maintain="true">Ledger</option><option value="income">Income</option></custom-select>',
+  );
+  const heard = listen(menu);
+  menu.selectValue('income');
+  expect(heard.map(([type, { value }, held]) => [type, value, held])).toEqual([
+    ['select', 'income', 'default'],
+    ['change', 'income', 'default'],
+  ]);
+  menu.openDropdown();
+  expect([label(menu).textContent, rows(menu).length]).toEqual(['Ledger', 1]);
+});
+
+test('marks what waits for the user', () => {
+  const select = add(`<custom-select>${optionsOf(2)}</custom-select>`);
+  select.setOptionAttention('1', true);
+  select.openDropdown();
+  expect([rows(select)[1]!.ariaLabel, select.querySelectorAll('option')[1]!.dataset.attention]).toEqual(['Choice 1, needs review', 'true']);
+  select.setOptionAttention('1', 1 as unknown as boolean);
+  expect([rows(select)[1]!.ariaLabel, select.querySelectorAll('option')[1]!.dataset.attention]).toEqual([null, 'false']);
+});
+
+test('texts of options are never markup', () => {
+  const select = add('<custom-select><option value="&quot;&gt;" data-detail="&lt;i&gt;" selected>&lt;b&gt;Bold&lt;/b&gt;</option></custom-select>');
+  select.openDropdown();
+  expect(label(select).textContent).toBe('<b>Bold</b> <i>');
+  expect(rows(select)[0]!.dataset.value).toBe('">');
+});
+
+test('works by keyboard alone, and leaves the dialog around it open', async () => {
+  const select = add(`<custom-select>${optionsOf(4)}<option disabled>Section</option><option value="last">Last</option></custom-select><button>Next</button>`);
+  let escapes = 0;
+  stage.addEventListener('keydown', (event) => (escapes += Number(event.key === 'Escape')));
+  select.focus();
+  await userEvent.keyboard('{ArrowUp}');
+  expect(isOpen(select)).toBe(false);
+  await userEvent.keyboard('{ArrowDown}');
+  expect([isOpen(select), focused(select)]).toEqual([true, '0']);
+  await userEvent.keyboard('{End}{ArrowDown}{ArrowUp}');
+  expect(focused(select)).toBe('3');
+  await userEvent.keyboard('{Enter}');
+  expect([isOpen(select), select.value]).toEqual([false, '3']);
+  await pause(160);
+  await userEvent.keyboard(' {Escape}');
+  expect([isOpen(select), escapes]).toEqual([false, 0]);
+  await userEvent.keyboard('{Escape}');
+  expect(escapes).toBe(1);
+  await pause(160);
+  await userEvent.keyboard('{Enter}{Tab}');
+  expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
+});
+
+test('a long list is searched, and gives the focus back', async () => {
+  const short = add(`<custom-select>${optionsOf(12)}<option data-remove="true">Removed</option></custom-select>`);
+  short.openDropdown();
+  expect([rows(short).length, short._dropdown.querySelector('input')]).toEqual([12, null]);
+  const select = add(`<custom-select>${optionsOf(40)}</custom-select><button>Next</button>`);
+  select.value = '30';
+  select.focus();
+  await userEvent.keyboard('{Enter}');
+  const row = select._dropdown.querySelector<HTMLElement>('.selected')!.getBoundingClientRect();
+  const list = select._dropdown.getBoundingClientRect();
+  expect(row.top > list.top && row.bottom <= list.bottom, 'the chosen row is in sight').toBe(true);
+  await userEvent.keyboard('ICE 2');
+  expect([rows(select).length, focused(select)]).toEqual([11, '2']);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect([select.value, isOpen(select), document.activeElement]).toEqual(['20', false, select]);
+  await pause(160);
+  expect(rows(select)).toHaveLength(40);
+  await userEvent.keyboard('{Enter}nothing');
+  expect([rows(select).length, focused(select)]).toEqual([0, undefined]);
+  await userEvent.keyboard('{Tab}');
+  expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
+});
+
+test('a press picks, keeps the keys working, and its click opens nothing again', async () => {
+  const select = add(`<custom-select multiple>${optionsOf(4)}</custom-select>`);
+  await userEvent.click(select);
+  await userEvent.click(rows(select)[2]!);
+  expect([select.value, isOpen(select)]).toEqual([['2'], true]);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(select.value).toEqual(['2', '3']);
+
+  const single = add(`<custom-select>${optionsOf(4)}</custom-select>`);
+  single.openDropdown();
+  expect([isOpen(select), isOpen(single)], 'one list at a time').toEqual([false, true]);
+  await userEvent.click(rows(single)[1]!);
+  expect([single.value, isOpen(single)]).toEqual(['1', false]);
+  trigger(single).click();
+  expect(isOpen(single)).toBe(false);
+});
+
+test('a click elsewhere closes the list of any select, not only of the last one on the page', async () => {
+  const first = add(`<custom-select>${optionsOf(2)}</custom-select>`);
+  add(`<custom-select>${optionsOf(2)}</custom-select>`);
+  first.openDropdown();
+  document.body.click();
+  expect(isOpen(first)).toBe(false);
+});
+
+test('a pointer that goes away closes the list, unless asked to stay', async () => {
+  const select = add(`<custom-select>${optionsOf(2)}</custom-select>`);
+  const move = (clientY: number) => document.dispatchEvent(new MouseEvent('mousemove', { clientX: 100, clientY }));
+  select.openDropdown();
+  const { bottom } = select._dropdown.getBoundingClientRect();
+  move(bottom + 50);
+  expect(isOpen(select)).toBe(true);
+  move(bottom + 51);
+  expect(isOpen(select)).toBe(false);
+  select.openDropdown();
+  expect(isOpen(select), 'while it fades').toBe(false);
+  await pause(160);
+  select.openDropdown();
+  select.stopDropdownMouseTracking();
+  move(bottom + 200);
+  expect(isOpen(select)).toBe(true);
+});
+
+test('a disabled select stays shut for the user', async () => {
+  const select = add(`<custom-select disabled>${optionsOf(2)}</custom-select>`);
+  expect(trigger(select).tabIndex).toBe(-1);
+  trigger(select).click();
+  expect(isOpen(select)).toBe(false);
+  select.disabled = false;
+  expect(trigger(select).tabIndex).toBe(0);
+});
+
+test('a select that leaves the page takes its list along, and opens again later', () => {
+  const select = add(`<custom-select>${optionsOf(2)}</custom-select>`);
+  select.openDropdown();
+  expect(select.shadowRoot!.contains(select._dropdown)).toBe(false);
+  select.remove();
+  expect([select.shadowRoot!.contains(select._dropdown), CustomSelect.activeSelect]).toEqual([true, null]);
+  stage.append(select);
+  select.openDropdown();
+  expect(isOpen(select)).toBe(true);
+});

@@ -1,0 +1,288 @@
+import { OptionRows } from './optionRows';
+import { optionElements, readOption, type CustomSelectOption } from './selectOptions';
+import { SelectPopup } from './selectPopup';
+import { SelectControls } from './selectControls';
+import { selectSheet } from './selectSheet';
+import { customSelectTemplate, labelMarkup } from './selectTemplates';
+import { normaliseValues, readValues, toggleValue } from './selectValues';
+
+export interface CustomSelectEventDetail {
+  value: string | string[];
+  /** Of a multiple select alone: the new values. */
+  values?: string[];
+  oldValue: string | string[];
+}
+
+const MAINTAINED_VALUE = 'default';
+
+/**
+ * The workspace's drop-down choice. Its `option` elements say what there is to
+ * choose, and are kept up to date with what is chosen.
+ */
+export class CustomSelect extends HTMLElement {
+  static readonly observedAttributes = ['value', 'disabled', 'placeholder', 'multiple'];
+  /** The one select whose list is open. */
+  static activeSelect: CustomSelect | null = null;
+
+  readonly _dropdown: HTMLElement;
+  readonly #trigger: HTMLElement;
+  readonly #rows: OptionRows;
+  readonly #popup: SelectPopup;
+  #options: CustomSelectOption[] = [];
+  #value = '';
+  #values: string[] = [];
+  #placeholder = '';
+  #isMounted = false;
+  #isMirroring = false;
+  readonly #controls: SelectControls;
+
+  constructor() {
+    super();
+    const tree = this.attachShadow({ mode: 'open' });
+    tree.adoptedStyleSheets = [selectSheet];
+    tree.innerHTML = customSelectTemplate.text;
+    this.#trigger = tree.querySelector<HTMLElement>('.select-trigger')!;
+    this._dropdown = tree.querySelector<HTMLElement>('.select-dropdown')!;
+    this.#rows = new OptionRows(this._dropdown, (option) => this.#isSelected(option.value));
+    this.#popup = new SelectPopup(this, tree.querySelector<HTMLElement>('.select-container')!, this._dropdown);
+    this.#controls = new SelectControls(this, this.#trigger, this.#rows, this.#popup);
+  }
+
+  get value(): string | string[] {
+    return this.multiple ? [...this.#values] : this.#value;
+  }
+
+  set value(value: unknown) {
+    if (this.multiple) this.#values = this.#isMounted ? normaliseValues(value, this.#options) : readValues(value, []);
+    else this.#value = this.#isMaintained() ? MAINTAINED_VALUE : String(value ?? '');
+    this.#mirrorValue();
+    if (this.#isMounted) this.#showValue();
+  }
+
+  setValue(value: unknown): this {
+    this.value = value;
+    return this;
+  }
+
+  get disabled(): boolean {
+    return this.hasAttribute('disabled');
+  }
+
+  set disabled(disabled: boolean) {
+    this.toggleAttribute('disabled', Boolean(disabled));
+  }
+
+  get multiple(): boolean {
+    return this.hasAttribute('multiple');
+  }
+
+  set multiple(multiple: boolean) {
+    this.toggleAttribute('multiple', Boolean(multiple));
+  }
+
+  get options(): CustomSelectOption[] {
+    return [...this.#options];
+  }
+
+  get visibleOptions(): CustomSelectOption[] {
+    return this.#options.filter((option) => !option.removed);
+  }
+
+  get optionCount(): number {
+    return this.#options.length;
+  }
+
+  get visibleOptionCount(): number {
+    return this.visibleOptions.length;
+  }
+
+  getOptionCount({ visible = true } = {}): number {
+    return visible ? this.visibleOptionCount : this.optionCount;
+  }
+
+  getSelectedOptions(): CustomSelectOption[] {
+    return this.#options.filter((option) => this.#isSelected(option.value));
+  }
+
+  /** Reads the `option` elements again; to be called after they changed. */
+  parseOptions(): void {
+    this.#options = optionElements(this).map(readOption);
+    const selected = this.#options.filter((option) => option.selected);
+    if (this.multiple) {
+      const chosen = this.getAttribute('value') ?? selected.filter((option) => !option.disabled).map((option) => option.value);
+      this.#values = normaliseValues(chosen, this.#options);
+    } else if (this.#isMaintained()) {
+      this.#value = MAINTAINED_VALUE;
+    } else if (!this.hasAttribute('value') && selected[0]) {
+      if (selected[0].disabled) this.#placeholder = selected[0].text;
+      this.#value = selected[0].disabled ? '' : selected[0].value;
+    }
+    this.#mirrorValue();
+    this.#rows.update(this.#options);
+    this._dropdown.classList.toggle('multiple', this.multiple);
+    this._dropdown.setAttribute('aria-multiselectable', String(this.multiple));
+    this.#trigger.classList.toggle('multiple', this.multiple);
+    this.#showValue();
+    this.#popup.requestPlacement();
+  }
+
+  setOptionAttention(value: string, flag: boolean): void {
+    const option = this.#options.find((candidate) => candidate.value === value);
+    if (!option) return;
+    option.attention = flag === true;
+    for (const element of optionElements(this)) if (element.value === value) element.dataset.attention = String(option.attention);
+    this.#rows.mark();
+  }
+
+  /** A pick by the user, which listeners hear of. */
+  selectValue(picked: string): void {
+    const oldValue = this.value;
+    if (this.multiple) {
+      this.value = toggleValue(this.#values, picked, this.#options);
+      const values = [...this.#values];
+      this.#announce(['change', 'select'], { value: values, values, oldValue });
+      return;
+    }
+    this.value = picked;
+    this.#announce(this.#isMaintained() ? ['select', 'change'] : ['change', 'select'], { value: picked, oldValue });
+  }
+
+  openDropdown(): void {
+    if (this.#popup.isOpen || this.#popup.isClosing || !this.isConnected) return;
+    CustomSelect.activeSelect?.closeDropdown();
+    CustomSelect.activeSelect = this;
+    this.#trigger.classList.add('open');
+    this.#trigger.setAttribute('aria-expanded', 'true');
+    this.#rows.draw();
+    this.#popup.open(() => this.closeDropdown());
+
+    this.#rows.focusSelected();
+    const { focused, search } = this.#rows;
+    search?.focus({ preventScroll: true });
+    search?.select();
+    const first = this.multiple ? (this.#rows.firstSelected() ?? focused) : focused;
+    if (!first) return;
+    if (this.multiple) this.centerOptionInDropdown(first);
+    else this.#rows.scrollTo(first);
+  }
+
+  closeDropdown(): void {
+    if (!this.#popup.isOpen) return;
+    this.#controls.keepFocus();
+    this.#release();
+    // The rows that a search left out come back unseen, when the list has faded.
+    this.#popup.close(() => this.#rows.clearSearch());
+  }
+
+  toggleDropdown(): void {
+    if (this.#popup.isOpen) this.closeDropdown();
+    else this.openDropdown();
+  }
+
+  /** Keeps the list open wherever the pointer goes, until it is opened again. */
+  stopDropdownMouseTracking(): void {
+    this.#popup.stopPointerTracking();
+  }
+
+  positionDropdown(): void {
+    this.#popup.requestPlacement();
+  }
+
+  centerOptionInDropdown(row: HTMLElement): void {
+    this.#rows.centre(row);
+  }
+
+  override focus(options?: FocusOptions): void {
+    if (!this.disabled) this.#trigger.focus(options);
+  }
+
+  connectedCallback(): void {
+    this.#isMounted = true;
+    const label = this.getAttribute('aria-label');
+    if (label) this.#trigger.setAttribute('aria-label', label);
+    this.parseOptions();
+    this.#applyDisabled();
+    this.#controls.connect();
+  }
+
+  disconnectedCallback(): void {
+    this.#controls.disconnect();
+    if (this.#popup.isOpen) this.#release();
+    this.#popup.reset();
+    this.#rows.clearSearch();
+  }
+
+  attributeChangedCallback(name: string, before: string | null, value: string | null): void {
+    if (this.#isMirroring || before === value) return;
+    if (name === 'value') this.value = value;
+    if (!this.#isMounted) return;
+    if (name === 'placeholder') this.#showTriggerText();
+    if (name === 'disabled') this.#applyDisabled();
+    if (name === 'multiple') this.parseOptions();
+  }
+
+  /** Everything of a closed list that shows at once. */
+  #release(): void {
+    if (CustomSelect.activeSelect === this) CustomSelect.activeSelect = null;
+    this.#trigger.classList.remove('open');
+    this.#trigger.setAttribute('aria-expanded', 'false');
+    this.#rows.focus(null);
+  }
+
+  #announce(names: string[], detail: CustomSelectEventDetail): void {
+    for (const name of names) this.dispatchEvent(new CustomEvent(name, { bubbles: true, composed: true, detail }));
+  }
+
+  #isSelected(value: string): boolean {
+    return this.multiple ? this.#values.includes(value) : value === this.#value;
+  }
+
+  /** A menu that keeps its label, whatever is picked from it. */
+  #isMaintained(): boolean {
+    if (this.multiple) return false;
+    return this.dataset.maintain === 'true' || optionElements(this).some((option) => option.value === MAINTAINED_VALUE && option.dataset.maintain === 'true');
+  }
+
+  #mirrorValue(): void {
+    const text = this.multiple && this.#values.length > 0 ? JSON.stringify(this.#values) : String(this.multiple ? '' : this.#value);
+    this.#isMirroring = true;
+    if (!text) this.removeAttribute('value');
+    else if (text !== this.getAttribute('value')) this.setAttribute('value', text);
+    this.#isMirroring = false;
+  }
+
+  #showValue(): void {
+    this.#rows.mark();
+    for (const option of optionElements(this)) {
+      const selected = this.#isSelected(option.value);
+      option.toggleAttribute('selected', selected);
+      option.selected = selected;
+    }
+    this.#showTriggerText();
+  }
+
+  #showTriggerText(): void {
+    const chosen = this.getSelectedOptions();
+    const [first] = chosen;
+    const text = this.#trigger.querySelector<HTMLElement>('.select-value')!;
+    text.classList.toggle('placeholder', !first);
+    text.classList.toggle('has-detail', !this.multiple && Boolean(first?.detail));
+    if (!first) text.textContent = this.#placeholder || this.getAttribute('placeholder') || 'Select an option';
+    else if (!this.multiple) text.innerHTML = labelMarkup(first).text;
+    else text.textContent = chosen.length > 2 ? `${chosen.length} selected` : chosen.map((option) => option.text).join(', ');
+  }
+
+  #applyDisabled(): void {
+    this.#trigger.classList.toggle('disabled', this.disabled);
+    this.#trigger.setAttribute('aria-disabled', String(this.disabled));
+    this.#trigger.tabIndex = this.disabled ? -1 : 0;
+  }
+}
+
+customElements.define('custom-select', CustomSelect);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'custom-select': CustomSelect;
+  }
+}

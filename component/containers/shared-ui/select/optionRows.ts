@@ -1,0 +1,151 @@
+import type { CustomSelectOption } from './selectOptions';
+import { optionMarkup, searchTemplate } from './selectTemplates';
+
+const MAX_WITHOUT_SEARCH = 12;
+
+/** The rows of an open list: which are shown, and which one has the focus. */
+export class OptionRows {
+  #options: readonly CustomSelectOption[] = [];
+  #isDrawn = false;
+  #rows: HTMLElement[] = [];
+  #focused: HTMLElement | null = null;
+  #query = '';
+
+  constructor(
+    readonly list: HTMLElement,
+    private readonly isSelected: (option: CustomSelectOption) => boolean,
+  ) {}
+
+  get focused(): HTMLElement | null {
+    return this.#focused;
+  }
+
+  get search(): HTMLInputElement | null {
+    return this.list.querySelector('input');
+  }
+
+  /** Draws the rows at once only if they can be seen: a page may hold hundreds of closed lists. */
+  update(options: readonly CustomSelectOption[]): void {
+    this.#options = options;
+    this.#isDrawn = false;
+    if (!this.list.classList.contains('open')) return;
+    this.draw();
+    if (!this.#focused) this.focusSelected();
+  }
+
+  draw(): void {
+    if (this.#isDrawn) return;
+    this.#isDrawn = true;
+    const isSearching = this.search?.matches(':focus');
+    const needsSearch = this.#options.filter((option) => !option.removed).length > MAX_WITHOUT_SEARCH;
+    const rows = this.#options.map((option, index) => (option.removed ? '' : optionMarkup(option, index).text));
+    this.list.innerHTML = (needsSearch ? searchTemplate.text : '') + rows.join('');
+    this.#rows = [...this.list.querySelectorAll<HTMLElement>('.select-option')];
+    this.#focused = null;
+    this.mark();
+    if (!needsSearch) this.#query = '';
+    if (this.search && this.#query) {
+      this.search.value = this.#query;
+      this.filter(this.#query);
+    }
+    if (isSearching) this.search?.focus({ preventScroll: true });
+  }
+
+  /** Shows again what is selected and what needs attention. */
+  mark(): void {
+    if (!this.#isDrawn) return;
+    for (const row of this.#rows) {
+      const option = this.#options[Number(row.dataset.index)]!;
+      const selected = this.isSelected(option);
+      row.classList.toggle('selected', selected);
+      row.setAttribute('aria-selected', String(selected));
+      row.classList.toggle('needs-attention', option.attention);
+      if (option.attention) row.setAttribute('aria-label', `${option.text}, needs review`);
+      else row.removeAttribute('aria-label');
+    }
+  }
+
+  filter(query: string): void {
+    this.#query = query.trim().toLowerCase();
+    for (const row of this.#rows) row.hidden = !labelOf(row).toLowerCase().includes(this.#query);
+    this.focus(null);
+    this.focusFirstOption();
+  }
+
+  clearSearch(): void {
+    if (this.search) this.search.value = '';
+    this.#query = '';
+    for (const row of this.#rows) row.hidden = false;
+  }
+
+  /** The enabled row that an event happened on. */
+  at(event: Event): HTMLElement | null {
+    const row = event.composedPath().find((node) => this.#rows.includes(node as HTMLElement)) as HTMLElement | undefined;
+    return row && isEnabled(row) ? row : null;
+  }
+
+  focus(row: HTMLElement | null, scrolls = false): void {
+    this.#focused?.classList.remove('focused');
+    this.#focused = row;
+    row?.classList.add('focused');
+    if (row && scrolls) this.scrollTo(row);
+  }
+
+  /** The row that the user most likely looks for when the list opens. */
+  focusSelected(): void {
+    this.focus(this.#shown().find((row) => row.classList.contains('selected')) ?? this.#shown().find(isEnabled) ?? null);
+  }
+
+  focusNextOption(): void {
+    const shown = this.#shown();
+    this.#move(shown.slice(shown.indexOf(this.#focused!) + 1).find(isEnabled));
+  }
+
+  focusPrevOption(): void {
+    const shown = this.#shown();
+    this.#move(shown.slice(0, Math.max(shown.indexOf(this.#focused!), 0)).findLast(isEnabled));
+  }
+
+  focusFirstOption(): void {
+    this.#move(this.#shown().find(isEnabled));
+  }
+
+  focusLastOption(): void {
+    this.#move(this.#shown().findLast(isEnabled));
+  }
+
+  /** Scrolls just as far as it takes to see the row, which the search field may cover. */
+  scrollTo(row: HTMLElement): void {
+    const { list } = this;
+    const top = row.offsetTop - this.#searchHeight();
+    const bottom = row.offsetTop + row.offsetHeight - list.clientHeight;
+    if (top < list.scrollTop) list.scrollTop = Math.max(0, top);
+    else if (bottom > list.scrollTop) list.scrollTop = bottom;
+  }
+
+  centre(row: HTMLElement): void {
+    const { list } = this;
+    const covered = this.#searchHeight();
+    const view = Math.max(0, list.clientHeight - covered);
+    if (view > 0) list.scrollTop = row.offsetTop + row.offsetHeight / 2 - covered - view / 2;
+  }
+
+  firstSelected(): HTMLElement | undefined {
+    return this.#rows.find((row) => row.classList.contains('selected'));
+  }
+
+  #move(row: HTMLElement | undefined): void {
+    if (row) this.focus(row, true);
+  }
+
+  #shown(): HTMLElement[] {
+    return this.#rows.filter((row) => !row.hidden);
+  }
+
+  #searchHeight(): number {
+    return this.search?.parentElement?.offsetHeight ?? 0;
+  }
+}
+
+const isEnabled = (row: HTMLElement) => !row.classList.contains('disabled');
+const labelOf = (row: HTMLElement) => row.querySelector('.select-option-label')!.textContent.trim();
