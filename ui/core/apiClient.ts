@@ -36,6 +36,13 @@ export interface ServerResponse {
 
 type Transport = Omit<FetcherOptions, 'withAuth' | 'retryOnRateLimit' | 'responseMetadata'>;
 
+interface Exchange<Fields> {
+  status: number;
+  etag: string;
+  text: string;
+  reply: Answer<Fields> | null;
+}
+
 interface Received {
   response: ServerResponse;
   text: string;
@@ -61,27 +68,31 @@ export class ApiClient {
    */
   async fetcher<Fields>(url: string, options: FetcherOptions & { responseMetadata: true }): Promise<ReplyWithMetadata<Fields>>;
   async fetcher<Fields>(url: string, options?: FetcherOptions): Promise<Answer<Fields>>;
-  async fetcher<Fields>(
+  async fetcher<Fields>(url: string, options: FetcherOptions = {}): Promise<Answer<Fields> | ReplyWithMetadata<Fields>> {
+    const { status, etag, reply } = await this.exchange<Fields>(url, options);
+    return options.responseMetadata ? { status, etag, body: reply } : reply!;
+  }
+
+  /** As `fetcher`, with the reply's own text for those who keep it. */
+  protected async exchange<Fields>(
     url: string,
     { responseMetadata = false, retryOnRateLimit = false, ...options }: FetcherOptions = {},
-  ): Promise<Answer<Fields> | ReplyWithMetadata<Fields>> {
+  ): Promise<Exchange<Fields>> {
     const attempts = retryOnRateLimit && (options.method ?? 'GET').toUpperCase() === 'GET' ? rateLimitAttempts : 1;
-    const exchange = async () => {
+    const send = async () => {
       const request = this.init(options);
-      const received = await sendUntilAccepted(url, request, attempts);
-      const isUnchanged = responseMetadata && received.response.status === 304;
-      const reply = isUnchanged ? null : takeOver(parseReply(received, request.method));
-      return { response: received.response, reply: reply as Answer<Fields> | null, token: request.headers?.[tokenHeader] ?? '' };
+      const { response, text } = await sendUntilAccepted(url, request, attempts);
+      const isUnchanged = responseMetadata && response.status === 304;
+      const reply = isUnchanged ? null : takeOver(parseReply(response, text, request.method));
+      const { status, headers } = response;
+      return { status, etag: headers.get('etag') ?? '', text, reply: reply as Answer<Fields> | null, token: request.headers?.[tokenHeader] ?? '' };
     };
 
-    let { response, reply, token } = await exchange();
+    const first = await send();
     const needsToken = options.withAuth !== false && ApiClient.isStateChangingMethod(options.method);
-    if (response.status === 403 && needsToken && reply?.csrfToken && token !== ApiClient.csrfToken) {
-      // The server refuses a stale token before it does anything, and sends the new one along.
-      ({ response, reply } = await exchange());
-    }
-    if (!responseMetadata) return reply!;
-    return { status: response.status, etag: response.headers.get('etag') ?? '', body: reply };
+    const isTokenRenewed = first.status === 403 && needsToken && Boolean(first.reply?.csrfToken) && first.token !== ApiClient.csrfToken;
+    // The server refuses a stale token before it does anything, and sends the new one along.
+    return isTokenRenewed ? send() : first;
   }
 
   init({ withAuth = true, headers = {}, ...options }: FetcherOptions = {}): Transport {
@@ -205,7 +216,7 @@ function readRetryAfter(header: string | null): number {
   return Math.max(0, Date.parse(text) - Date.now() || 0);
 }
 
-function parseReply({ response, text }: Received, method?: string): unknown {
+function parseReply(response: ServerResponse, text: string, method?: string): unknown {
   // A write that the server accepted without a word has happened all the same.
   if (ApiClient.isStateChangingMethod(method) && response.ok && text.trim() === '') return { success: true };
   try {

@@ -84,10 +84,10 @@ export class LumetoService extends BankSyncService {
   }
 
   /** The signature dates from before the request, so a reply that raises a version itself is asked for again. */
-  async fetchLiveResults<Fields>(request: ServiceRequest, key: string, signature: string): Promise<Answer<Fields>> {
-    const reply = await this.send<Fields>(request);
-    if (reply?.success === true) cacheReply(key, signature, reply);
-    return reply;
+  async fetchLiveResults<Fields>({ url, ...options }: ServiceRequest, key: string, signature: string): Promise<Answer<Fields>> {
+    const { reply, text } = await this.exchange<Fields>(url, options);
+    if (reply?.success === true) cacheReply(key, signature, text);
+    return reply!;
   }
 
   /** The last part of the key names the resource. */
@@ -268,7 +268,7 @@ export class LumetoService extends BankSyncService {
   /** Changes answer with the whole list, which spares the next read. */
   cacheTransactionFilterPresets(reply: Answer<PresetsReply>): Answer<PresetsReply> {
     const isList = reply?.success === true && Array.isArray(reply.presets);
-    if (isList) cacheReply('transactionFilterPresets', resolveCacheVersionSignature(['filterPresets']), reply);
+    if (isList) cacheReply('transactionFilterPresets', resolveCacheVersionSignature(['filterPresets']), JSON.stringify(reply));
     return reply;
   }
 

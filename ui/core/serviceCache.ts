@@ -34,12 +34,12 @@ export function readCachedReply(key: string, signature: string): ApiReply | null
   return envelope?.data && String(envelope.version) === signature ? envelope.data : null;
 }
 
-/** What can't be kept is asked for again; the reply itself never suffers from a full store. */
-export function cacheReply(key: string, signature: string, reply: ApiReply): void {
-  const envelope: CacheEnvelope = { version: signature, data: reply };
-  const text = JSON.stringify(envelope);
-  if (text.length <= longestCachedReply) tryStored(`cache.${key}`, text);
-  else removeStored(`cache.${key}`);
+/**
+ * Keeps a reply's text. What can't be kept is asked for again; the reply itself never suffers from a full store.
+ */
+export function cacheReply(key: string, signature: string, replyText: string): void {
+  if (replyText.length > longestCachedReply) removeStored(`cache.${key}`);
+  else tryStored(`cache.${key}`, `{"version":${JSON.stringify(signature)},"data":${replyText}}`);
 }
 
 /** Whether an entry of the bank lists is the one that the product tour shows. */
