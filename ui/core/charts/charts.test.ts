@@ -1,0 +1,142 @@
+import type { Chart, ChartConfiguration, Plugin } from 'chart.js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../../styles/main.css';
+import { applyAppearance, themeColour } from '../appearance';
+import { ChartRegistry } from './chartRegistry';
+import { chartAxisFitX, chartAxisFitY, chartTextColour } from './chartStyle';
+import { htmlLegend } from './htmlLegend';
+import type { LegendDataset } from './legendItems';
+import { cashFlowLineReveal, type RevealingChart } from './lineReveal';
+import { hoverLine, zeroLine } from './linePlugins';
+import { renderChart } from './renderChart';
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+let charts: (Chart | null)[] = [];
+
+beforeEach(() => {
+  applyAppearance({ preference: 'dark', theme: 'dark' });
+  document.body.innerHTML = `
+    <div id="legend"><button data-legend_action="spread"></button></div>
+    <div style="width: 400px; height: 200px"><canvas id="canvas"></canvas></div>`;
+});
+afterEach(() => {
+  charts.forEach((chart) => chart?.destroy());
+  charts = [];
+  Object.assign(ChartRegistry, { ALLOW_ANIMATIONS: false, ANIMATION_SEQUENCE: 0 });
+  document.body.innerHTML = '';
+});
+
+function lines(datasets: ({ data: number[]; label?: string } & LegendDataset)[], plugins?: Plugin[]): ChartConfiguration {
+  return {
+    type: 'line',
+    data: { labels: ['a', 'b', 'c'], datasets },
+    options: { maintainAspectRatio: false, plugins: { legend: { display: false } } },
+    ...(plugins && { plugins }),
+  };
+}
+
+async function draw(description: ChartConfiguration, existing: Chart | null = null): Promise<Chart> {
+  const chart = await renderChart('canvas', existing, description);
+  charts.push(chart);
+  return chart!;
+}
+
+test('a chart is drawn in place while its kind and its plugins stay the same', async () => {
+  const first = await draw(lines([{ data: [1, 2, 3] }], [hoverLine()]));
+  expect(await draw(lines([{ data: [3, 2, 1] }], [hoverLine()]), first)).toBe(first);
+  expect(first.data.datasets[0].data).toEqual([3, 2, 1]);
+  expect(await draw(lines([{ data: [3, 2, 1] }]), first)).toBe(first);
+  const second = await draw(lines([{ data: [1] }], [zeroLine()]), first);
+  expect(second).not.toBe(first);
+  expect(await draw({ ...lines([{ data: [1] }]), type: 'bar' }, second)).not.toBe(second);
+  expect(await renderChart('nowhere', second, lines([]))).toBeNull();
+});
+
+test('two first drawings of one canvas give one chart with the newer data', async () => {
+  const [first, second] = await Promise.all([draw(lines([{ data: [1] }])), draw(lines([{ data: [2] }]))]);
+  expect(second).toBe(first);
+  expect(first.data.datasets[0].data).toEqual([2]);
+});
+
+test('animations follow the registry, one chart of a batch after the other', async () => {
+  const animation = (chart: Chart) => (chart.config.options as { animation: unknown }).animation;
+  const wanted = { ...lines([{ data: [1] }]), options: { animation: { duration: 900 } } };
+  expect(animation(await draw(wanted))).toBe(false);
+  ChartRegistry.ALLOW_ANIMATIONS = true;
+  expect(animation(await draw(wanted))).toEqual({ duration: 900, easing: 'linear' });
+  expect(animation(await draw(lines([{ data: [1] }])))).toEqual({ duration: 220, easing: 'linear', delay: 10 });
+});
+
+test('charts on the screen change with the theme', async () => {
+  const description = lines([{ data: [1, 2, 3] }]);
+  description.options!.scales = { x: { grid: { color: themeColour('row', 0.06) }, ticks: { color: 'red' } } };
+  const chart = await draw(description);
+  expect(chartTextColour('red')).toBe('red');
+  applyAppearance({ preference: 'light', theme: 'light' });
+  expect(chartTextColour('red')).toBe('#000000');
+  expect(chart.config.options!.scales!.x).toMatchObject({ grid: { color: 'rgba(37, 43, 51, 0.06)' }, ticks: { color: 'red' } });
+});
+
+test('the data is revealed once for each key, and starts anew with another', async () => {
+  const chart = (await draw(lines([{ data: [1, 2, 3] }], [cashFlowLineReveal(true) as Plugin]))) as RevealingChart;
+  const reveal = (revealKey: number) => {
+    chart.options.plugins!.cashFlowLineReveal = { animate: true, revealKey, duration: 200 };
+    chart.update('none');
+    return chart.$cashFlowLineRevealProgress;
+  };
+  expect(chart.$cashFlowLineRevealProgress).toBe(1);
+  expect(reveal(0)).toBe(1);
+  expect(reveal(5)).toBe(0);
+  await wait(120);
+  const middle = reveal(5);
+  expect(middle).toBeGreaterThan(0);
+  expect(reveal(6)).toBe(0);
+  await vi.waitFor(() => expect(chart.$cashFlowLineRevealProgress).toBe(1), 2000);
+  expect(chart.$cashFlowLineRevealFrame).toBeNull();
+});
+
+const legend = () => document.getElementById('legend')!;
+const groups = () =>
+  [...legend().querySelectorAll('details')].map((el) => `${el.querySelector('.legendGroupTitle')!.textContent}${el.open ? ' open' : ''}`);
+
+test('a grouped legend orders years, opens the newest and switches whole groups', async () => {
+  const years = [{ data: [1], legendGroup: '2025', label: 'Loan', legendLabel: '<b>Car</b>' }, { data: [1] }, { data: [1], legendGroup: '2024' }];
+  const chart = await draw(lines(years, [htmlLegend('legend')]));
+  expect(groups()).toEqual(['2024', '2025 open', 'Other']);
+  expect(legend().querySelector('[data-group="2025"] .customLegendLabel')!.textContent).toBe('<b>Car</b>');
+  const state = () => legend().querySelector<HTMLElement>('[data-group="2025"] .legendGroupState')!;
+  state().focus();
+  state().click();
+  expect(chart.isDatasetVisible(0)).toBe(false);
+  expect(state().textContent).toBe('OFF');
+  expect(document.activeElement).toBe(state());
+  expect(groups()).toEqual(['2024', '2025 open', 'Other']);
+  expect(legend().firstElementChild!.matches('[data-legend_action]')).toBe(true);
+});
+
+test('a flat legend switches single lines and leaves hidden ones out', async () => {
+  const datasets = [{ data: [1], label: 'Income', legendColor: ['red'] }, { data: [1], label: 'Limit', legendHidden: true }];
+  const chart = await draw(lines(datasets, [htmlLegend('legend')]));
+  const button = () => legend().querySelector<HTMLElement>('.customLegendItems')!;
+  expect(legend().textContent).toBe('Income');
+  expect(button().style.getPropertyValue('--legend-colour')).toBe('red');
+  button().click();
+  expect(chart.isDatasetVisible(0)).toBe(false);
+  expect([button().ariaPressed, button().classList.contains('customLegendItemsHidden')]).toEqual(['false', true]);
+});
+
+test.each([
+  [[10, 50], 0],
+  [[-10, 50], 1],
+])('a zero line on an axis from %j is drawn %i times', async ([min, max], times) => {
+  const description = lines([{ data: [min, max] }], [zeroLine() as Plugin]);
+  description.options!.scales = { x: { afterFit: chartAxisFitX }, y: { min, max, afterFit: chartAxisFitY } };
+  const chart = await draw(description);
+  expect(chart.chartArea.left).toBe(64);
+  const dashes = vi.spyOn(chart.ctx, 'lineTo');
+  chart.draw();
+  const { left, right } = chart.chartArea;
+  const across = dashes.mock.calls.filter(([x, y]) => x === right && y === chart.scales.y.getPixelForValue(0));
+  expect(across).toHaveLength(times);
+  expect(left).toBeLessThan(right);
+});

@@ -1,0 +1,74 @@
+import type { Chart, LegendItem } from 'chart.js';
+import { themeColour } from '../appearance';
+import { html, type Markup } from '../markup';
+
+export interface LegendDataset {
+  /** The swatch; of a list, the first colour. */
+  legendColor?: string | readonly string[];
+  legendHidden?: boolean;
+  legendGroup?: string;
+  /** Instead of the dataset's own label inside a group. */
+  legendLabel?: string;
+  /** False keeps its group closed when the legend chooses one to open. */
+  legendDefaultOpen?: boolean;
+}
+
+declare module 'chart.js' {
+  interface ControllerDatasetOptions extends LegendDataset {}
+}
+
+export interface LegendEntry {
+  index: number;
+  item: LegendItem;
+  dataset: LegendDataset & { borderColor?: unknown; backgroundColor?: unknown };
+}
+
+const ungrouped = '__ungrouped__';
+const invisible = ['', 'transparent', 'rgba(0,0,0,0)', 'rgba(0, 0, 0, 0)'];
+
+export function legendEntries(chart: Chart): LegendEntry[] {
+  const items = chart.options.plugins?.legend?.labels?.generateLabels?.(chart) ?? [];
+  const entries = items.map((item) => {
+    const index = item.datasetIndex ?? 0;
+    return { item, index, dataset: chart.data.datasets[index] as LegendEntry['dataset'] };
+  });
+  return entries.filter(({ dataset }) => !dataset.legendHidden);
+}
+
+export function entryColour({ item, dataset }: LegendEntry): string {
+  const candidates = [dataset.legendColor, dataset.borderColor, dataset.backgroundColor, item.strokeStyle, item.fillStyle];
+  const colours = candidates.map((colour) => (Array.isArray(colour) ? colour[0] : colour));
+  return colours.find((colour) => typeof colour === 'string' && !invisible.includes(colour)) ?? themeColour('text');
+}
+
+export function entryMarkup(text: string): Markup {
+  return html`<span class="customLegendColor"></span
+    ><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`;
+}
+
+export interface LegendGroup {
+  name: string;
+  title: string;
+  entries: LegendEntry[];
+}
+
+/** Years by number, other names by alphabet, what has no group last. Null when nothing is grouped. */
+export function legendGroups(entries: readonly LegendEntry[]): LegendGroup[] | null {
+  const groups = new Map<string, LegendEntry[]>();
+  for (const entry of entries) {
+    const name = entry.dataset.legendGroup || ungrouped;
+    groups.set(name, [...(groups.get(name) ?? []), entry]);
+  }
+  const names = [...groups.keys()].filter((name) => name !== ungrouped);
+  if (!names.length) return null;
+  const areNumbers = names.every((name) => Number.isFinite(Number(name)));
+  names.sort((a, b) => (areNumbers ? Number(a) - Number(b) : a.localeCompare(b)));
+  if (groups.has(ungrouped)) names.push(ungrouped);
+  return names.map((name) => ({ name, title: name === ungrouped ? 'Other' : name, entries: groups.get(name)! }));
+}
+
+/** The newest group that doesn't ask to stay closed. */
+export function groupToOpen(groups: readonly LegendGroup[]): string | undefined {
+  const willing = groups.filter(({ entries }) => entries.some(({ dataset }) => dataset.legendDefaultOpen !== false));
+  return (willing.findLast(({ name }) => name !== ungrouped) ?? willing[0])?.name;
+}
