@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { ResourceVersions } from '#domain/resources';
 import { addSession } from './accounts/sessions';
-import { addUser } from './accounts/users';
+import { addUser, findUser, type User } from './accounts/users';
 import type { App, AppOptions } from './core/app';
 import type { Message } from './core/mail';
 import { openLumetoServer } from './lumetoServer';
@@ -30,6 +30,8 @@ export interface TestApp extends App {
   mails: Message[];
   /** A signed-in user without any data. */
   addUser(name?: string): TestUser;
+  /** A user who is there already. */
+  signIn(name: string): TestUser;
 }
 
 /** The whole server on a store in memory; it closes with the test. */
@@ -43,11 +45,19 @@ export function openTestApp(options: Partial<AppOptions> = {}): TestApp {
     ...options,
   });
   onTestFinished(() => app.close());
-  return { ...app, mails, addUser: (name = 'ada') => signedInUser(app, name) };
+  const signIn = (name: string): TestUser => signedInUser(app, (findUser(app.context, { username: name }) as User).id);
+  return {
+    ...app,
+    mails,
+    signIn,
+    addUser(name = 'ada') {
+      addUser(app.context, { username: name, email: `${name}@example.org`, passwordHash: '', emailVerified: true });
+      return signIn(name);
+    },
+  };
 }
 
-function signedInUser({ server, context }: App, name: string): TestUser {
-  const { id } = addUser(context, { username: name, email: `${name}@example.org`, passwordHash: '', emailVerified: true });
+function signedInUser({ server, context }: App, id: number): TestUser {
   const { token, session } = addSession(context, id);
   const headers = { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken };
   const send = async (method: 'GET' | 'POST' | 'DELETE', url: string, payload?: object): Promise<TestReply> =>

@@ -1,28 +1,146 @@
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import type { ResourceName } from '#domain/resources';
+import { openDemoUser } from './demoUser';
+import { openTestApp, type TestReply, type TestUser } from './testApp';
 
-/**
- * Clients answer reads from their cache while the versions that sign them stand
- * still: a write that forgets one brings the old data back on screen.
- */
-const WRITES: [path: string, body: object, raised: string[]][] = [
-  ['/insert/config', { feature_flag: { region: 'United Kingdom' } }, ['config']],
-  ['/insert/card', { cards: { DEBIT: ['Monzo'], CREDIT: ['Amex'] } }, ['cards']],
-  ['/insert/budget', { budgets: { '2025': { Food: { amount: 5, categories: [], onPreview: true } } } }, ['budgets']],
-  ['/insert/budget/edit', { year: 2025, originalName: 'Food', name: 'Food', amount: 6 }, ['budgets']],
-  ['/insert/sinkingFund', { funds: { GOALS: { Car: 9 }, DEPOSITS: { Car: 5 }, COLOUR: { Car: '#ffffff' } } }, ['sinkingFunds']],
-  ['/insert/sinkingFund/edit', { originalName: 'Car', name: 'Van', target: 9, colour: '#ffffff' }, ['sinkingFunds', 'transactions']],
+const ALL_TIME = { month: [0], months: [0], viewYear: [1], viewYears: [1], search: '', searchFields: ['all'], filter: 'none', filterMode: 'any' };
+
+/** What clients keep, and the versions that sign it: while those stand still they never ask again. */
+const KEPT: [path: string, signedBy: ResourceName[], query?: object][] = [
+  ['/api/config', ['config']],
+  ['/api/cards', ['cards']],
+  ['/api/budgets', ['budgets']],
+  ['/api/transactions/bootstrap', ['transactions']],
+  ['/api/sinking-funds', ['sinkingFunds']],
+  ['/api/portfolio', ['portfolio']],
+  ['/api/merchant-icons/map', ['merchantMap']],
+  ['/api/transaction/filter-presets', ['filterPresets']],
+  ['/api/transaction/process', ['transactions', 'config', 'cards'], ALL_TIME],
+  ['/goCardless/getBanks', ['banks']],
+  ['/api/budgets/subscription-insights?activeTab=active', ['budgets', 'transactions', 'config']],
+  ['/charts/heatmap', ['transactions', 'config'], { viewYear: [1], currency: '£' }],
+  ['/api/charts/gaussian', ['transactions', 'config'], { viewYear: [1], includeDpaAllocations: false }],
+  ['/loans/engine', ['loans'], { loanId: null }],
+  ['/restEasy/engine', ['restEasy']],
+  ['/api/financial/summary', ['transactions', 'cards', 'banks', 'sinkingFunds', 'portfolio', 'restEasy', 'loans']],
 ];
 
-test('every write raises, returns and keeps the versions of what it changes', async () => {
-  const user = openTestApp().addUser();
-  let versions = (await user.get('/account')).resourceVersions;
-  for (const [path, body, raised] of WRITES) {
-    const reply = await user.post(path, body);
-    expect(reply, path).toMatchObject({ success: true });
-    const expected = Object.fromEntries(raised.map((name) => [name, (versions[name as keyof typeof versions] ?? 0) + 1]));
-    expect(reply.resourceVersions, path).toEqual(expected);
-    versions = { ...versions, ...expected };
-    expect((await user.get('/account')).resourceVersions, path).toEqual(versions);
+type Write = (user: TestUser) => Promise<TestReply>;
+
+const post =
+  (path: string, body: object): Write =>
+  (user) =>
+    user.post(path, body);
+
+/** Deletes the newest ledger row of a kind. */
+const deleteRow =
+  (ledger: string, path: string, describe: (row: TestReply) => object): Write =>
+  async (user) => {
+    const { transaction } = await user.get('/api/transactions/bootstrap');
+    return user.post(path, describe(transaction.find((row: TestReply) => row.ledger === ledger && !row.dpa && !row.brokerage && row.category !== 'baseline')));
+  };
+
+const plain = (row: TestReply) => ({ db_id: row.id, is_dpa: false, amount: row.amount, name: row.name, category: row.category, date: row.date, region: row.region });
+
+const WRITES: [what: string, write: Write][] = [
+  ['a switch', post('/insert/config', { feature_flag: { interface: { Loans: false } } })],
+  ['other buckets', post('/insert/config', { feature_flag: { spendingBuckets: { fixed: ['Groceries'], flexible: ['Subscription'], irregular: [] } } })],
+  ['a budget plan', post('/insert/budget', { budgets: { '2025': { Food: { amount: 5, categories: ['Groceries'], onPreview: true } } } })],
+  ['a budget', post('/insert/budget/edit', { year: 2025, originalName: 'Food', name: 'Meals', amount: 6 })],
+  [
+    'a fund with a new name',
+    async (user) => {
+      const { GOALS } = (await user.get('/api/sinking-funds')).sinkingFunds;
+      return user.post('/insert/sinkingFund/edit', { originalName: Object.keys(GOALS)[0], name: 'Renamed', target: 900, colour: '#123456' });
+    },
+  ],
+  [
+    'money put aside',
+    async (user) => {
+      const { sinkingFunds } = await user.get('/api/sinking-funds');
+      return user.post('/insert/sinkingFund', { funds: { ...sinkingFunds, DEPOSITS: { ...sinkingFunds.DEPOSITS, Renamed: 899 } } });
+    },
+  ],
+  ['a preset', post('/api/transaction/filter-presets', { name: 'A', filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } } })],
+  ['a spending deleted', deleteRow('Spending', '/delete/spending', plain)],
+  [
+    'a spending paid from a fund deleted',
+    async (user) => {
+      const { transaction } = await user.get('/api/transactions/bootstrap');
+      return user.post('/delete/spending', plain(transaction.find((row: TestReply) => row.sinkingFund)));
+    },
+  ],
+  ['an income deleted', deleteRow('Income', '/delete/income', plain)],
+  ['a card repayment deleted', deleteRow('CreditRepay', '/delete/credit', ({ id, amount, card, action, date }) => ({ id, amount, card, action, date }))],
+  ['a loan payment deleted', deleteRow('LoanRepay', '/delete/loan/repayments', ({ id }) => ({ repaymentId: id }))],
+  [
+    'a reserve movement deleted',
+    async (user) => {
+      const [entry] = (await user.get('/restEasy/engine')).entries;
+      return user.post('/delete/restEasy', { ...entry, amount: String(entry.amount) });
+    },
+  ],
+  [
+    'a subscription cancelled',
+    async (user) => {
+      const { subscriptionTracking } = await user.get('/api/budgets/subscription-insights?activeTab=active');
+      const item = subscriptionTracking.items.find(({ state }: TestReply) => state === 'tracked');
+      return user.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId: item.transactionId, ledger: 'Spending' });
+    },
+  ],
+  ['a bank asked for', post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' })],
+  [
+    'a bank request cancelled',
+    async (user) => {
+      const [{ connectionId, bank, name }] = (await user.get('/goCardless/getBanks')).pending;
+      return user.post('/goCardless/cancel', { connectionId, bank, name });
+    },
+  ],
+  [
+    'brokerage capital confirmed',
+    async (user) => {
+      const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
+      return user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '10' });
+    },
+  ],
+  ['a brokerage disconnected', async (user) => user.delete(`/api/snaptrade/connections/${(await user.get('/api/snaptrade/connections')).connections[0].id}`)],
+  ['a card made a credit card', async (user) => {
+    const { CREDIT, DEBIT } = (await user.get('/api/cards')).cards;
+    return user.post('/insert/card', { cards: { CREDIT: [...CREDIT, DEBIT.at(-1)], DEBIT: DEBIT.slice(0, -1) } });
+  }],
+];
+
+test('whatever a write changes on screen, it raises, returns and keeps the versions of it', { timeout: 60_000 }, async () => {
+  const app = openTestApp();
+  openDemoUser(app.context);
+  const user = app.signIn('Demo');
+  const read = () => Promise.all(KEPT.map(([path, , query]) => (query ? user.post(path, query) : user.get(path))));
+  const plainReplies = (replies: TestReply[]) => replies.map(({ resourceVersions: _, ...reply }) => JSON.stringify(reply));
+
+  let replies = plainReplies(await read());
+  let versions = app.context.changes.versions(user.id);
+  for (const [what, write] of WRITES) {
+    const reply = await write(user);
+    expect(reply, what).toMatchObject({ success: true });
+    const later = app.context.changes.versions(user.id);
+    const raised = (Object.keys(later) as ResourceName[]).filter((name) => later[name] > versions[name]);
+    expect(reply.resourceVersions, what).toEqual(Object.fromEntries(raised.map((name) => [name, later[name]])));
+    const changed = plainReplies(await read());
+    for (const [index, [path, signedBy]] of KEPT.entries())
+      if (changed[index] !== replies[index]) expect(signedBy.some((name) => raised.includes(name)), `${what} changes ${path}`).toBe(true);
+    [replies, versions] = [changed, later];
   }
+});
+
+test('a new day raises what changes with the calendar alone, once', async () => {
+  let time = new Date(2026, 4, 20, 23, 59).getTime();
+  const app = openTestApp({ now: () => new Date(time) });
+  const user = app.addUser();
+  const read = async () => (await user.get('/account')).resourceVersions;
+  const before = await read();
+  time += 2 * 60_000;
+  const after = await read();
+  const raised = Object.keys(after).filter((name) => after[name as ResourceName] !== before[name as ResourceName]);
+  expect(raised.sort()).toEqual(['loans', 'restEasy', 'transactions']);
+  expect(await read()).toEqual(after);
 });

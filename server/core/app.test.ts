@@ -1,0 +1,66 @@
+import { brotliDecompressSync, gunzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { addSession } from '#server/accounts/sessions';
+import { openTestApp } from '#server/testApp';
+
+test('a stream opens with all versions, tells a change before the write is answered, and ends with its session', async () => {
+  const app = openTestApp();
+  const user = app.addUser();
+  const { token, session } = addSession(app.context, user.id);
+  const headers = { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken, origin: 'lumeto://app' };
+  const address = await app.server.listen({ port: 0, host: '127.0.0.1' });
+  const stream = await fetch(`${address}/api/events`, { headers });
+  expect([stream.headers.get('content-type'), stream.headers.get('access-control-allow-origin')]).toEqual(['text/event-stream', 'lumeto://app']);
+  let text = '';
+  const ended = (async () => {
+    for await (const chunk of stream.body as unknown as AsyncIterable<Uint8Array>) text += Buffer.from(chunk).toString();
+  })();
+  const event = async (kind: string) => {
+    await expect.poll(() => text).toContain(`event: ${kind}\n`);
+    const [block = ''] = text.split(`event: ${kind}\ndata: `).slice(1);
+    return JSON.parse(block.split('\n\n')[0] ?? '');
+  };
+  expect(await event('resources-snapshot')).toMatchObject({ schemaVersion: 1, resourceVersions: app.context.changes.versions(user.id) });
+
+  const { resourceVersions } = await user.post('/insert/card', { cards: { DEBIT: ['Monzo'], CREDIT: [] } });
+  expect(await event('resources-changed')).toEqual({ schemaVersion: 1, resources: ['cards'], resourceVersions });
+  await fetch(`${address}/delete/logout`, { method: 'POST', headers });
+  await ended;
+  const refused = await fetch(`${address}/api/events`, { headers });
+  expect([refused.status, await refused.json()]).toEqual([401, { success: false, message: 'Unauthorized' }]);
+});
+
+test('a refused write leaves nothing behind, neither data nor versions', async () => {
+  const app = openTestApp();
+  const user = app.addUser();
+  const before = app.context.changes.versions(user.id);
+  const funds = { GOALS: { Car: 1, Boat: 'x' }, DEPOSITS: {}, COLOUR: { Car: '#000000', Boat: '#000000' } };
+  expect(await user.post('/insert/sinkingFund', { funds })).toMatchObject({ success: false });
+  expect((await user.get('/api/sinking-funds')).sinkingFunds.GOALS).toEqual({});
+  expect(app.context.changes.versions(user.id)).toEqual(before);
+});
+
+test('large replies are compressed the way the client asks', async () => {
+  const app = openTestApp();
+  const text = 'ledger '.repeat(20_000);
+  app.server.get('/large', () => ({ text }));
+  const ask = (encoding: string) => app.server.inject({ url: '/large', headers: { 'accept-encoding': encoding } });
+  const [brotli, gzip, plain] = [await ask('gzip, deflate, br'), await ask('gzip'), await ask('identity')];
+  expect([brotli, gzip, plain].map(({ headers }) => headers['content-encoding'])).toEqual(['br', 'gzip', undefined]);
+  for (const body of [brotliDecompressSync(brotli.rawPayload), gunzipSync(gzip.rawPayload), plain.rawPayload])
+    expect(JSON.parse(body.toString())).toEqual({ text });
+});
+
+test('every answer is JSON, also to what makes no sense', async () => {
+  const { server } = openTestApp();
+  const json = { 'content-type': 'application/json' };
+  const odd = [
+    { url: '/nowhere' },
+    { url: '/auth', method: 'GET' as const },
+    { url: '/auth', method: 'POST' as const, payload: '{', headers: json },
+    { url: '/auth', method: 'POST' as const, payload: '{"__proto__":{}}', headers: json },
+    { url: '/auth', method: 'POST' as const, payload: '[]', headers: json },
+    { url: '/intro/seen', method: 'POST' as const, headers: json },
+  ];
+  for (const request of odd) expect((await server.inject(request)).json(), JSON.stringify(request)).toMatchObject({ success: false, message: expect.any(String) });
+});
