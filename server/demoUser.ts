@@ -9,7 +9,9 @@ const NAME = 'Demo';
 
 /** A user with two years of data, or with so many ledger rows, and the cookies by which this computer signs in as them. */
 export function openDemoUser(context: ServerContext, rows?: number): object[] {
-  const user = findUser(context, { username: NAME }) ?? addDemoUser(context, rows);
+  const known = findUser(context, { username: NAME });
+  if (known?.passwordHash) throw new Error(`The name ${NAME} belongs to somebody here. Run the demo with a data folder of its own.`);
+  const user = known ?? addDemoUser(context, rows);
   const token = addTrust(context, user.id, null);
   const attributes = { domain: settings.apiHost, path: '/', hostOnly: true, secure: true, httpOnly: true, sameSite: 'none' };
   const expires = Math.floor(Date.now() / 1000) + TRUST_SECONDS;

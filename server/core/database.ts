@@ -15,7 +15,8 @@ export function openStore(file: string, migrations: readonly Migration[]): Store
   const store = new Database(file);
   store.pragma('journal_mode = WAL');
   store.pragma('foreign_keys = ON');
-  store.pragma('synchronous = NORMAL');
+  // What was accepted survives a power cut.
+  store.pragma('synchronous = FULL');
   store.pragma('busy_timeout = 2000');
   store.exec('CREATE TABLE IF NOT EXISTS migrations (name TEXT PRIMARY KEY, applied_at TEXT NOT NULL) STRICT');
 
