@@ -7,6 +7,7 @@ import { ToolBar } from '#containers/tool-bar/tool-bar';
 import type { PollingTask } from '#core/container';
 import type { ContainerEntry } from '#core/containerHost';
 import { LumetoService } from '#core/lumetoService';
+import { ExchangeRateService, HolidayService } from '#core/outsideServices';
 import { PortfolioRealtimeCoordinator } from '#core/portfolioRealtimeCoordinator';
 import { RealtimeCoordinator } from '#core/realtimeCoordinator';
 
@@ -47,6 +48,6 @@ export const ContainerRegistry = {
 
   serviceGroups: {
     public: [{ service: LumetoService }],
-    safeGuard: [],
+    safeGuard: [{ service: ExchangeRateService }, { service: HolidayService }],
   } as Groups<ServiceEntry>,
 };

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { loadContainers } from '#core/containerHost';
+import { EventBus } from '#core/eventBus';
+import { removeHost } from '#core/testHost';
+import '../../../ui/styles/main.css';
+import { NoConnection } from './no-connection';
+
+const announced: string[] = [];
+for (const topic of ['Network:Offline', 'Network:Restored'] as const) EventBus.subscribe(topic, () => announced.push(topic));
+
+const closeWindow = vi.fn(async () => true);
+const isCovered = () => getComputedStyle(document.getElementById('noConnectionBlocker')!).display !== 'none';
+const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration);
+let reachable = true;
+let sibling: HTMLElement;
+let container: NoConnection;
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  announced.length = 0;
+  reachable = true;
+  window.network = { checkOnline: async () => reachable } as typeof window.network;
+  window.win = { close: closeWindow } as unknown as typeof window.win;
+  sibling = document.body.appendChild(document.createElement('button'));
+  sibling.ariaHidden = 'false';
+  // The page alone: the container itself starts on the test's clock.
+  await loadContainers([{ container: class {}, name: 'NoConnection' }]);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame'] });
+  container = new NoConnection(document.querySelector<HTMLElement>('no-connection-container')!);
+  container.onInit();
+});
+
+afterEach(() => {
+  container.onDestroy();
+  vi.useRealTimers();
+  document.querySelector('no-connection-container')?.remove();
+  sibling.remove();
+  removeHost();
+  delete document.body.dataset.network_status;
+});
+
+test('covers the window once a loss is confirmed, and frees it when the network is back', async () => {
+  await pass(5000);
+  expect(document.body.dataset.network_status).toBe('online');
+
+  reachable = false;
+  window.dispatchEvent(new Event('offline'));
+  await pass(4999);
+  expect(isCovered()).toBe(false);
+  await pass(1);
+  expect(isCovered()).toBe(true);
+  expect(document.body.dataset.network_status).toBe('offline');
+  expect(sibling.inert).toBe(true);
+
+  reachable = true;
+  await pass(2500);
+  expect(sibling.inert).toBe(false);
+  expect(sibling.ariaHidden).toBe('false');
+  await pass(220);
+  expect(isCovered()).toBe(false);
+  expect(announced).toEqual(['Network:Restored', 'Network:Offline', 'Network:Restored']);
+});
+
+test('a short interruption shows nothing', async () => {
+  await pass(5000);
+  window.dispatchEvent(new Event('offline'));
+  await pass(5000);
+  expect(isCovered()).toBe(false);
+});
+
+test('leaves nothing to do but to close the window', async () => {
+  reachable = false;
+  await pass(5020);
+  const button = document.getElementById('noConnectionClose')!;
+  expect(document.activeElement).toBe(button);
+  const isTaken = (key: string, target: HTMLElement) =>
+    !target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  expect(isTaken('Tab', button)).toBe(true);
+  expect(isTaken('Escape', document.body)).toBe(true);
+  expect(isTaken('Enter', button)).toBe(false);
+
+  const added = document.body.appendChild(document.createElement('input'));
+  added.focus();
+  expect(document.activeElement).toBe(button);
+  await pass(2500);
+  expect(added.inert).toBe(true);
+  added.remove();
+  button.click();
+  expect(closeWindow).toHaveBeenCalled();
+});
