@@ -11,7 +11,7 @@ function measureText(text: string, like: Element): number {
   const { fontFamily, fontSize, fontStyle, fontWeight, letterSpacing, textTransform } = getComputedStyle(like);
   const run = document.createElement('span');
   Object.assign(run.style, { fontFamily, fontSize, fontStyle, fontWeight, letterSpacing, textTransform });
-  Object.assign(run.style, { position: 'absolute', visibility: 'hidden', whiteSpace: 'pre' });
+  Object.assign(run.style, { position: 'absolute', width: 'max-content', visibility: 'hidden', whiteSpace: 'pre' });
   run.textContent = text;
   document.body.append(run);
   const { width } = run.getBoundingClientRect();

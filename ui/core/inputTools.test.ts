@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import '../styles/main.css';
 import { UiElement } from './element';
 import type { InputBehaviour } from './inputTools';
 

@@ -32,7 +32,7 @@ export function applyChartTheme({ defaults }: ChartClass): ColourMap {
   // The library types these as if no scale had lines.
   const scale = defaults.scale as unknown as CartesianScaleOptions;
   Object.assign(scale.border, { color: () => chartLineColour('row', 0.12), width: 1 });
-  Object.assign(scale.grid, { color: colours.grid });
+  Object.assign(scale.grid, { color: colours.grid, drawTicks: false });
   Object.assign(scale.ticks, {
     color: () => chartTextColour(),
     padding: 10,

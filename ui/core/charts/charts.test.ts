@@ -100,7 +100,8 @@ const groups = () =>
   [...legend().querySelectorAll('details')].map((el) => `${el.querySelector('.legendGroupTitle')!.textContent}${el.open ? ' open' : ''}`);
 
 test('a grouped legend orders years, opens the newest and switches whole groups', async () => {
-  const years = [{ data: [1], legendGroup: '2025', label: 'Loan', legendLabel: '<b>Car</b>' }, { data: [1] }, { data: [1], legendGroup: '2024' }];
+  const car = { data: [1], legendGroup: '2025', label: 'Loan', legendLabel: '<b>Car</b>' };
+  const years = [car, { data: [1] }, { data: [1], legendGroup: '2024' }];
   const chart = await draw(lines(years, [htmlLegend('legend')]));
   expect(groups()).toEqual(['2024', '2025 open', 'Other']);
   expect(legend().querySelector('[data-group="2025"] .customLegendLabel')!.textContent).toBe('<b>Car</b>');
