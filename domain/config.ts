@@ -26,11 +26,7 @@ export const INTERFACE_SWITCHES = [
 export type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
 
 export type NotificationChoice =
-  | 'deviceNotifications'
-  | 'deviceNewTransactions'
-  | 'newTransactions'
-  | 'monthlyReportEmail'
-  | 'reviewPromptDismissed';
+  'deviceNotifications' | 'deviceNewTransactions' | 'newTransactions' | 'monthlyReportEmail' | 'reviewPromptDismissed';
 
 /** Names of the user's cards; ledger rows name their card by these texts. */
 export interface CardLists {

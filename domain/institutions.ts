@@ -63,7 +63,11 @@ export const institutions: readonly Institution[] = [
   { name: 'Halifax Personal', id: 'HALIFAX_HLFXGB21', logo: store('UK/PNG/halifax.png') },
   { name: 'Handelsbanken Corporate', id: 'HANDELSBANKEN_CORPORATE_HANDGB22', logo: store('UK/PNG/handelsbanken.png') },
   { name: 'Handelsbanken Private', id: 'HANDELSBANKEN_PRIVATE_HANDGB22', logo: store('UK/PNG/handelsbanken.png') },
-  { name: 'Hargreaves Lansdown Saving Limited', id: 'HARGREAVES_LANSDOWN_HRGVGB21', logo: store('UK/PNG/hargreaveslansdownsavinglimited.png') },
+  {
+    name: 'Hargreaves Lansdown Saving Limited',
+    id: 'HARGREAVES_LANSDOWN_HRGVGB21',
+    logo: store('UK/PNG/hargreaveslansdownsavinglimited.png'),
+  },
   { name: 'House of Fraser card (Newday)', id: 'NEWDAY_HOUSE_OF_FRASER_NEWDUK00X10', logo: ais('NEWDAY_HOUSE_OF_FRASER_NEWDUK00X10') },
   { name: 'HSBC Business', id: 'HSBC_BUSINESS_HBUKGB4B', logo: store('UK/PNG/hsbc.png') },
   { name: 'HSBC Kinetic', id: 'HSBC_KINETIC_HBUKGB4B', logo: store('UK/PNG/hsbc.png') },

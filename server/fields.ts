@@ -8,6 +8,7 @@ import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
 import { brokerageLinks } from './brokerage/linkRoutes';
 import { releaseNotes } from './guidance/releaseNotes';
+import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
 import { merchantMap } from './merchants/merchantMap';
 import { notifications } from './notifications/notifications';
@@ -37,5 +38,6 @@ export const fields: readonly Field[] = [
   banks,
   consentPages,
   releaseNotes,
+  termsPage,
   usage,
 ];

@@ -7,7 +7,8 @@ import { openSecret } from './core/secrets';
 import { openDemoUser } from './demoUser';
 import { openLumetoServer } from './lumetoServer';
 
-const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } = process.env;
+const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } =
+  process.env;
 
 interface Identity {
   key: string;

@@ -3,7 +3,16 @@ import type { ResourceName } from '#domain/resources';
 import { openDemoUser } from './demoUser';
 import { openTestApp, type TestReply, type TestUser } from './testApp';
 
-const ALL_TIME = { month: [0], months: [0], viewYear: [1], viewYears: [1], search: '', searchFields: ['all'], filter: 'none', filterMode: 'any' };
+const ALL_TIME = {
+  month: [0],
+  months: [0],
+  viewYear: [1],
+  viewYears: [1],
+  search: '',
+  searchFields: ['all'],
+  filter: 'none',
+  filterMode: 'any',
+};
 
 /** What clients keep, and the versions that sign it: while those stand still they never ask again. */
 const KEPT: [path: string, signedBy: ResourceName[], query?: object][] = [
@@ -37,21 +46,40 @@ const deleteRow =
   (ledger: string, path: string, describe: (row: TestReply) => object): Write =>
   async (user) => {
     const { transaction } = await user.get('/api/transactions/bootstrap');
-    return user.post(path, describe(transaction.find((row: TestReply) => row.ledger === ledger && !row.dpa && !row.brokerage && row.category !== 'baseline')));
+    return user.post(
+      path,
+      describe(transaction.find((row: TestReply) => row.ledger === ledger && !row.dpa && !row.brokerage && row.category !== 'baseline')),
+    );
   };
 
-const plain = (row: TestReply) => ({ db_id: row.id, is_dpa: false, amount: row.amount, name: row.name, category: row.category, date: row.date, region: row.region });
+const plain = (row: TestReply) => ({
+  db_id: row.id,
+  is_dpa: false,
+  amount: row.amount,
+  name: row.name,
+  category: row.category,
+  date: row.date,
+  region: row.region,
+});
 
 const WRITES: [what: string, write: Write][] = [
   ['a switch', post('/insert/config', { feature_flag: { interface: { Loans: false } } })],
-  ['other buckets', post('/insert/config', { feature_flag: { spendingBuckets: { fixed: ['Groceries'], flexible: ['Subscription'], irregular: [] } } })],
+  [
+    'other buckets',
+    post('/insert/config', { feature_flag: { spendingBuckets: { fixed: ['Groceries'], flexible: ['Subscription'], irregular: [] } } }),
+  ],
   ['a budget plan', post('/insert/budget', { budgets: { '2025': { Food: { amount: 5, categories: ['Groceries'], onPreview: true } } } })],
   ['a budget', post('/insert/budget/edit', { year: 2025, originalName: 'Food', name: 'Meals', amount: 6 })],
   [
     'a fund with a new name',
     async (user) => {
       const { GOALS } = (await user.get('/api/sinking-funds')).sinkingFunds;
-      return user.post('/insert/sinkingFund/edit', { originalName: Object.keys(GOALS)[0], name: 'Renamed', target: 900, colour: '#123456' });
+      return user.post('/insert/sinkingFund/edit', {
+        originalName: Object.keys(GOALS)[0],
+        name: 'Renamed',
+        target: 900,
+        colour: '#123456',
+      });
     },
   ],
   [
@@ -61,7 +89,13 @@ const WRITES: [what: string, write: Write][] = [
       return user.post('/insert/sinkingFund', { funds: { ...sinkingFunds, DEPOSITS: { ...sinkingFunds.DEPOSITS, Renamed: 899 } } });
     },
   ],
-  ['a preset', post('/api/transaction/filter-presets', { name: 'A', filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } } })],
+  [
+    'a preset',
+    post('/api/transaction/filter-presets', {
+      name: 'A',
+      filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } },
+    }),
+  ],
   ['a spending deleted', deleteRow('Spending', '/delete/spending', plain)],
   [
     'a spending paid from a fund deleted',
@@ -71,7 +105,10 @@ const WRITES: [what: string, write: Write][] = [
     },
   ],
   ['an income deleted', deleteRow('Income', '/delete/income', plain)],
-  ['a card repayment deleted', deleteRow('CreditRepay', '/delete/credit', ({ id, amount, card, action, date }) => ({ id, amount, card, action, date }))],
+  [
+    'a card repayment deleted',
+    deleteRow('CreditRepay', '/delete/credit', ({ id, amount, card, action, date }) => ({ id, amount, card, action, date })),
+  ],
   ['a loan payment deleted', deleteRow('LoanRepay', '/delete/loan/repayments', ({ id }) => ({ repaymentId: id }))],
   [
     'a reserve movement deleted',
@@ -103,11 +140,17 @@ const WRITES: [what: string, write: Write][] = [
       return user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '10' });
     },
   ],
-  ['a brokerage disconnected', async (user) => user.delete(`/api/snaptrade/connections/${(await user.get('/api/snaptrade/connections')).connections[0].id}`)],
-  ['a card made a credit card', async (user) => {
-    const { CREDIT, DEBIT } = (await user.get('/api/cards')).cards;
-    return user.post('/insert/card', { cards: { CREDIT: [...CREDIT, DEBIT.at(-1)], DEBIT: DEBIT.slice(0, -1) } });
-  }],
+  [
+    'a brokerage disconnected',
+    async (user) => user.delete(`/api/snaptrade/connections/${(await user.get('/api/snaptrade/connections')).connections[0].id}`),
+  ],
+  [
+    'a card made a credit card',
+    async (user) => {
+      const { CREDIT, DEBIT } = (await user.get('/api/cards')).cards;
+      return user.post('/insert/card', { cards: { CREDIT: [...CREDIT, DEBIT.at(-1)], DEBIT: DEBIT.slice(0, -1) } });
+    },
+  ],
 ];
 
 test('whatever a write changes on screen, it raises, returns and keeps the versions of it', { timeout: 60_000 }, async () => {
@@ -115,7 +158,7 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
   openDemoUser(app.context);
   const user = app.signIn('Demo');
   const read = () => Promise.all(KEPT.map(([path, , query]) => (query ? user.post(path, query) : user.get(path))));
-  const plainReplies = (replies: TestReply[]) => replies.map(({ resourceVersions: _, ...reply }) => JSON.stringify(reply));
+  const plainReplies = (replies: TestReply[]) => replies.map((reply) => JSON.stringify({ ...reply, resourceVersions: undefined }));
 
   let replies = plainReplies(await read());
   let versions = app.context.changes.versions(user.id);
@@ -127,7 +170,11 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
     expect(reply.resourceVersions, what).toEqual(Object.fromEntries(raised.map((name) => [name, later[name]])));
     const changed = plainReplies(await read());
     for (const [index, [path, signedBy]] of KEPT.entries())
-      if (changed[index] !== replies[index]) expect(signedBy.some((name) => raised.includes(name)), `${what} changes ${path}`).toBe(true);
+      if (changed[index] !== replies[index])
+        expect(
+          signedBy.some((name) => raised.includes(name)),
+          `${what} changes ${path}`,
+        ).toBe(true);
     [replies, versions] = [changed, later];
   }
 });

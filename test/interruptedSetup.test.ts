@@ -8,7 +8,13 @@ import { addSession } from '#server/accounts/sessions';
 import { addUser } from '#server/accounts/users';
 import { openLumetoServer } from '#server/lumetoServer';
 
-const SETUP = { region: 'United Kingdom', baseline: '1000.00', reserve: '50.00', cards: { DEBIT: ['Monzo'], CREDIT: ['Amex'] }, bankMappings: [] };
+const SETUP = {
+  region: 'United Kingdom',
+  baseline: '1000.00',
+  reserve: '50.00',
+  cards: { DEBIT: ['Monzo'], CREDIT: ['Amex'] },
+  bankMappings: [],
+};
 const MOMENTS = 24;
 
 test('a server that dies during the first set-up leaves all of it or nothing, and the next try completes it', async () => {
@@ -38,7 +44,11 @@ test('a server that dies during the first set-up leaves all of it or nothing, an
 
       const server = open(file);
       const read = async (url: string) => (await server.server.inject({ url, headers })).json();
-      const before = [(await read('/api/transactions/bootstrap')).transaction, (await read('/restEasy/engine')).entries, (await read('/api/cards')).cards.DEBIT];
+      const before = [
+        (await read('/api/transactions/bootstrap')).transaction,
+        (await read('/restEasy/engine')).entries,
+        (await read('/api/cards')).cards.DEBIT,
+      ];
       expect((await server.server.inject(request)).json()).toMatchObject({ success: true, hasOnboarded: true });
       expect((await read('/api/transactions/bootstrap')).transaction).toHaveLength(1);
       expect((await read('/api/financial/summary')).disposable).toBe(950);

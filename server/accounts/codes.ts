@@ -15,7 +15,10 @@ const TRIES = 5;
 const MESSAGES: Record<CodePurpose, { subject: string; line: string }> = {
   'verify-email': { subject: 'Your Lumeto verification code', line: 'Enter this code in Lumeto to verify your email address:' },
   'reset-password': { subject: 'Your Lumeto password reset code', line: 'Enter this code in Lumeto to choose a new password:' },
-  'change-email': { subject: 'Confirm your new Lumeto email address', line: 'Enter this code in Lumeto to confirm this address for your account:' },
+  'change-email': {
+    subject: 'Confirm your new Lumeto email address',
+    line: 'Enter this code in Lumeto to confirm this address for your account:',
+  },
 };
 
 export const WRONG_CODE = 'That code is not correct or has expired. Request a new one if it keeps failing.';

@@ -58,7 +58,8 @@ export function changeConfig(store: Store, userId: number, part: unknown): void 
 }
 
 function switches(value: unknown): Record<string, boolean> {
-  if (!isRecord(value) || Object.values(value).some((state) => typeof state !== 'boolean')) throw new Refusal('A switch is either on or off.');
+  if (!isRecord(value) || Object.values(value).some((state) => typeof state !== 'boolean'))
+    throw new Refusal('A switch is either on or off.');
   return value as Record<string, boolean>;
 }
 

@@ -42,7 +42,10 @@ test('a set-up that does not fit can be changed and sent again', async () => {
     ['an account of nobody', { bankMappings: [{ accountId: 'current-1', card: 'Monzo' }] }],
   ];
   for (const [what, change] of rejected)
-    expect(await user.post('/onboarded', { ...SETUP, ...change }), what).toMatchObject({ success: false, code: 'ONBOARDING_SETUP_REJECTED' });
+    expect(await user.post('/onboarded', { ...SETUP, ...change }), what).toMatchObject({
+      success: false,
+      code: 'ONBOARDING_SETUP_REJECTED',
+    });
   expect((await user.get('/api/cards')).cards).toEqual({ CREDIT: [], DEBIT: [] });
   expect(await user.post('/onboarded', SETUP)).toMatchObject({ success: true });
 });

@@ -24,7 +24,10 @@ test('each change of the account needs its proof', async () => {
     ['the same password again', { newPassword: PASSWORD, currentPassword: PASSWORD }, 'differs'],
   ];
   for (const [what, change, message] of refused)
-    expect(await ada.post('/account', { ...SAME, ...change }), what).toMatchObject({ success: false, message: expect.stringContaining(message) });
+    expect(await ada.post('/account', { ...SAME, ...change }), what).toMatchObject({
+      success: false,
+      message: expect.stringContaining(message),
+    });
   expect(await ada.post('/account', { ...SAME, username: 'Ada_L', email: 'Ada@example.org' })).toMatchObject({
     success: true,
     username: 'Ada_L',
@@ -35,13 +38,18 @@ test('each change of the account needs its proof', async () => {
 test('a new address is proven by the code sent to it, for one change', async () => {
   const { app, ada } = await openProfile(true);
   const email = 'new@example.org';
-  expect(await ada.post('/account/email-verification', { email: 'bob@example.org' })).toMatchObject({ message: 'That email address is already in use.' });
+  expect(await ada.post('/account/email-verification', { email: 'bob@example.org' })).toMatchObject({
+    message: 'That email address is already in use.',
+  });
   expect(await ada.post('/account/email-verification', { email })).toMatchObject({ emailVerified: false, requiresEmailVerification: true });
   expect(app.mails[0]?.to).toBe(email);
   const code = /^\d{5}$/m.exec(app.mails[0]?.text ?? '')?.[0];
   expect(await ada.post('/account/email-verification/verify', { email: 'other@example.org', code })).toMatchObject({ success: false });
   expect(await ada.post('/account/email-verification/verify', { email, code })).toMatchObject({ success: true, emailVerified: true });
-  expect(await ada.post('/account', { ...SAME, email })).toMatchObject({ success: false, message: expect.stringContaining('current password') });
+  expect(await ada.post('/account', { ...SAME, email })).toMatchObject({
+    success: false,
+    message: expect.stringContaining('current password'),
+  });
   expect(await ada.post('/account', { ...SAME, email, currentPassword: PASSWORD })).toMatchObject({ success: true, email });
   await ada.post('/account', { ...SAME, email: 'ada@example.org', currentPassword: PASSWORD });
   expect(await ada.get('/account')).toMatchObject({ email });

@@ -10,7 +10,6 @@ import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
 import { findUser, keyOf, type User } from './users';
 
-
 /** Codes by mail: proof of an address and a forgotten password. Replies never tell whether an address has an account. */
 export function recoveryRoutes(routes: Routes, context: ServerContext): void {
   openRoute(routes, context, '/verify-email', (body) => {

@@ -10,7 +10,8 @@ function client(app: TestApp) {
   const jar = new Map<string, string>();
   let csrfToken = '';
   const keep = (reply: LightMyRequestResponse) => {
-    for (const { name, value, maxAge } of reply.cookies) if (maxAge === 0) jar.delete(name);
+    for (const { name, value, maxAge } of reply.cookies)
+      if (maxAge === 0) jar.delete(name);
       else jar.set(name, value);
     csrfToken = reply.json().csrfToken ?? csrfToken;
     return reply.json();
@@ -57,7 +58,10 @@ test('signing up without a mail server signs in, once as a first login', async (
   expect(signedUp.telemetryUserHash).toMatch(/^[0-9a-f]{64}$/);
   expect(Object.keys(signedUp.resourceVersions)).toHaveLength(15);
   expect(await page.get('/account')).toMatchObject({ email: 'Ada@Example.org', userId: signedUp.userId, csrfToken: signedUp.csrfToken });
-  expect(await page.post('/auth', { email: 'ada@example.org', password: ADA.password })).toMatchObject({ success: true, firstLogin: false });
+  expect(await page.post('/auth', { email: 'ada@example.org', password: ADA.password })).toMatchObject({
+    success: true,
+    firstLogin: false,
+  });
 });
 
 test('an unproven address needs the code from its mail, also later', async () => {
@@ -86,7 +90,9 @@ test('a code dies after five wrong tries, and new ones are rationed', async () =
   const code = codeIn(app);
   const wrong = code === '00000' ? '00001' : '00000';
   for (let tries = 0; tries < 5; tries += 1)
-    expect(await page.post(tries % 2 ? '/forgot-password/verify' : '/reset-password', { email: ADA.email, code: wrong, password: 'Newer1815' })).toMatchObject({
+    expect(
+      await page.post(tries % 2 ? '/forgot-password/verify' : '/reset-password', { email: ADA.email, code: wrong, password: 'Newer1815' }),
+    ).toMatchObject({
       success: false,
     });
   expect(await page.post('/forgot-password/verify', { email: ADA.email, code })).toMatchObject({ success: false });

@@ -39,7 +39,8 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
 
   open('/create', async (body, request, reply) => {
     const [username, email, password] = [textOf(body.username).trim(), textOf(body.email).trim(), textOf(body.password)];
-    if (!isUsername(username)) throw new Refusal('Name must be 3-30 characters and can only include letters, numbers, underscores, or hyphens.');
+    if (!isUsername(username))
+      throw new Refusal('Name must be 3-30 characters and can only include letters, numbers, underscores, or hyphens.');
     if (!isEmail(email)) throw new Refusal('Enter a valid email address.', { code: 1 });
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.', { code: 2 });
     const passwordHash = await hashPassword(password, context.passwordWork);

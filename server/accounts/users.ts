@@ -16,7 +16,8 @@ export interface User {
 type Columns = Record<string, string | number | null>;
 
 export function findUser(context: ServerContext, by: { id: number } | { email: string } | { username: string }): User | null {
-  const [column, value] = 'id' in by ? ['id', by.id] : 'email' in by ? ['email_key', keyOf(by.email)] : ['username_key', keyOf(by.username)];
+  const [column, value] =
+    'id' in by ? ['id', by.id] : 'email' in by ? ['email_key', keyOf(by.email)] : ['username_key', keyOf(by.username)];
   const row = context.store.prepare(`SELECT * FROM users WHERE ${column} = ?`).get(value) as Columns | undefined;
   return row ? toUser(row) : null;
 }

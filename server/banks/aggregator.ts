@@ -18,9 +18,7 @@ export interface BankAggregator {
 /** YYYY-MM-DD */
 export type IsoDate = string;
 
-export type Consent =
-  | { state: 'pending' | 'refused' | 'ended' }
-  | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };
+export type Consent = { state: 'pending' | 'refused' | 'ended' } | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };
 
 export interface GrantedAccount {
   id: string;

@@ -22,7 +22,9 @@ async function openBanks() {
 /** Where a connection stands, as a client reads it from the three lists. */
 async function standing(user: TestUser, { connectionId }: TestReply): Promise<string> {
   const lists = await user.get('/goCardless/getBanks');
-  const found = ['connected', 'pending', 'attention'].filter((list) => lists[list].some((bank: TestReply) => bank.connectionId === connectionId));
+  const found = ['connected', 'pending', 'attention'].filter((list) =>
+    lists[list].some((bank: TestReply) => bank.connectionId === connectionId),
+  );
   return found.join(' and ') || 'gone';
 }
 
@@ -39,11 +41,22 @@ test('a bank is pending from the first moment, and linked once the customer appr
   app.context.streams.send = (...event) => void events.push(event);
   await answer(started.link, 'approve');
   expect(await standing(user, started)).toBe('connected');
-  expect(events).toContainEqual([user.id, 'banks', 'gocardless', expect.objectContaining({ connectionId: started.connectionId, status: 'connected' })]);
+  expect(events).toContainEqual([
+    user.id,
+    'banks',
+    'gocardless',
+    expect.objectContaining({ connectionId: started.connectionId, status: 'connected' }),
+  ]);
   const { connected } = await user.get('/goCardless/getBanks');
   const { accounts } = await user.get('/api/bank-sync/status');
   expect(accounts).toMatchObject([
-    { accountId: connected[0].id[0], institutionId: MONZO.bank, connectionActive: true, configuredCard: null, latestSync: { status: 'success' } },
+    {
+      accountId: connected[0].id[0],
+      institutionId: MONZO.bank,
+      connectionActive: true,
+      configuredCard: null,
+      latestSync: { status: 'success' },
+    },
   ]);
   expect(accounts[0].accountId).toMatch(/^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/);
   expect(accounts[0].counts.baseline).toBeGreaterThan(20);
@@ -55,7 +68,9 @@ test('a declined or cancelled request leaves nothing behind', async () => {
   await answer(declined.link, 'decline');
   expect(await standing(user, declined)).toBe('gone');
   const cancelled = await user.post('/goCardless/createRequisition', MONZO);
-  expect(await user.post('/goCardless/cancel', { ...MONZO, connectionId: cancelled.connectionId.toUpperCase() })).toMatchObject({ success: true });
+  expect(await user.post('/goCardless/cancel', { ...MONZO, connectionId: cancelled.connectionId.toUpperCase() })).toMatchObject({
+    success: true,
+  });
   await answer(cancelled.link, 'approve');
   expect(await standing(user, cancelled)).toBe('gone');
 });
@@ -68,7 +83,9 @@ test('a lost bank keeps its place until its renewal succeeds, and then its accou
   await user.post('/insert/card', { cards: { DEBIT: ['Monzo'], CREDIT: [] } });
   await user.post(`/api/bank-sync/accounts/${account.accountId}`, { configuredCard: 'Monzo' });
   await answer(first.link, 'decline');
-  expect((await user.get('/goCardless/getBanks')).attention).toMatchObject([{ connectionId: first.connectionId, status: 'expired', renewalPending: false }]);
+  expect((await user.get('/goCardless/getBanks')).attention).toMatchObject([
+    { connectionId: first.connectionId, status: 'expired', renewalPending: false },
+  ]);
   expect((await user.get('/api/bank-sync/status')).accounts).toMatchObject([{ connectionActive: false }]);
 
   const refused = await user.post('/goCardless/createRequisition', { ...MONZO, connectionId: first.connectionId });
@@ -79,7 +96,11 @@ test('a lost bank keeps its place until its renewal succeeds, and then its accou
   pass(3);
   const renewal = await user.post('/goCardless/createRequisition', { ...MONZO, connectionId: first.connectionId });
   await answer(renewal.link, 'approve');
-  expect(await user.get('/goCardless/getBanks')).toMatchObject({ connected: [{ connectionId: renewal.connectionId }], attention: [], pending: [] });
+  expect(await user.get('/goCardless/getBanks')).toMatchObject({
+    connected: [{ connectionId: renewal.connectionId }],
+    attention: [],
+    pending: [],
+  });
   const [renewed, ...others] = (await user.get('/api/bank-sync/status')).accounts;
   expect(others).toEqual([]);
   expect(renewed).toMatchObject({ accountId: account.accountId, configuredCard: 'Monzo', connectionActive: true });
@@ -96,15 +117,26 @@ test('what may not be linked is refused with words of its own', async () => {
   const refusals: [string, TestUser, object][] = [
     ['a sixth bank', user, MONZO],
     ['an unknown bank', other, { bank: 'NONE', name: 'None' }],
-    ['a connection of somebody else', other, { bank: banks[0].value, name: 'x', connectionId: (await user.get('/goCardless/getBanks')).connected[0].connectionId }],
+    [
+      'a connection of somebody else',
+      other,
+      { bank: banks[0].value, name: 'x', connectionId: (await user.get('/goCardless/getBanks')).connected[0].connectionId },
+    ],
   ];
   for (const [what, who, body] of refusals)
-    expect(await who.post('/goCardless/createRequisition', body), what).toMatchObject({ success: false, error: { detail: expect.any(String) } });
-  expect(await other.post('/goCardless/revoke', { connectionId: (await user.get('/goCardless/getBanks')).connected[0].connectionId })).toMatchObject({
+    expect(await who.post('/goCardless/createRequisition', body), what).toMatchObject({
+      success: false,
+      error: { detail: expect.any(String) },
+    });
+  expect(
+    await other.post('/goCardless/revoke', { connectionId: (await user.get('/goCardless/getBanks')).connected[0].connectionId }),
+  ).toMatchObject({
     success: false,
   });
   const [linked] = (await user.get('/goCardless/getBanks')).connected;
-  expect(await user.post('/goCardless/revoke', { bank: linked.bank, name: linked.name, connectionId: '' })).toMatchObject({ success: true });
+  expect(await user.post('/goCardless/revoke', { bank: linked.bank, name: linked.name, connectionId: '' })).toMatchObject({
+    success: true,
+  });
   expect((await user.get('/api/bank-sync/status')).accounts).toEqual([]);
   await other.post('/insert/config', { feature_flag: { region: 'Japan' } });
   expect(await other.get('/goCardless/institutions')).toMatchObject({ success: true, supported: false, institutions: [] });

@@ -102,7 +102,10 @@ export class BankConnections {
     if (!connection) return;
     if (connection.state === 'pending' && consent.state === 'granted') {
       const accounts = await Promise.all(
-        consent.accounts.map(async (account) => ({ ...account, ...(await this.aggregator.readAccount(account.id, historyStart(this.context.now()))) })),
+        consent.accounts.map(async (account) => ({
+          ...account,
+          ...(await this.aggregator.readAccount(account.id, historyStart(this.context.now()))),
+        })),
       );
       this.change(connection, 'connected', () => {
         const { store } = this.context;
@@ -152,7 +155,8 @@ export class BankConnections {
     const connections = this.list(userId);
     const active = connections.filter(({ state }) => state !== 'attention');
     if (active.length >= MOST_CONNECTIONS) throw refusal('You can link up to five banks. Disconnect one to add another.');
-    if (active.some((connection) => connection.institutionId === institutionId)) throw refusal('This bank is already linked or waiting for approval.');
+    if (active.some((connection) => connection.institutionId === institutionId))
+      throw refusal('This bank is already linked or waiting for approval.');
     const lost = connections.filter((connection) => connection.institutionId === institutionId);
     if (reconnects && !lost.some(({ id }) => id === reconnects)) throw refusal('This connection no longer exists. Link the bank anew.');
     return lost[0];

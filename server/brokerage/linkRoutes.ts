@@ -42,9 +42,15 @@ export const brokerageLinks: Field = {
       portalUrl: await links.open(user.id, textOf(body.broker) || null),
     }));
 
-    routes.task('/api/snaptrade/connections/:id/reconnect', async ({ user, params }) => ({ portalUrl: await links.repair(user.id, params.id ?? '') }));
+    routes.task('/api/snaptrade/connections/:id/reconnect', async ({ user, params }) => ({
+      portalUrl: await links.repair(user.id, params.id ?? ''),
+    }));
 
-    routes.task('/api/snaptrade/connections/:id', async ({ user, params }) => ({ resourceVersions: await links.remove(user.id, params.id ?? '') }), 'DELETE');
+    routes.task(
+      '/api/snaptrade/connections/:id',
+      async ({ user, params }) => ({ resourceVersions: await links.remove(user.id, params.id ?? '') }),
+      'DELETE',
+    );
 
     routes.read('/api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextPrices(context, user.id) }));
 

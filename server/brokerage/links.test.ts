@@ -34,8 +34,12 @@ test('confirmed capital leaves the main account with the brokerage and returns w
     ['an account of nobody', { accountId: 'x', amount: '5' }],
   ];
   for (const [what, change] of refused)
-    expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, ...change }), what).toMatchObject({ success: false });
-  expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '1000.5' })).toMatchObject({ success: true });
+    expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, ...change }), what).toMatchObject({
+      success: false,
+    });
+  expect(await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '1000.5' })).toMatchObject({
+    success: true,
+  });
   expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: false, disposable: 3999.5 });
 
   const bob = app.addUser('bob');
@@ -70,7 +74,8 @@ test('prices move when the estimate says so', async () => {
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
   await answer(app, portalUrl, { answer: 'approve' });
   const moves = new PriceMoves(app.context);
-  const read = async () => (await user.get('/api/portfolio')).portfolio.asset_holdings.map((holding: { currentPrice: number }) => holding.currentPrice);
+  const read = async () =>
+    (await user.get('/api/portfolio')).portfolio.asset_holdings.map((holding: { currentPrice: number }) => holding.currentPrice);
   const before = await read();
   const { estimate } = await user.get('/api/snaptrade/sync?view=estimate');
   time = Date.parse(estimate.expectedAt) - 1;

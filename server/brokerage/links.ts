@@ -54,7 +54,8 @@ export class BrokerageLinks {
   }
 
   async open(userId: number, slug: string | null, repairs: string | null = null): Promise<string> {
-    if (slug !== null && !(await this.aggregator.brokerages()).some((each) => each.slug === slug)) throw new Refusal('This brokerage is not supported.');
+    if (slug !== null && !(await this.aggregator.brokerages()).some((each) => each.slug === slug))
+      throw new Refusal('This brokerage is not supported.');
     this.checkRoom(userId, repairs);
     const portal = await this.aggregator.openPortal(slug);
     this.context.changes.commit(userId, (raise) => {
@@ -89,11 +90,15 @@ export class BrokerageLinks {
     if (link.state === 'reserved' && portal.state === 'granted') {
       const { slug, name } = portal.brokerage;
       this.commit(link, () => {
-        store.prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?").run(slug, name, link.id);
+        store
+          .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
+          .run(slug, name, link.id);
         const earlier = link.repairs ? this.dropForRepair(link.repairs) : new Map<string, Pence>();
         for (const account of portal.accounts) {
           addAccount(store, link.userId, { ...account, appliedPence: null });
-          store.prepare('UPDATE brokerage_accounts SET link_id = ?, earlier_pence = ? WHERE id = ?').run(link.id, earlier.get(account.label) ?? null, account.id);
+          store
+            .prepare('UPDATE brokerage_accounts SET link_id = ?, earlier_pence = ? WHERE id = ?')
+            .run(link.id, earlier.get(account.label) ?? null, account.id);
         }
       });
     }
@@ -120,7 +125,9 @@ export class BrokerageLinks {
   }
 
   private dropForRepair(id: string): Map<string, Pence> {
-    const accounts = this.context.store.prepare('SELECT label, applied_pence FROM brokerage_accounts WHERE link_id = ? AND applied_pence IS NOT NULL');
+    const accounts = this.context.store.prepare(
+      'SELECT label, applied_pence FROM brokerage_accounts WHERE link_id = ? AND applied_pence IS NOT NULL',
+    );
     const applied = new Map(accounts.raw().all(id) as [string, Pence][]);
     this.drop(id);
     return applied;

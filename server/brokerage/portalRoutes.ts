@@ -33,7 +33,8 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
 
 function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string): FastifyReply {
   const portal = sandbox.question(id);
-  if (!portal) return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
+  if (!portal)
+    return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
   const chosen = brokerages.find(({ slug }) => slug === portal.slug);
   const name = escapeText(chosen?.name ?? 'your brokerage');
   const logo = chosen ? `<img class="logo" src="/brokerages/${chosen.slug}.png" alt="">` : '';
@@ -44,7 +45,8 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
       `${logo}<h1>${name} is connected</h1><p>You can close this page and return to Lumeto.</p>
 <form method="post"><div class="buttons"><button name="answer" value="decline">End access now</button></div></form>`,
     );
-  if (portal.state !== 'open') return sendPage(reply, 'No access', `${logo}<h1>Lumeto has no access to ${name}</h1><p>You can close this page.</p>`);
+  if (portal.state !== 'open')
+    return sendPage(reply, 'No access', `${logo}<h1>Lumeto has no access to ${name}</h1><p>You can close this page.</p>`);
   const choice = brokerages.map(
     (brokerage, index) =>
       `<label><input type="radio" name="brokerage" value="${brokerage.slug}"${index === 0 ? ' checked' : ''}>${escapeText(brokerage.name)}</label>`,

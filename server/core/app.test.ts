@@ -10,7 +10,10 @@ test('a stream opens with all versions, tells a change before the write is answe
   const headers = { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken, origin: 'lumeto://app' };
   const address = await app.server.listen({ port: 0, host: '127.0.0.1' });
   const stream = await fetch(`${address}/api/events`, { headers });
-  expect([stream.headers.get('content-type'), stream.headers.get('access-control-allow-origin')]).toEqual(['text/event-stream', 'lumeto://app']);
+  expect([stream.headers.get('content-type'), stream.headers.get('access-control-allow-origin')]).toEqual([
+    'text/event-stream',
+    'lumeto://app',
+  ]);
   let text = '';
   const ended = (async () => {
     for await (const chunk of stream.body as unknown as AsyncIterable<Uint8Array>) text += Buffer.from(chunk).toString();
@@ -62,5 +65,6 @@ test('every answer is JSON, also to what makes no sense', async () => {
     { url: '/auth', method: 'POST' as const, payload: '[]', headers: json },
     { url: '/intro/seen', method: 'POST' as const, headers: json },
   ];
-  for (const request of odd) expect((await server.inject(request)).json(), JSON.stringify(request)).toMatchObject({ success: false, message: expect.any(String) });
+  for (const request of odd)
+    expect((await server.inject(request)).json(), JSON.stringify(request)).toMatchObject({ success: false, message: expect.any(String) });
 });

@@ -59,8 +59,16 @@ export class Routes {
   }
 
   /** A write whose work waits, for a password's hash or another server. It commits its changes itself. */
-  task(path: string, handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>, method: Writing = 'POST'): void {
-    this.server.route({ method, url: path, handler: (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)) });
+  task(
+    path: string,
+    handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>,
+    method: Writing = 'POST',
+  ): void {
+    this.server.route({
+      method,
+      url: path,
+      handler: (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)),
+    });
   }
 
   /** A GET that stays open; `open` takes over the reply. */

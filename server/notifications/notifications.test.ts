@@ -7,10 +7,16 @@ test('an entry is kept once under the id of its client, and once for what it tel
   const app = openTestApp();
   const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
   const first = await ada.post('/api/notifications', note('a', { sourceKey: 'bank-renewal:1', destination: 'connections' }));
-  expect(first).toMatchObject({ created: true, entry: { id: 'a', unread: true, sourceKey: 'bank-renewal:1', sequence: expect.any(String) } });
+  expect(first).toMatchObject({
+    created: true,
+    entry: { id: 'a', unread: true, sourceKey: 'bank-renewal:1', sequence: expect.any(String) },
+  });
   const repeated = await ada.post('/api/notifications', note('a', { sourceKey: 'bank-renewal:1' }));
   expect(repeated).toEqual({ ...first, resourceVersions: {} });
-  expect(await ada.post('/api/notifications', note('b', { sourceKey: 'bank-renewal:1' }))).toMatchObject({ created: false, entry: { id: 'a' } });
+  expect(await ada.post('/api/notifications', note('b', { sourceKey: 'bank-renewal:1' }))).toMatchObject({
+    created: false,
+    entry: { id: 'a' },
+  });
   expect(await bob.post('/api/notifications', note('a', { sourceKey: 'bank-renewal:1' }))).toMatchObject({ created: true });
 
   await ada.post('/api/notifications/read', { ids: ['a'] });

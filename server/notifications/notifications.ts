@@ -97,7 +97,9 @@ export const notifications: Field = {
         )
         .run(user.id, through, JSON.stringify(parseIds(body.keepIds)));
       if (changes > 0) raise('notifications');
-      const kept = store.prepare('SELECT id FROM notifications WHERE user_id = ? AND sequence <= ? AND cleared = 0 ORDER BY sequence').pluck();
+      const kept = store
+        .prepare('SELECT id FROM notifications WHERE user_id = ? AND sequence <= ? AND cleared = 0 ORDER BY sequence')
+        .pluck();
       return { keptIds: kept.all(user.id, through) };
     });
   },

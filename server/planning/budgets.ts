@@ -93,7 +93,9 @@ function editBudget(plan: BudgetPlan, body: Record<string, unknown>): BudgetPlan
   return {
     ...plan,
     [year]: Object.fromEntries(edited),
-    ...(periods && { [PERIODS_KEY]: Object.fromEntries(Object.entries(periods).map(([key, period]) => [key === originalName ? name : key, period])) }),
+    ...(periods && {
+      [PERIODS_KEY]: Object.fromEntries(Object.entries(periods).map(([key, period]) => [key === originalName ? name : key, period])),
+    }),
   };
 }
 

@@ -33,7 +33,8 @@ export function writeCards(store: Store, userId: number, value: unknown): CardLi
   if (!isRecord(value) || !isTextList(value.CREDIT) || !isTextList(value.DEBIT)) throw new Refusal('The cards could not be read.');
   const lists: CardLists = { CREDIT: value.CREDIT.map((name) => name.trim()), DEBIT: value.DEBIT.map((name) => name.trim()) };
   const names = [...lists.CREDIT, ...lists.DEBIT];
-  if (names.some((name) => name === '' || name.length > LONGEST_NAME)) throw new Refusal('Every card needs a name of up to 100 characters.');
+  if (names.some((name) => name === '' || name.length > LONGEST_NAME))
+    throw new Refusal('Every card needs a name of up to 100 characters.');
   if (lists.DEBIT.length === 0) throw new Refusal('Keep at least one debit card.');
   writeDocument(store, userId, 'cards', lists);
   return lists;

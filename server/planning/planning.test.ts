@@ -3,7 +3,10 @@ import { openTestApp, type TestUser } from '#server/testApp';
 
 const FUNDS = { GOALS: { Holiday: 1200 }, DEPOSITS: { Holiday: 50.1 }, COLOUR: { Holiday: '#A1B2C3' }, STATS: {}, TOTAL_DEPOSITS: 50.1 };
 const PLAN = {
-  '2025': { Groceries: { amount: 300, categories: ['Groceries'], onPreview: true }, Fun: { amount: 80.5, categories: [], onPreview: false } },
+  '2025': {
+    Groceries: { amount: 300, categories: ['Groceries'], onPreview: true },
+    Fun: { amount: 80.5, categories: [], onPreview: false },
+  },
   __display_periods: { Groceries: 'weekly', __all__: 'monthly' },
 };
 const FILTERS = {
@@ -22,7 +25,10 @@ test('settings merge switch by switch, and new buckets make the new list of cate
   const save = (part: object) => user.post('/insert/config', { feature_flag: part });
   await save({ notifications: { reviewPromptDismissed: true, newTransactions: true }, interface: { Loans: true, Budgets: true } });
   await save({ notifications: { newTransactions: false }, interface: { Loans: false }, region: 'United Kingdom' });
-  await save({ spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: [' Food ', 'food', 'Pets'], irregular: [] }, catIncome: ['Salary'] });
+  await save({
+    spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: [' Food ', 'food', 'Pets'], irregular: [] },
+    catIncome: ['Salary'],
+  });
   await save({ spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: ['Food'], irregular: ['Gifts'] } });
   expect((await user.get('/api/config')).config).toEqual({
     region: 'United Kingdom',
@@ -61,13 +67,17 @@ test('what does not fit is refused and changes nothing', async () => {
     ['a preset of something else', '/api/transaction/filter-presets', { name: 'X', filters: { a: 1 } }],
     ['an unknown preset', '/delete/transaction/filter-preset', { id: '7' }],
   ]);
-  expect(await Promise.all(['/api/config', '/api/cards', '/api/sinking-funds', '/api/budgets'].map((path) => user.get(path)))).toEqual(before);
+  expect(await Promise.all(['/api/config', '/api/cards', '/api/sinking-funds', '/api/budgets'].map((path) => user.get(path)))).toEqual(
+    before,
+  );
 });
 
 test('a renamed fund keeps its place and money, and every change of it is on record', async () => {
   const user = openTestApp().addUser();
   await user.post('/insert/sinkingFund', { funds: FUNDS });
-  await user.post('/insert/sinkingFund', { funds: { GOALS: { Holiday: 1200, Car: 900 }, DEPOSITS: { Holiday: 70.1, Car: 0 }, COLOUR: { Holiday: '#a1b2c3', Car: '#ffffff' } } });
+  await user.post('/insert/sinkingFund', {
+    funds: { GOALS: { Holiday: 1200, Car: 900 }, DEPOSITS: { Holiday: 70.1, Car: 0 }, COLOUR: { Holiday: '#a1b2c3', Car: '#ffffff' } },
+  });
   const edited = await user.post('/insert/sinkingFund/edit', { originalName: 'Holiday', name: 'Summer', target: 1500, colour: '#00FF00' });
   expect(edited.sinkingFunds).toMatchObject({ DEPOSITS: { Summer: 70.1, Car: 0 }, COLOUR: { Summer: '#00ff00' }, TOTAL_DEPOSITS: 70.1 });
   expect(Object.keys(edited.sinkingFunds.GOALS)).toEqual(['Summer', 'Car']);
@@ -98,7 +108,9 @@ test('presets belong to their user', async () => {
   const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
   const { preset } = await ada.post('/api/transaction/filter-presets', { name: 'Food', filters: FILTERS });
   expect(preset).toMatchObject({ name: 'Food', filters: FILTERS });
-  expect(await bob.post('/api/transaction/filter-presets', { id: preset.id, name: 'Mine', filters: FILTERS })).toMatchObject({ success: false });
+  expect(await bob.post('/api/transaction/filter-presets', { id: preset.id, name: 'Mine', filters: FILTERS })).toMatchObject({
+    success: false,
+  });
   expect(await bob.post('/delete/transaction/filter-preset', { id: preset.id })).toMatchObject({ success: false });
   expect(await ada.post('/api/transaction/filter-presets', { id: String(preset.id), name: 'Meals', filters: FILTERS })).toMatchObject({
     presets: [{ id: preset.id, name: 'Meals' }],

@@ -139,7 +139,8 @@ function editFund(context: ServerContext, userId: number, body: Fields, raise: R
   const fund = funds.find((each) => each.name === originalName);
   if (!fund) throw new Refusal('This sinking fund no longer exists.');
   checkName(name);
-  if (funds.some((each) => each !== fund && keyOf(each.name) === keyOf(name))) throw new Refusal('A sinking fund with this name already exists.');
+  if (funds.some((each) => each !== fund && keyOf(each.name) === keyOf(name)))
+    throw new Refusal('A sinking fund with this name already exists.');
   const target = parseAmount(body.target);
   if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store

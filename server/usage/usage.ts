@@ -27,7 +27,8 @@ export const usage: Field = {
       const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       if (!isToken(context, token)) return reply.code(401).send({ success: false, message: 'Unauthorized' });
       const events = isRecord(request.body) && Array.isArray(request.body.events) ? request.body.events.filter(isRecord) : [];
-      if (events.length === 0 || events.length > MOST_EVENTS) return reply.code(400).send({ success: false, message: 'Send 1 to 50 events.' });
+      if (events.length === 0 || events.length > MOST_EVENTS)
+        return reply.code(400).send({ success: false, message: 'Send 1 to 50 events.' });
       const now = context.now();
       const oldest = new Date(now.getTime() - KEPT_DAYS * 86_400_000).toISOString();
       context.store.transaction(() => {
@@ -42,7 +43,12 @@ export const usage: Field = {
 
 function signToken(context: ServerContext): string {
   const expiresAt = Math.floor(context.now().getTime() / 1000) + TOKEN_SECONDS;
-  const content = [{ alg: 'HS256', typ: 'JWT' }, { aud: 'usage', exp: expiresAt }].map(encode).join('.');
+  const content = [
+    { alg: 'HS256', typ: 'JWT' },
+    { aud: 'usage', exp: expiresAt },
+  ]
+    .map(encode)
+    .join('.');
   return `${content}.${signatureOf(context, content)}`;
 }
 

@@ -33,7 +33,8 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
 
 function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string): FastifyReply {
   const question = sandbox.question(id);
-  if (!question) return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
+  if (!question)
+    return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
   const bank = escapeText(question.institution);
   const logo = `<img class="logo" src="${question.logo}" alt="">`;
   if (question.state === 'refused' || question.state === 'ended')
