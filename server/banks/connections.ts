@@ -134,7 +134,10 @@ export class BankConnections {
       .prepare("SELECT consent_id FROM bank_connections WHERE state = 'pending' OR (state = 'connected' AND ends_at <= ?)")
       .pluck()
       .all(this.context.now().toISOString()) as string[];
-    for (const consentId of overdue) await this.settle(consentId);
+    for (const consentId of overdue)
+      await this.settle(consentId).catch((error: unknown) =>
+        console.error('A bank connection could not be looked at; it is tried again:', error),
+      );
   }
 
   private change(connection: BankConnection, outcome: Outcome, work: () => void): void {

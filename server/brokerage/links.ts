@@ -110,7 +110,8 @@ export class BrokerageLinks {
   /** Portals that nobody answers free their place again. */
   async settleReserved(): Promise<void> {
     const reserved = this.context.store.prepare("SELECT portal_id FROM brokerage_links WHERE state = 'reserved'").pluck().all() as string[];
-    for (const portalId of reserved) await this.settle(portalId);
+    for (const portalId of reserved)
+      await this.settle(portalId).catch((error: unknown) => console.error('A brokerage could not be looked at; it is tried again:', error));
   }
 
   private commit(link: Link, work: () => void): object {
