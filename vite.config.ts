@@ -1,18 +1,21 @@
 import { cpSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { contentSecurityPolicy } from './ui/boot/contentSecurityPolicy.ts';
 
 /** Containers fetch their own page and style when they load, so both ship as they stand. */
 function containerResources(): Plugin {
+  let root = '.';
   let outDir = 'dist';
   return {
     name: 'container-resources',
     apply: 'build',
     configResolved(config) {
-      outDir = config.build.outDir;
+      ({ root } = config);
+      outDir = resolve(root, config.build.outDir);
     },
     closeBundle() {
-      cpSync('component/containers', `${outDir}/component/containers`, {
+      cpSync(join(root, 'component/containers'), join(outDir, 'component/containers'), {
         recursive: true,
         filter: (source) => !/\.(ts|md)$/.test(source),
       });

@@ -2,19 +2,25 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { withLock } from './lock.mjs';
+import { isAlive, withLock } from './lock.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const outFolder = join(projectFolder, 'out');
 const INPUTS = ['build', 'component', 'domain', 'scripts/build.mjs', 'server', 'src', 'ui', 'index.html', 'package-lock.json', 'package.json', 'vite.config.ts'];
-const KEPT_BUILDS = 5;
+const KEPT_BUILDS = 3;
+const RUNNING = 'running-';
 
-/** Every build has a folder of its own, so a running application keeps its files while the next one is built. */
+/**
+ * Answers the folder that holds the application as its sources are now. Every build has a
+ * folder of its own, and keeps it for as long as a process runs from it.
+ */
 export async function build() {
   const known = readState();
   const signature = signSources((file, { mtimeMs, size }) => `${file} ${mtimeMs} ${size}`);
-  if (known?.signature === signature && existsSync(join(outFolder, known.name))) return join(outFolder, known.name);
-  return withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
+  const isCurrent = known?.signature === signature && existsSync(join(outFolder, known.name));
+  const folder = isCurrent ? join(outFolder, known.name) : await withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
+  writeFileSync(join(folder, `${RUNNING}${process.pid}`), '');
+  return folder;
 }
 
 async function buildSources(signature) {
@@ -55,9 +61,14 @@ function signSources(describe) {
 function removeOldBuilds(current) {
   const builds = readdirSync(outFolder, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && /^[0-9a-f]{12}$/.test(entry.name) && entry.name !== current)
-    .map(({ name }) => ({ name, built: statSync(join(outFolder, name)).mtimeMs }))
-    .sort((a, b) => b.built - a.built);
-  for (const { name } of builds.slice(KEPT_BUILDS - 1)) rmSync(join(outFolder, name), { recursive: true, force: true });
+    .map(({ name }) => join(outFolder, name))
+    .filter((folder) => !isRunning(folder))
+    .sort((a, b) => statSync(b).mtimeMs - statSync(a).mtimeMs);
+  for (const folder of builds.slice(KEPT_BUILDS)) rmSync(folder, { recursive: true, force: true });
+}
+
+function isRunning(folder) {
+  return readdirSync(folder).some((name) => name.startsWith(RUNNING) && isAlive(Number(name.slice(RUNNING.length))));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

@@ -34,7 +34,7 @@ function readOwner(file) {
   }
 }
 
-function isAlive(pid) {
+export function isAlive(pid) {
   // The file is empty for the moment between its making and its filling.
   if (!pid) return true;
   try {

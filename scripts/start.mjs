@@ -1,14 +1,51 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { join } from 'node:path';
-import { findBrowser } from './browser.mjs';
 import { build } from './build.mjs';
 import { readOptions } from './options.mjs';
+import { setUpBrowser, setUpPackages } from './setup.mjs';
 
-const options = readOptions(process.argv.slice(2));
-const folder = await build();
-const browser = findBrowser();
-if (browser) process.env.LUMETO_BROWSER = browser;
-if (options.headless) process.env.LUMETO_HEADLESS = '1';
-if (options.theme) process.env.LUMETO_THEME = options.theme;
-if (options.size) process.env.LUMETO_SIZE = options.size;
-await import(pathToFileURL(join(folder, 'main.js')).href);
+try {
+  const options = readOptions(process.argv.slice(2));
+  await setUpPackages();
+  setUpBrowser();
+  const folder = await build();
+  prepareRun(options);
+  if (options.dev) await servePage();
+  await import(pathToFileURL(join(folder, 'main.js')).href);
+} catch (error) {
+  console.error(process.env.LUMETO_DEBUG ? error : error.message);
+  process.exit(1);
+}
+
+/** The application itself reads its environment alone. */
+function prepareRun({ demo, dev, headless, screenshot, size, theme, 'signed-out': isSignedOut }) {
+  const { env } = process;
+  const hasDisplay = process.platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+  if (!hasDisplay && !headless) console.log('There is no display, so Lumeto runs without a window. End it with Ctrl+C.');
+  if (headless || !hasDisplay) env.LUMETO_HEADLESS = '1';
+  if (size) env.LUMETO_SIZE = size;
+  if (theme) env.LUMETO_THEME = theme;
+  if (screenshot) env.LUMETO_SCREENSHOT = resolve(screenshot);
+  if (dev) env.LUMETO_DEVELOPMENT = '1';
+  if (demo && !isSignedOut) env.LUMETO_DEMO = '1';
+  // An open port would let every program on this computer read the workspace.
+  if (!demo && !dev) delete env.LUMETO_DEVTOOLS_PORT;
+  if (demo && !env.LUMETO_USER_DATA) useThrowAwayProfile();
+}
+
+function useThrowAwayProfile() {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-demo-'));
+  process.env.LUMETO_USER_DATA = folder;
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
+}
+
+async function servePage() {
+  const { createServer } = await import('vite');
+  const wished = process.env.LUMETO_DEV_URL ? { port: Number(new URL(process.env.LUMETO_DEV_URL).port) } : {};
+  const server = await createServer({ server: { ...wished, strictPort: false }, logLevel: 'warn' });
+  await server.listen();
+  process.env.LUMETO_DEV_URL = server.resolvedUrls.local[0];
+  console.log(`The page comes from ${process.env.LUMETO_DEV_URL} and follows your changes.`);
+}

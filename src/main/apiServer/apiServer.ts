@@ -1,13 +1,11 @@
-import { fork } from 'node:child_process';
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer, type AddressInfo, type Server } from 'node:net';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { settings } from '#settings';
 import type { LocateServer } from '../ipc/fragments/transport.ts';
-import type { Cookie, LocalServer } from '../platform/types.ts';
+import type { Cookie, LocalServer, Platform } from '../platform/types.ts';
 import { coversHosts, createKeyPair, keyFingerprint, type KeyPair } from './certificate.ts';
-
-const LOOPBACK = '127.0.0.1';
+import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
 export interface ApiServer {
   /** For the pages' requests. */
@@ -25,28 +23,20 @@ export const localHosts = [...new Set<string>(Object.values(settings))].filter((
  * Starts the API server that comes with the application. Its port is open at once, and
  * requests wait there until it answers, so that the window needn't wait for it.
  */
-export async function startApiServer({ appPath, userDataPath }: { appPath: string; userDataPath: string }): Promise<ApiServer | null> {
+export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on'>): Promise<ApiServer | null> {
   if (!localHosts.includes(settings.apiHost)) return null;
-  const folder = join(userDataPath, 'server');
+  const folder = join(platform.userDataPath, 'server');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const [keyPair, socket] = await Promise.all([openKeyPair(folder), openPort()]);
+  const [keyPair, socket] = await Promise.all([openKeyPair(folder), openPort(0)]);
   const { port } = socket.address() as AddressInfo;
   const { certificate } = keyPair;
+  const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port);
+  platform.on('before-quit', () => server.leave());
   return {
     local: { hosts: localHosts, address: LOOPBACK, port, keyFingerprint: keyFingerprint(certificate) },
     locateServer: (hostname) => (localHosts.includes(hostname) ? { address: LOOPBACK, port, certificate } : null),
-    demoCookies: serve(join(appPath, 'server.js'), folder, keyPair, socket),
+    demoCookies: server.start(socket),
   };
-}
-
-/** The server ends by itself when its channel to this process closes, however this process ends. */
-function serve(program: string, dataFolder: string, keyPair: KeyPair, socket: Server): Promise<Cookie[]> {
-  const server = fork(program, { env: { ...process.env, LUMETO_SERVER_DATA: dataFolder } });
-  // From here on the server alone accepts what arrives at the port.
-  server.send(keyPair, socket, () => socket.close());
-  server.once('exit', (code) => console.error(`The API server has ended with code ${code}`));
-  if (process.env.LUMETO_DEMO !== '1') return Promise.resolve([]);
-  return new Promise((resolve) => server.once('message', (ready: { cookies?: Cookie[] }) => resolve(ready.cookies ?? [])));
 }
 
 async function openKeyPair(folder: string): Promise<KeyPair> {
@@ -66,12 +56,4 @@ function readKeyPair(file: string): KeyPair | null {
   } catch {
     return null;
   }
-}
-
-function openPort(): Promise<Server> {
-  return new Promise((resolve, reject) => {
-    const socket = createServer({ pauseOnConnect: true });
-    socket.once('error', reject);
-    socket.listen(0, LOOPBACK, () => resolve(socket));
-  });
 }

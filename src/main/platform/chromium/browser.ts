@@ -30,7 +30,7 @@ export class Browser extends Emitter<BrowserEvents> {
 
   constructor(executable: string, options: BrowserOptions) {
     super();
-    prepareProfile(options.profileFolder, options.dark);
+    prepareProfile(options.profileFolder, options.theme);
     this.process = spawn(executable, launchFlags(options), { stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
     const [, , , input, output] = this.process.stdio;
     this.protocol = new Protocol(input as Writable, output as Readable, (event) => this.receive(event));

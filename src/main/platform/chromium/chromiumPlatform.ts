@@ -16,6 +16,7 @@ import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
 import { RequestGate } from './requests.ts';
 import { Screen } from './screen.ts';
+import { photograph } from './photograph.ts';
 import { BrowserTheme } from './theme.ts';
 import { readColour, Window } from './window.ts';
 
@@ -119,7 +120,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       profileFolder: join(this.userDataPath, 'browser'),
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
       bounds,
-      dark: this.theme.isDark,
+      theme: this.theme.override,
       headless: isHeadless,
       localServer: this.localServer,
       devToolsPort: process.env.LUMETO_DEVTOOLS_PORT,
@@ -165,6 +166,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.showTheme(page);
     void this.screen.look(page);
     this.emit('page-created', page);
+    if (process.env.LUMETO_SCREENSHOT) void photograph(page, process.env.LUMETO_SCREENSHOT).finally(() => this.quit());
     page.order('Runtime.runIfWaitingForDebugger');
   }
 

@@ -7,7 +7,8 @@ export interface BrowserOptions {
   profileFolder: string;
   firstPage: string;
   bounds: Rectangle;
-  dark: boolean;
+  /** Null: the browser's own surfaces follow the system. */
+  theme: 'light' | 'dark' | null;
   headless: boolean;
   localServer: LocalServer | null;
   devToolsPort: string | undefined;
@@ -45,7 +46,6 @@ export function launchFlags(options: BrowserOptions): string[] {
     '--test-type',
     `--host-resolver-rules=${resolverRules(localServer)}`,
     ...(localServer ? [`--ignore-certificate-errors-spki-list=${localServer.keyFingerprint}`] : []),
-    ...(options.dark ? ['--force-dark-mode'] : []),
     ...(headless ? ['--headless=new', `--screen-info={${screenSize()}}`] : []),
     ...(process.platform === 'linux' && !headless ? ['--ozone-platform=x11'] : []),
     ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
@@ -63,8 +63,10 @@ function screenSize(): string {
   return /^\d+x\d+$/.test(process.env.LUMETO_SIZE ?? '') ? process.env.LUMETO_SIZE! : '1440x900';
 }
 
+const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
+
 /** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
-export function prepareProfile(folder: string, dark: boolean): void {
+export function prepareProfile(folder: string, theme: BrowserOptions['theme']): void {
   const file = join(folder, 'Default', 'Preferences');
   const preferences = existsSync(file) ? readPreferences(file) : {};
   const browser = asRecord(preferences.browser);
@@ -74,7 +76,7 @@ export function prepareProfile(folder: string, dark: boolean): void {
     file,
     JSON.stringify({
       ...preferences,
-      browser: { ...browser, custom_chrome_frame: false, theme: { ...asRecord(browser.theme), color_scheme: dark ? 2 : 1 } },
+      browser: { ...browser, custom_chrome_frame: false, theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] } },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal' },
     }),

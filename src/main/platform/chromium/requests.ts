@@ -10,7 +10,7 @@ interface PausedRequest {
   frameId: string;
   resourceType: string;
   redirectedRequestId?: string;
-  request: { url: string; headers: Record<string, string> };
+  request: { url: string; urlFragment?: string; headers: Record<string, string> };
 }
 
 /** Sees every request for a document, and every request for the application's own files, before it is made. */
@@ -39,7 +39,7 @@ export class RequestGate {
   private isAdmitted({ resourceType, frameId, redirectedRequestId, request }: PausedRequest): boolean {
     if (resourceType !== 'Document') return true;
     const page = this.findPage(frameId);
-    return page?.admits({ frameId, url: request.url, isRedirect: redirectedRequestId !== undefined }) ?? false;
+    return page?.admits({ frameId, url: request.url + (request.urlFragment ?? ''), isRedirect: redirectedRequestId !== undefined }) ?? false;
   }
 
   private async answer(requestId: string, { url, headers }: PausedRequest['request']): Promise<void> {

@@ -1,0 +1,55 @@
+import { spawnSync } from 'node:child_process';
+import { readFileSync, statSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowser } from './browser.mjs';
+import { withLock } from './lock.mjs';
+import { canInstallPackages, installPackages, isOnPath } from './system.mjs';
+
+const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const OLDEST_NODE = 20;
+
+/** Everything a fresh checkout needs before it can be built. Uses nothing that isn't part of Node itself. */
+export async function setUpPackages() {
+  if (Number(process.versions.node.split('.')[0]) < OLDEST_NODE) throw new Error(`Lumeto needs Node ${OLDEST_NODE} or newer; this is ${process.version}.`);
+  if (hasPackages()) return;
+  await withLock(join(projectFolder, 'out', 'install.lock'), () => hasPackages() || installDependencies());
+}
+
+export function setUpBrowser() {
+  if (!findBrowser()) installPackages('chromium');
+  const browser = findBrowser();
+  if (!browser) {
+    throw new Error('Lumeto shows its window with Chromium, Chrome or Edge, and found none: install one of them, or name its program in LUMETO_BROWSER.');
+  }
+  process.env.LUMETO_BROWSER = browser;
+}
+
+/** Compares what is installed with what the lock file asks for. */
+function hasPackages() {
+  const wanted = join(projectFolder, 'package-lock.json');
+  const installed = join(projectFolder, 'node_modules', '.package-lock.json');
+  const changed = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  if (!changed(installed)) return false;
+  if (changed(installed) >= changed(wanted)) return true;
+  const read = (file) => JSON.parse(readFileSync(file, 'utf8')).packages;
+  const present = read(installed);
+  return Object.entries(read(wanted)).every(([path, { version, optional, peer }]) => !path || optional || peer || present[path]?.version === version);
+}
+
+function installDependencies() {
+  console.log('Installing the packages Lumeto is built with; the first time this takes a minute or two …');
+  if (runInstall() === 0) return;
+  // The database comes ready-made for most systems; elsewhere it has to be compiled.
+  if (canInstallPackages && !['g++', 'make', 'python3'].every(isOnPath)) {
+    installPackages('g++', 'make', 'python3');
+    if (runInstall() === 0) return;
+  }
+  throw new Error('The packages could not be installed: see the messages above. Without a network connection, or without a C++ compiler, "npm ci" fails.');
+}
+
+function runInstall() {
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const values = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
+  return spawnSync(npm, values, { cwd: projectFolder, stdio: 'inherit', shell: process.platform === 'win32' }).status;
+}

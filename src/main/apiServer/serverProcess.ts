@@ -1,0 +1,63 @@
+import { fork } from 'node:child_process';
+import { createServer, type Server } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Cookie } from '../platform/types.ts';
+import type { KeyPair } from './certificate.ts';
+
+export const LOOPBACK = '127.0.0.1';
+const FIRST_PAUSE_MS = 250;
+const LONGEST_PAUSE_MS = 30_000;
+const STEADY_MS = 10_000;
+
+/**
+ * The API server's own process. It ends by itself when its channel to this one closes, however
+ * this one ends; when it fails, another takes its port over and the workspace catches up.
+ */
+export class ServerProcess {
+  private isLeaving = false;
+  private nextPause = FIRST_PAUSE_MS;
+
+  constructor(
+    private readonly program: string,
+    private readonly dataFolder: string,
+    private readonly keyPair: KeyPair,
+    private readonly port: number,
+  ) {}
+
+  /** Answers what the demo signs in with, and for everybody else nothing, at once. */
+  start(socket: Server): Promise<Cookie[]> {
+    const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
+    const started = Date.now();
+    // From here on the server alone accepts what arrives at the port.
+    child.send(this.keyPair, socket, () => socket.close());
+    child.once('exit', (code, signal) => void this.ended(code ?? signal, Date.now() - started));
+    if (process.env.LUMETO_DEMO !== '1') return Promise.resolve([]);
+    return new Promise((resolve) => child.once('message', (ready: { cookies?: Cookie[] }) => resolve(ready.cookies ?? [])));
+  }
+
+  /** From now on its end is no failure. */
+  leave(): void {
+    this.isLeaving = true;
+  }
+
+  private async ended(reason: number | string | null, lifetime: number): Promise<void> {
+    if (this.isLeaving) return;
+    console.error(`The API server has ended (${reason}) and is started again`);
+    if (lifetime > STEADY_MS) this.nextPause = FIRST_PAUSE_MS;
+    await pause(this.nextPause);
+    this.nextPause = Math.min(this.nextPause * 2, LONGEST_PAUSE_MS);
+    try {
+      if (!this.isLeaving) await this.start(await openPort(this.port));
+    } catch (error) {
+      await this.ended((error as Error).message, 0);
+    }
+  }
+}
+
+export function openPort(port: number): Promise<Server> {
+  return new Promise((resolve, reject) => {
+    const socket = createServer({ pauseOnConnect: true });
+    socket.once('error', reject);
+    socket.listen(port, LOOPBACK, () => resolve(socket));
+  });
+}
