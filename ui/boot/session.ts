@@ -9,6 +9,7 @@ import { tryStored } from '#core/storage';
 import { UserState } from '#core/userState';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
+import { warmSharedControls } from './sharedControls';
 
 const wait = (duration: number) => new Promise<void>((resolve) => window.setTimeout(resolve, duration));
 
@@ -34,6 +35,7 @@ export async function enterWorkspace(reply: LoginPayload): Promise<void> {
   const payload = normaliseLoginPayload(reply);
   document.body.classList.add('inWorkspace');
   tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
+  warmSharedControls();
   if (!(await refreshState(payload, { removeLoader: false }))) return;
   await Loader.revealWorkspace();
   announceWorkspace();
