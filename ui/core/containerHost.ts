@@ -1,4 +1,5 @@
 import { Container } from './container';
+import { fetchAhead, insertPage, type ContainerFiles } from './containerFiles';
 import { buildContainerErrorCode, containerSlug, failureText } from './containerNames';
 import { EventBus } from './eventBus';
 
@@ -37,45 +38,21 @@ declare module './eventBus' {
   }
 }
 
+const defaultFolder = 'component/containers';
+
 interface HostElement extends HTMLElement {
   readonly ready: Promise<void>;
 }
 
-interface Placement {
-  name: string;
-  slug: string;
+interface Placement extends ContainerFiles {
   tag: string;
-  folder: string;
 }
 
 function place({ name, container }: ContainerEntry, parentFolder: string): Placement {
   const entryName = name || container.containerId || container.name;
   const slug = containerSlug(entryName);
-  return { name: entryName, slug, tag: `${slug}-container`, folder: `${parentFolder}/${slug}` };
-}
-
-function resourceAddress(path: string): string {
-  return new URL(path.replace(/^\//, ''), new URL('.', document.baseURI)).href;
-}
-
-async function fetchPage({ name, slug, folder }: Placement): Promise<string> {
-  const reply = await fetch(resourceAddress(`${folder}/${slug}.html`));
-  if (!reply.ok) throw new Error(`Failed to load HTML for ${name}: ${reply.status}`);
-  return reply.text();
-}
-
-/** Puts style and markup into the host; the markup may bring further containers, which start at once. */
-async function insertPage(host: HTMLElement, markup: string, { name, slug, folder }: Placement): Promise<void> {
-  const style = document.createElement('link');
-  const styled = new Promise<void>((resolve, reject) => {
-    style.onload = () => resolve();
-    style.onerror = () => reject(new Error(`Failed to load CSS for ${name}`));
-  });
-  style.rel = 'stylesheet';
-  style.href = resourceAddress(`${folder}/${slug}.css`);
-  host.replaceChildren(style);
-  style.insertAdjacentHTML('afterend', markup);
-  await styled;
+  const folder = `${parentFolder}/${slug}`;
+  return { name: entryName, tag: `${slug}-container`, folder, page: `${folder}/${slug}.html`, style: `${folder}/${slug}.css` };
 }
 
 function isContainerClass(type: ContainerEntry['container']): type is ContainerClass {
@@ -113,7 +90,7 @@ function hostElementType(entry: ContainerEntry, placement: Placement): CustomEle
     async _loadContent(): Promise<void> {
       const visibility = this.style.visibility;
       this.style.visibility = 'hidden';
-      await insertPage(this, await fetchPage(placement), placement);
+      await insertPage(this, placement);
       if (isContainerClass(entry.container)) await startComponent(this, entry.container, placement.name);
       for (const tag of childTags) await appendMissing(this, tag);
       if (this.style.visibility === 'hidden') this.style.visibility = visibility;
@@ -153,12 +130,22 @@ async function load(entry: ContainerEntry, baseFolder: string): Promise<void> {
   await host.ready;
 }
 
+/**
+ * Asks for the files of all these containers at once, so that loading them one
+ * after another doesn't wait for each. Also useful long before they are needed.
+ */
+export function preloadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): void {
+  for (const entry of entries) {
+    const placement = place(entry, baseFolder);
+    if (!customElements.get(placement.tag)) fetchAhead(placement);
+    preloadContainers(entry.children ?? [], placement.folder);
+  }
+}
+
 /** Loads the entries one after another; false at the first failure, which the loading screen is told of. */
-export async function loadContainers(
-  entries: readonly ContainerEntry[],
-  baseFolder = 'component/containers',
-): Promise<boolean> {
+export async function loadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): Promise<boolean> {
   EventBus.emit('Loader:Status', 'Start');
+  preloadContainers(entries, baseFolder);
   for (const [index, entry] of entries.entries()) {
     const { name } = place(entry, baseFolder);
     const progress = (index * 100) / entries.length;
