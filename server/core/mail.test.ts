@@ -1,0 +1,22 @@
+import { mkdtempSync, readFileSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { openTestApp } from '#server/testApp';
+import { outboxMail } from './mail';
+
+test('without a mail server a code is found in a private file, and nowhere in what the server prints', async () => {
+  const printed = [vi.spyOn(console, 'log').mockReturnValue(), vi.spyOn(console, 'error').mockReturnValue()];
+  const folder = join(mkdtempSync(join(tmpdir(), 'lumeto-outbox-')), 'outbox');
+  const app = openTestApp({ verifiesEmail: true, mail: outboxMail(folder, (file) => console.log(`A message waits in ${file}`)) });
+  const payload = { username: 'ada', email: 'ada@example.org', password: 'Countess1815', hwid: '' };
+  await app.server.inject({ method: 'POST', url: '/create', payload });
+  await expect.poll(() => printed[0]?.mock.calls.length).toBe(1);
+  const [line = ''] = printed[0]?.mock.calls[0] ?? [];
+  const file = String(line).replace('A message waits in ', '');
+  const code = /^\d{5}$/m.exec(readFileSync(file, 'utf8'))?.[0] ?? '';
+  expect(statSync(file).mode & 0o077).toBe(0);
+  expect(JSON.stringify(printed.map((spy) => spy.mock.calls.map(([text]) => String(text).replace(/[\d-]+T[\d.Z-]+/, ''))))).not.toContain(code);
+  expect((await app.server.inject({ method: 'POST', url: '/verify-email', payload: { ...payload, code } })).json()).toMatchObject({ success: true });
+  printed.forEach((spy) => spy.mockRestore());
+});
