@@ -11,7 +11,7 @@ const RIGHTS = {
   'src/bridge': ['src/settings.ts'],
   'src/main': ['src/bridge', 'src/settings.ts', 'src/main/platform/index.ts', 'src/main/platform/types.ts', 'src/main/platform/emitter.ts'],
   'src/main/platform': ['src/settings.ts'],
-  'ui/core': ['domain', 'src/bridge', 'src/settings.ts'],
+  'ui/core': ['domain', 'src/bridge', 'src/settings.ts', 'package.json'],
   'component/containers': ['ui/core', 'domain'],
   /** The page's entry puts everything together. */
   ui: ['ui/core', 'component/containers', 'domain', 'src/settings.ts'],

@@ -4,10 +4,10 @@ import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
 import { openExternalLink, stateFlag } from '#core/hostBridge';
 import { LumetoService } from '#core/lumetoService';
+import { Maker } from '#core/maker';
 import { titleCase } from '#core/markup';
 import { getStored } from '#core/storage';
 import { UiEvents } from '#core/uiEvents';
-import { settings } from '#settings';
 import { AuthAlert } from './authAlert';
 import { fill, typed, whileBusy, write } from './authFields';
 import { AuthPages, requestLoginWindow, switchPages } from './authPages';
@@ -22,7 +22,6 @@ import { signOut } from './signOut';
 import { SignUp } from './signUp';
 import type { AuthReply } from './signedIn';
 
-const termsAddress = `https://${settings.websiteHost}/legal/terms-and-conditions`;
 const eyes = { toggleViewPass: 'userPassword', toggleViewPassSignup: 'newPassword', toggleViewResetPass: 'resetPasswordInput' };
 
 function greeting(): string {
@@ -154,7 +153,7 @@ export class Auth extends Container {
   private openTerms(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
-    openExternalLink(termsAddress).catch(() => this.alert.showAuthIssue('The terms could not be opened. Please try again.'));
+    openExternalLink(Maker.termsAddress).catch(() => this.alert.showAuthIssue('The terms could not be opened. Please try again.'));
   }
 
   private async logout(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { LoaderErrorStatus } from '#core/containerHost';
 import { buildContainerErrorCode } from '#core/containerNames';
-import { settings } from '#settings';
+import { Maker } from '#core/maker';
 import { fadeOpacity, setOpacity } from './opacity';
 
 /** What the maintenance screen tells; any of it may be missing. */
@@ -60,7 +60,7 @@ export const LoaderPage = {
       'loadingErrorMessage',
       message || `We are carrying out maintenance to restore ${area}. Please try again shortly.`,
     );
-    write('loadingErrorEmail', settings.supportEmail);
+    write('loadingErrorEmail', Maker.supportEmail);
     write('loadingErrorCode', `Error code: ${code || buildContainerErrorCode(container || name || '', '')}`);
     const popup = part('loadingErrorPopup');
     if (popup) popup.style.display = 'block';
