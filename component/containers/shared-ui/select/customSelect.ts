@@ -1,7 +1,7 @@
 import { OptionRows } from './optionRows';
+import { SelectControls } from './selectControls';
 import { optionElements, readOption, type CustomSelectOption } from './selectOptions';
 import { SelectPopup } from './selectPopup';
-import { SelectControls } from './selectControls';
 import { selectSheet } from './selectSheet';
 import { customSelectTemplate, labelMarkup } from './selectTemplates';
 import { normaliseValues, readValues, toggleValue } from './selectValues';
@@ -28,13 +28,13 @@ export class CustomSelect extends HTMLElement {
   readonly #trigger: HTMLElement;
   readonly #rows: OptionRows;
   readonly #popup: SelectPopup;
+  readonly #controls: SelectControls;
   #options: CustomSelectOption[] = [];
   #value = '';
   #values: string[] = [];
   #placeholder = '';
   #isMounted = false;
   #isMirroring = false;
-  readonly #controls: SelectControls;
 
   constructor() {
     super();

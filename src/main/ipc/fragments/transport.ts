@@ -7,14 +7,14 @@ const MAX_RESPONSE_BYTES = 5 * 1024 * 1024;
 const DEFAULT_TIMEOUT_MS = 15_000;
 
 /** A server on this computer that answers for a host name, and the one certificate it is trusted with. */
-export interface LocalServer {
+export interface ServerAddress {
   address: string;
   port: number;
   /** PEM. */
   certificate: string;
 }
 
-export type LocateServer = (hostname: string) => LocalServer | null;
+export type LocateServer = (hostname: string) => ServerAddress | null;
 
 export interface TransportRequest {
   hostname: string;
