@@ -135,6 +135,16 @@ export class VirtualList {
     return this.#rows.length;
   }
 
+  /** Where the rows that stand in the page begin. */
+  getFirstShownIndex(): number {
+    return this.#range[0];
+  }
+
+  /** What a row in the page was written from. */
+  getShownMarkup(row: HTMLElement): string | undefined {
+    return this.#shown.find(({ el }) => el === row)?.text;
+  }
+
   getScrollProgress(): number {
     return (this.#scroller.scrollTop / this.#heights.offsets[this.#rows.length]) * 100 || 0;
   }
