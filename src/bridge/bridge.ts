@@ -90,6 +90,7 @@ export function createBridge(host: HostConnection, system: HostSystem, isUserAct
     systemInfo: {
       ...system,
       getAppVersion: () => host.invoke('app:get-version'),
+      hasSystemTitleBar: () => host.invoke('win:has-title-bar'),
     },
     win: {
       close: () => host.invoke('win:close'),

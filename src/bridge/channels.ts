@@ -50,6 +50,7 @@ export interface InvokeChannels {
   'win:drag:start': () => boolean;
   'win:enter-fullscreen': () => boolean;
   'win:exit-fullscreen': () => boolean;
+  'win:has-title-bar': () => boolean;
   'win:max': () => boolean;
   'win:min': () => boolean;
 }

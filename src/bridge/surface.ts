@@ -94,6 +94,8 @@ export interface LumetoBridge {
     readonly arch: string;
     readonly platform: string;
     getAppVersion(): Promise<string>;
+    /** True where the system keeps its own bar above the window, buttons included. */
+    hasSystemTitleBar(): Promise<boolean>;
   };
   win: {
     close(): Promise<boolean>;

@@ -54,6 +54,11 @@ export async function requestSpellingAction(payload: SpellingActionPayload): Pro
   return Boolean(await bindBridge('contextMenu', 'spellingAction')?.(payload));
 }
 
+/** False without the host: then nothing else draws a window's buttons. */
+export async function hasSystemTitleBar(): Promise<boolean> {
+  return Boolean(await bindBridge('systemInfo', 'hasSystemTitleBar')?.());
+}
+
 export async function startWindowDrag(): Promise<boolean> {
   return Boolean(await bindBridge('win', 'startDrag')?.());
 }

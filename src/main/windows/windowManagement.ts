@@ -16,6 +16,7 @@ export function WindowManagementIcons(platform: Desktop): void {
 
   registerPrivilegedIpcHandler(bridge, 'win:close', (event) => act(event, always, (window) => window.close()));
   registerPrivilegedIpcHandler(bridge, 'win:min', (event) => act(event, always, (window) => window.minimise()));
+  registerPrivilegedIpcHandler(bridge, 'win:has-title-bar', () => getTrustedRendererWindow()?.hasSystemTitleBar ?? false);
   registerPrivilegedIpcHandler(bridge, 'win:max', (event) =>
     act(
       event,

@@ -91,7 +91,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     const { sessionId, target } = await attached;
     const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.appPath, options.bridgeScript ?? ''));
     this.adopt(page);
-    const window = new Window(page, bounds, options, (await native) ?? plainWindow);
+    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless });
     this.openWindows.add(window);
     window.once('closed', () => this.openWindows.delete(window));
     return window;

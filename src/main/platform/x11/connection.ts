@@ -9,6 +9,7 @@ const ATOMS = [
   'WM_STATE',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_FRAME_EXTENTS',
   '_NET_WM_ICON',
   '_NET_WM_PID',
   '_NET_WM_STATE',

@@ -8,10 +8,12 @@ const SMALLEST_SIZE = 1 << 4;
 const LARGEST_SIZE = 1 << 5;
 const NORMAL_HINTS_LENGTH = 18;
 const WITHOUT_DECORATIONS = [2, 0, 0, 0, 0];
+/** A frame that is wider above than this holds a title bar. */
+const WIDEST_BORDER = 10;
 
 /** The browser's window as the window manager sees it. */
 export class X11Window implements NativeWindow {
-  readonly hasTitleBar: boolean;
+  hasTitleBar: boolean;
   private readonly listeners: (() => void)[] = [];
   private limits: SizeLimits | null = null;
   private icon: number[] | null = null;
@@ -19,11 +21,11 @@ export class X11Window implements NativeWindow {
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
-    { frameless, background }: { frameless: boolean; background: number },
+    private readonly style: { frameless: boolean; background: number },
     private readonly cover: Cover | null,
   ) {
-    this.hasTitleBar = !frameless;
-    this.setBackground(background);
+    this.hasTitleBar = !style.frameless;
+    this.setBackground(style.background);
     this.holdFrame();
     connection.on('event', ({ wid, name, atom }) => {
       if (wid !== id) return;
@@ -69,11 +71,18 @@ export class X11Window implements NativeWindow {
     if (atom === atoms._MOTIF_WM_HINTS) this.holdFrame();
     else if (atom === atoms.WM_NORMAL_HINTS) void this.holdSize();
     else if (atom === atoms._NET_WM_ICON && this.icon) void this.hold('_NET_WM_ICON', 'CARDINAL', this.icon);
+    else if (atom === atoms._NET_FRAME_EXTENTS) void this.measureFrame();
     else if (atom === atoms._NET_WM_STATE || atom === atoms.WM_STATE) this.changed();
   }
 
   private holdFrame(): void {
-    if (!this.hasTitleBar) void this.hold('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_DECORATIONS);
+    if (this.style.frameless) void this.hold('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_DECORATIONS);
+  }
+
+  /** Some window managers keep their title bar whatever a window asks for. */
+  private async measureFrame(): Promise<void> {
+    const [, , top = 0] = toNumbers(await this.connection.read(this.id, '_NET_FRAME_EXTENTS'));
+    this.hasTitleBar = top > WIDEST_BORDER;
   }
 
   private async holdSize(): Promise<void> {
