@@ -71,3 +71,15 @@ test('the portfolio speaks with its most regular session, or the one that opens 
   expect([sunday.isActive, sunday.label, sunday.nextTransitionMs]).toEqual([false, 'Before Market Open', hours(5)]);
   expect(getPortfolioMarketStatus([])).toMatchObject({ key: 'closed', label: 'Market Closed', isActive: false, sessions: [] });
 });
+
+test('a session describes itself with the place, its hours in the user’s own time, and when it reopens', () => {
+  const description = (holding: TradedHolding, instant: string) => getHoldingMarketSession(holding, new Date(instant)).description;
+  const local = (instant: string) => new Date(instant).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  const weekday = (instant: string) => new Date(instant).toLocaleDateString('en-GB', { weekday: 'short' });
+  const [opens, closes] = ['2026-01-14T08:00:00Z', '2026-01-14T16:30:00Z'];
+  const hoursOfLondon = `LSE · ${local(opens)}-${local(closes)}`;
+  expect(description(london, opens)).toBe(hoursOfLondon);
+  expect(description(london, '2026-01-14T07:00:00Z')).toBe(`${hoursOfLondon} · Reopens ${weekday(opens)} ${local(opens)}`);
+  const [evening, night] = ['2026-01-14T21:00:00Z', '2026-01-15T01:00:00Z'];
+  expect(description(nasdaq, evening)).toBe(`NASDAQ · ${local(evening)}-${local(night)} · After-hours`);
+});

@@ -64,6 +64,8 @@ export interface PortfolioMarketStatus {
   sessions: MarketSession[];
 }
 
+const weekdayFormat = new Intl.DateTimeFormat('en-GB', { timeZone: displayTimeZone, weekday: 'short' });
+
 function displayTime(instant: Date): string {
   const { hour, minute } = getZonedDateParts(instant, displayTimeZone);
   return `${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`;
@@ -71,17 +73,14 @@ function displayTime(instant: Date): string {
 
 const minutesOf = ({ hour, minute }: ClockTime): number => hour * 60 + minute;
 
-const shifted = ({ hour, minute }: ClockTime, minutes: number): ClockTime => ({
-  hour: Math.floor((hour * 60 + minute + minutes) / 60),
-  minute: (minute + minutes + 60) % 60,
-});
+const clockTime = (minutes: number): ClockTime => ({ hour: Math.floor(minutes / 60), minute: minutes % 60 });
 
 /** On a short day regular hours end early and after-hours trading moves up with them. */
 function shortened(window: SessionWindow, close: ClockTime | null, regularEnd: ClockTime): SessionWindow {
   if (!close) return window;
   if (SESSION_LABELS[window.key].isRegularHours) return { ...window, end: close };
   if (window.key !== 'afterHours') return window;
-  return { ...window, start: close, end: shifted(window.end, minutesOf(close) - minutesOf(regularEnd)) };
+  return { ...window, start: close, end: clockTime(minutesOf(window.end) - minutesOf(regularEnd) + minutesOf(close)) };
 }
 
 function place(window: SessionWindow, date: CivilDate, timeZone: string): PlacedWindow {
@@ -110,41 +109,52 @@ function describeSession(exchange: HoldingExchange, label: string, hours: string
   const parts = [exchange.exchangeLabel || exchange.exchangeKey];
   if (hours) parts.push(hours);
   if (reopens) {
-    const weekday = new Intl.DateTimeFormat('en-GB', { timeZone: displayTimeZone, weekday: 'short' }).format(reopens);
-    parts.push(`Reopens ${weekday} ${displayTime(reopens)}`);
+    parts.push(`Reopens ${weekdayFormat.format(reopens)} ${displayTime(reopens)}`);
   } else if (label && label !== 'Regular Hours') {
     parts.push(label);
   }
   return parts.join(' · ');
 }
 
-function activeSession(exchange: HoldingExchange, window: PlacedWindow, now: Date): MarketSession {
-  const { label, isRegularHours } = SESSION_LABELS[window.key];
+interface SessionTexts {
+  label?: string;
+  hoursLabel?: string;
+  description?: string;
+  isRegularHours?: boolean;
+}
+
+/** What the texts leave open follows from the key. */
+export function buildMarketSession(
+  key: MarketSession['key'],
+  nextOpenMs: number,
+  nextTransitionMs: number,
+  { label, hoursLabel = '', description = '', isRegularHours }: SessionTexts = {},
+  exchange?: Pick<HoldingExchange, 'exchangeLabel'>,
+): MarketSession {
+  const known = key === 'closed' ? { label: 'Market Closed', isRegularHours: false } : SESSION_LABELS[key];
   return {
-    key: window.key,
-    label,
-    isRegularHours,
-    isActive: true,
-    hoursLabel: window.hoursLabel,
-    description: describeSession(exchange, label, window.hoursLabel),
-    nextOpenMs: 0,
-    nextTransitionMs: window.endDate.getTime() - now.getTime(),
-    exchangeLabel: exchange.exchangeLabel,
+    key,
+    label: label || known.label,
+    hoursLabel,
+    description,
+    isActive: key !== 'closed',
+    isRegularHours: isRegularHours ?? known.isRegularHours,
+    nextOpenMs,
+    nextTransitionMs,
+    exchangeLabel: exchange?.exchangeLabel ?? '',
   };
 }
 
+function activeSession(exchange: HoldingExchange, { key, hoursLabel, endDate }: PlacedWindow, now: Date): MarketSession {
+  const description = describeSession(exchange, SESSION_LABELS[key].label, hoursLabel);
+  return buildMarketSession(key, 0, endDate.getTime() - now.getTime(), { hoursLabel, description }, exchange);
+}
+
 function closedSession(exchange: HoldingExchange, label: string, next: PlacedWindow | undefined, now: Date): MarketSession {
-  return {
-    key: 'closed',
-    label,
-    isRegularHours: false,
-    isActive: false,
-    hoursLabel: next?.hoursLabel ?? '',
-    description: describeSession(exchange, label, next?.hoursLabel ?? '', next?.startDate),
-    nextOpenMs: next ? next.startDate.getTime() - now.getTime() : Number.NaN,
-    nextTransitionMs: 0,
-    exchangeLabel: exchange.exchangeLabel,
-  };
+  const hoursLabel = next?.hoursLabel ?? '';
+  const description = describeSession(exchange, label, hoursLabel, next?.startDate);
+  const nextOpenMs = next ? next.startDate.getTime() - now.getTime() : Number.NaN;
+  return buildMarketSession('closed', nextOpenMs, 0, { label, hoursLabel, description }, exchange);
 }
 
 export function getExchangeMarketSession(exchange: HoldingExchange, now = new Date()): MarketSession {
