@@ -1,4 +1,4 @@
-import type { Server } from 'node:net';
+import { Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { App } from './core/app';
 import { outboxMail, smtpMail } from './core/mail';
@@ -32,14 +32,20 @@ async function openServer(dataFolder: string, { key, certificate }: Identity): P
   return app;
 }
 
-/** The application starts the server, hands it a port to listen on, and takes it along when it ends. */
+/**
+ * The application starts the server and takes it along when it ends. It keeps the port until the server is
+ * ready, then hands it over together with the connections that have come meanwhile.
+ */
 function serveApplication(dataFolder: string): void {
   let app: App | undefined;
-  process.once('message', async (identity: Identity, port: Server) => {
+  process.once('message', async (identity: Identity) => {
     try {
-      app = await openServer(dataFolder, identity);
-      app.server.server.listen(port);
-      const cookies = LUMETO_DEMO === '1' ? openDemoUser(app.context, Number(LUMETO_DEMO_ROWS) || undefined) : [];
+      const { server, context } = (app = await openServer(dataFolder, identity));
+      const cookies = LUMETO_DEMO === '1' ? openDemoUser(context, Number(LUMETO_DEMO_ROWS) || undefined) : [];
+      process.on('message', (_kind, handle: Server | Socket) => {
+        if (handle instanceof Server) server.server.listen(handle);
+        else server.server.emit('connection', handle);
+      });
       process.send?.({ ready: true, cookies });
     } catch (error) {
       console.error('The server could not start:', error);

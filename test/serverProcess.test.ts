@@ -26,10 +26,9 @@ test(
     await once(port, 'listening');
     const { port: number } = port.address() as AddressInfo;
     const server = fork(join(folder, 'main.js'), { env: { ...process.env, LUMETO_SERVER_DATA: folder } });
-    server.send(identity, port);
-    port.close();
+    server.send(identity);
     expect(await once(server, 'message')).toContainEqual({ ready: true, cookies: [] });
-
+    server.send('port', port, () => port.close());
     const [reply] = await once(
       https.get({ host: '127.0.0.1', port: number, path: '/generate_204', servername: settings.apiHost, ca: identity.certificate }),
       'response',

@@ -41,7 +41,7 @@ export function fillCards(cards: Partial<CardLists>): void {
 
 export function fillTransactions(reply: Partial<TransactionsReply>): void {
   FinancialState.TRANSACTION.LIST = Array.isArray(reply.transaction) ? reply.transaction : [];
-  FinancialState.TRANSACTION.FILTER_OPTIONS = normaliseFilterOptions(reply.transactionFilterOptions);
+  if (reply.transactionFilterOptions) FinancialState.TRANSACTION.FILTER_OPTIONS = normaliseFilterOptions(reply.transactionFilterOptions);
   if (Array.isArray(reply.years)) FinancialState.YEARS = reply.years;
 }
 

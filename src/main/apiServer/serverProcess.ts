@@ -1,5 +1,5 @@
 import { fork } from 'node:child_process';
-import { createServer, type Server } from 'node:net';
+import { createServer, type Server, type Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Cookie } from '../platform/types.ts';
 import type { KeyPair } from './certificate.ts';
@@ -25,14 +25,29 @@ export class ServerProcess {
   ) {}
 
   /** Answers what the demo signs in with, and for everybody else nothing, at once. */
-  start(socket: Server): Promise<Cookie[]> {
+  start(port: Server): Promise<Cookie[]> {
     const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
     const started = Date.now();
-    // From here on the server alone accepts what arrives at the port.
-    child.send(this.keyPair, socket, () => socket.close());
-    child.once('exit', (code, signal) => void this.ended(code ?? signal, Date.now() - started));
-    if (process.env.LUMETO_DEMO !== '1') return Promise.resolve([]);
-    return new Promise((resolve) => child.once('message', (ready: { cookies?: Cookie[] }) => resolve(ready.cookies ?? [])));
+    const early: Socket[] = [];
+    port.on('connection', (connection) => early.push(connection));
+    child.send(this.keyPair);
+    child.once('exit', (code, signal) => {
+      port.close();
+      for (const connection of early) connection.destroy();
+      void this.ended(code ?? signal, Date.now() - started);
+    });
+
+    const ready = new Promise<Cookie[]>((resolve) => {
+      child.once('message', ({ cookies = [] }: { cookies?: Cookie[] }) => {
+        // A child that gets the port any sooner accepts connections before it can serve them, and loses them.
+        child.send('port', port, () => {
+          port.close();
+          for (const connection of early.splice(0)) child.send('connection', connection);
+        });
+        resolve(cookies);
+      });
+    });
+    return process.env.LUMETO_DEMO === '1' ? ready : Promise.resolve([]);
   }
 
   /** From now on its end is no failure. */
@@ -54,6 +69,7 @@ export class ServerProcess {
   }
 }
 
+/** Connections wait unread until somebody takes them. */
 export function openPort(port: number): Promise<Server> {
   return new Promise((resolve, reject) => {
     const socket = createServer({ pauseOnConnect: true });

@@ -1,0 +1,51 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import https from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createKeyPair } from './certificate.ts';
+import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
+
+/** Speaks as the API server does, after a start that takes its time. */
+const PROGRAM = `
+const https = require('node:https');
+const { Server } = require('node:net');
+process.once('message', ({ key, certificate }) => setTimeout(() => {
+  const server = https.createServer({ key, cert: certificate }, (request, reply) => {
+    if (request.url === '/fail') process.exit(1);
+    reply.end(String(process.pid));
+  });
+  process.on('message', (_kind, handle) => (handle instanceof Server ? server.listen(handle) : server.emit('connection', handle)));
+  process.send({ ready: true });
+}, 400));
+process.once('disconnect', () => process.exit());
+`;
+
+test('who asks while the server starts gets an answer, also after it has failed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-server-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const program = join(folder, 'server.cjs');
+  writeFileSync(program, PROGRAM);
+  const keyPair = await createKeyPair(['api.example.org']);
+  const socket = await openPort(0);
+  const { port } = socket.address() as AddressInfo;
+  const ask = (path: string) =>
+    new Promise<string>((resolve, reject) => {
+      const options = { host: LOOPBACK, port, path, ca: keyPair.certificate, servername: 'api.example.org', agent: false, timeout: 3000 };
+      const request = https.get(options, (reply) => void reply.toArray().then((parts) => resolve(parts.join('')), reject));
+      request.on('timeout', () => request.destroy(new Error('Nobody answers')));
+      request.on('error', reject);
+    });
+
+  const server = new ServerProcess(program, folder, keyPair, port);
+  await server.start(socket);
+  const answers = await Promise.all([ask('/'), ask('/'), new Promise((resolve) => setTimeout(resolve, 200)).then(() => ask('/'))]);
+  expect(new Set(answers).size).toBe(1);
+
+  await expect(ask('/fail')).rejects.toThrow();
+  await expect.poll(() => ask('/').catch((error: Error) => error.message), { timeout: 5000, interval: 50 }).toMatch(/^\d+$/);
+  expect(await ask('/')).not.toBe(answers[0]);
+  server.leave();
+  await ask('/fail').catch(() => {});
+});

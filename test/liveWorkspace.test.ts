@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { settings } from '#settings';
+import { Application } from './application.ts';
+
+let application: Application;
+
+/** What the workspace has kept of the server's replies. */
+function readCaches(): Promise<Record<string, string>> {
+  return application.page.evaluate(() => Object.fromEntries(Object.entries(localStorage).filter(([key]) => key.startsWith('cache.'))));
+}
+
+/** Saves a card past the workspace's own services, as another device would. */
+async function saveCardElsewhere(name: string): Promise<void> {
+  const request = { url: `https://${settings.apiHost}/insert/card`, method: 'POST', body: JSON.stringify({ cards: { CREDIT: [], DEBIT: [name] } }) };
+  const status = await application.page.evaluate(async (options) => {
+    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') ?? '' };
+    return (await window.network!.lumetoRequest({ ...options, headers })).statusCode;
+  }, request);
+  expect(status).toBe(200);
+}
+
+async function expectCard(name: string): Promise<void> {
+  await vi.waitFor(async () => expect((await readCaches())['cache.bootstrap.cards']).toContain(name), { timeout: 20_000, interval: 100 });
+}
+
+beforeAll(async () => {
+  application = await Application.start({ demo: true });
+  await application.page.waitForSelector('tool-bar-container > *', { state: 'attached' });
+  await application.page.waitForSelector('loader-container', { state: 'detached' });
+});
+
+afterAll(() => application.stop());
+
+test('a change made elsewhere appears by itself, and nothing is fetched but what it touches', async () => {
+  const before = await readCaches();
+  await saveCardElsewhere('From afar');
+  await expectCard('From afar');
+  const after = await readCaches();
+  const touched = Object.keys(after).filter((key) => !key.startsWith('cache.transactions.') && after[key] !== before[key]);
+  expect(touched.sort()).toEqual(['cache.bootstrap.cards', 'cache.financialSummary']);
+});
+
+test('a server that stops and starts again under the workspace costs nothing', async () => {
+  process.kill(application.serverPid!, 'SIGKILL');
+  await vi.waitFor(() => saveCardElsewhere('After the break'), { timeout: 10_000, interval: 100 });
+  await expectCard('After the break');
+});
