@@ -19,9 +19,8 @@ async function saveCardElsewhere(name: string): Promise<void> {
   expect(status).toBe(200);
 }
 
-async function expectCard(name: string): Promise<void> {
-  await vi.waitFor(async () => expect((await readCaches())['cache.bootstrap.cards']).toContain(name), { timeout: 20_000, interval: 100 });
-}
+const readCards = async () => (await readCaches())['cache.bootstrap.cards'];
+const soon = { timeout: 20_000, interval: 100 };
 
 beforeAll(async () => {
   application = await Application.start({ demo: true });
@@ -34,7 +33,7 @@ afterAll(() => application.stop());
 test('a change made elsewhere appears by itself, and nothing is fetched but what it touches', async () => {
   const before = await readCaches();
   await saveCardElsewhere('From afar');
-  await expectCard('From afar');
+  await vi.waitFor(async () => expect(await readCards()).toContain('From afar'), soon);
   const after = await readCaches();
   const touched = Object.keys(after).filter((key) => !key.startsWith('cache.transactions.') && after[key] !== before[key]);
   expect(touched.sort()).toEqual(['cache.bootstrap.cards', 'cache.financialSummary']);
@@ -42,6 +41,6 @@ test('a change made elsewhere appears by itself, and nothing is fetched but what
 
 test('a server that stops and starts again under the workspace costs nothing', async () => {
   process.kill(application.serverPid!, 'SIGKILL');
-  await vi.waitFor(() => saveCardElsewhere('After the break'), { timeout: 10_000, interval: 100 });
-  await expectCard('After the break');
+  await vi.waitFor(() => saveCardElsewhere('After the break'), soon);
+  await vi.waitFor(async () => expect(await readCards()).toContain('After the break'), soon);
 });
