@@ -1,6 +1,7 @@
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import type { PortfolioHolding, PortfolioSummary } from '#domain/portfolio';
+import { fromPence, toPence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { emptyFilterOptions } from './filterOptions';
 
@@ -50,7 +51,9 @@ export const FinancialState = {
     GOALS: {} as Record<string, number>,
     DEPOSITS: {} as Record<string, number>,
     COLOUR: {} as Record<string, string>,
-    TOTAL_DEPOSITS: 0,
+    get TOTAL_DEPOSITS(): number {
+      return fromPence(Object.values(this.DEPOSITS).reduce((total, deposit) => total + toPence(Number(deposit) || 0), 0));
+    },
     STATS: undefined as StoreRecord | undefined,
   },
   LOANS: {

@@ -10,7 +10,7 @@ import { LumetoService } from './lumetoService';
 import { hasProductTourBankAccount } from './serviceCache';
 import type { BanksPayload, PortfolioReply, SinkingFundsReply } from './serviceReplies';
 import { getStored, tryStored } from './storage';
-import { fillCards, fillConfig, fillPortfolio, fillSinkingFunds, fillTransactions, resetRestEasy } from './storeFill';
+import { fillCards, fillConfig, fillPortfolio, fillSinkingFunds, fillTransactions } from './storeFill';
 import { isStored, isUnread, noteApplied, storedResources } from './storeVersions';
 import { type MerchantRecord, UserState } from './userState';
 
@@ -68,7 +68,6 @@ export function applyBootState(state: BootState): void {
   if (state.transactions) fillTransactions(state.transactions);
   if (state.sinkingFunds) fillSinkingFunds(state.sinkingFunds);
   if (state.portfolio !== undefined) fillPortfolio(state.portfolio);
-  resetRestEasy();
 }
 
 async function readBootState(service: LumetoService): Promise<BootState> {

@@ -57,12 +57,3 @@ export function fillPortfolio(portfolio: PortfolioReply['portfolio']): void {
   FinancialState.INVESTMENT.SUMMARY = portfolio?.account ?? {};
   FinancialState.INVESTMENT.PORTFOLIO = portfolio?.asset_holdings ?? [];
 }
-
-/** The reserve's panel works it out afresh from the server's engine. */
-export function resetRestEasy(): void {
-  const store = FinancialState.REST_EASY;
-  store.ENTRY = [];
-  store.PRINCIPAL = 0;
-  store.TOTALS = { emergency: 0, interest: 0, reserve: 0 };
-  store.INTEREST = Array.from({ length: 12 }, () => 0);
-}
