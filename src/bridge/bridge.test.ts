@@ -124,7 +124,7 @@ describe('event stream', () => {
     const { bridge, transport, notify, listenerCount } = openBridge({ reply: () => ({ started: true }) });
     const onEvent = vi.fn();
     const handle = bridge.network.openLumetoEventStream(url, onEvent);
-    const { streamId } = transport.invoke.mock.lastCall?.[1] as { streamId: string };
+    const [, { streamId }] = transport.invoke.mock.calls[0] as [string, { streamId: string }];
     expect(await handle.ready).toEqual({ started: true });
     const event = { data: '{}', event: 'resources-changed', lastEventId: '' };
     notify('network:lumeto-stream:event', { ...event, streamId });
