@@ -58,7 +58,12 @@ export async function startLumeto(platform: Platform, launchArguments: string[])
 }
 
 /** Every bridge channel is offered before the workspace loads. */
-async function onReady(platform: Platform, mainWindow: MainWindow, protocolUrls: ProtocolUrls, apiServer: ApiServer | null): Promise<void> {
+async function onReady(
+  platform: Platform,
+  mainWindow: MainWindow,
+  protocolUrls: ProtocolUrls,
+  apiServer: ApiServer | null,
+): Promise<void> {
   const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
   const appearance = initialiseAppearance(platform, openStore('preferences'));
   installSessionPermissionSecurity(platform);

@@ -1,6 +1,15 @@
 import type { HostNotice, HostNotices, InvokeChannel, InvokeChannels, Unchecked } from '#bridge/channels';
 import { settings } from '#settings';
-import type { BridgeEvent, BridgeRegistrar, Navigation, PermissionRequest, Platform, PlatformFrame, PlatformPage, PlatformWindow } from '../platform/types.ts';
+import type {
+  BridgeEvent,
+  BridgeRegistrar,
+  Navigation,
+  PermissionRequest,
+  Platform,
+  PlatformFrame,
+  PlatformPage,
+  PlatformWindow,
+} from '../platform/types.ts';
 
 const PRODUCTION_RENDERER_PROTOCOL = `${settings.scheme}:`;
 const PRODUCTION_RENDERER_HOSTNAME = 'app';

@@ -46,7 +46,8 @@ function readSettings(file: string): PlainRecord {
     const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));
     return isPlainRecord(settings) ? settings : {};
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.warn(`Settings in ${file} are unreadable, starting with the defaults:`, error);
+    const isNew = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    if (!isNew) console.warn(`Settings in ${file} are unreadable, starting with the defaults:`, error);
     return {};
   }
 }

@@ -28,8 +28,9 @@ export function getMainWindowState(
   const fallback = readBounds(fallbackBounds, FALLBACK_BOUNDS);
   const stored = store.get(BOUNDS_KEY);
   const saved = isPlainRecord(stored) ? bringOntoScreen(readBounds(stored, fallback), displays) : fallback;
-  const bounds = isLoginSized(saved) ? fallback : saved;
-  return { bounds: withSmallestSize(workArea ? holdWithin(bounds, workArea) : bounds, fallback), isMaximized: Boolean(store.get(MAXIMISED_KEY)) };
+  const wanted = isLoginSized(saved) ? fallback : saved;
+  const bounds = withSmallestSize(workArea ? holdWithin(wanted, workArea) : wanted, fallback);
+  return { bounds, isMaximized: Boolean(store.get(MAXIMISED_KEY)) };
 }
 
 function readBounds(source: { [Side in keyof Rectangle]?: unknown }, fallback: Rectangle): Rectangle {
