@@ -68,6 +68,8 @@ export interface Habit {
   card: string;
   /** Visits in an ordinary week. */
   perWeek: number;
+  /** How likely a visit is followed by a second one on the same day. */
+  again?: number;
   /** From the usual least to the usual most, in pounds. */
   from: number;
   to: number;
@@ -81,10 +83,10 @@ export const habits: readonly Habit[] = [
   { name: "Sainsbury's", category: 'Groceries', card: DAILY, perWeek: 0.7, from: 6, to: 58 },
   { name: 'Lidl', category: 'Groceries', card: DAILY, perWeek: 0.4, from: 11, to: 44 },
   { name: 'M&S Food', category: 'Groceries', card: TRAVEL, perWeek: 0.5, from: 5, to: 27, step: 5 },
-  { name: 'Pret A Manger', category: 'Coffee & Snacks', card: DAILY, perWeek: 2.2, from: 3.1, to: 10.4, step: 5, when: 'workdays' },
+  { name: 'Pret A Manger', category: 'Coffee & Snacks', card: DAILY, perWeek: 2.2, again: 0.1, from: 3.1, to: 10.4, step: 5, when: 'workdays' },
   { name: "Gail's", category: 'Coffee & Snacks', card: DAILY, perWeek: 0.6, from: 4.2, to: 15, step: 10, when: 'weekends' },
   { name: 'Costa Coffee', category: 'Coffee & Snacks', card: DAILY, perWeek: 0.5, from: 3.4, to: 8.2, step: 5 },
-  { name: 'Transport for London', category: 'Transport', card: DAILY, perWeek: 3.9, from: 2.8, to: 12.8, step: 10, when: 'workdays' },
+  { name: 'Transport for London', category: 'Transport', card: DAILY, perWeek: 3.9, again: 0.25, from: 2.8, to: 12.8, step: 10, when: 'workdays' },
   { name: 'Trainline', category: 'Transport', card: TRAVEL, perWeek: 0.2, from: 14, to: 74, step: 10 },
   { name: 'Shell', category: 'Transport', card: DAILY, perWeek: 0.3, from: 34, to: 68 },
   { name: 'Uber', category: 'Transport', card: TRAVEL, perWeek: 0.35, from: 7, to: 24 },

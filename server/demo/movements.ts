@@ -71,7 +71,8 @@ export function everydayMovements({ from, to, seed }: Span, busyness = 1): Movem
       const random = randomFor(seed, day, habit.name);
       const expected = chanceOn(day, habit) * busyness;
       const visits = Math.floor(expected) + (random() < expected % 1 ? 1 : 0);
-      for (let visit = 0; visit < visits; visit += 1) {
+      const returns = habit.again && visits > 0 && random() < habit.again ? 1 : 0;
+      for (let visit = 0; visit < visits + returns; visit += 1) {
         const { name, category, card } = habit;
         movements.push({ ledger: 'Spending', day, pence: priceOf(habit, random), name, category, card, region: isAbroad ? ABROAD : HOME });
       }
