@@ -138,6 +138,10 @@ test('what may not be linked is refused with words of its own', async () => {
     success: true,
   });
   expect((await user.get('/api/bank-sync/status')).accounts).toEqual([]);
+
+  const named = async (region: string) => (await other.get(`/goCardless/institutions?region=${region}`)).institutions.length;
+  expect(await named('Germany')).toBeLessThan(await named('United%20Kingdom'));
   await other.post('/insert/config', { feature_flag: { region: 'Japan' } });
+  expect(await named('Germany')).toBe(0);
   expect(await other.get('/goCardless/institutions')).toMatchObject({ success: true, supported: false, institutions: [] });
 });

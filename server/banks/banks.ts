@@ -1,3 +1,4 @@
+import { isRegion } from '#domain/currencies';
 import { readConfig } from '#server/accounts/config';
 import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
@@ -20,10 +21,12 @@ export const banks: Field = {
     const { store } = context;
     const sandbox = new BankSandbox(context);
     const connections = new BankConnections(context, sandbox);
+    /** A bank may be linked before the first set-up has stored where the user lives; the request tells it then. */
+    const regionOf = (userId: number, told: unknown) => readConfig(store, userId).region ?? (isRegion(told) ? told : 'United Kingdom');
     consentRoutes(routes.server, sandbox, (consentId) => connections.settle(consentId));
 
-    routes.read('/goCardless/institutions', async ({ user }) => {
-      const offered = await sandbox.institutions(readConfig(store, user.id).region ?? 'United Kingdom');
+    routes.read('/goCardless/institutions', async ({ user, query }) => {
+      const offered = await sandbox.institutions(regionOf(user.id, query.get('region')));
       return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
     });
 
@@ -33,7 +36,8 @@ export const banks: Field = {
     }));
 
     routes.task('/goCardless/createRequisition', async ({ user, body }) => {
-      const { id, link, resourceVersions } = await connections.start(user.id, textOf(body.bank), textOf(body.connectionId));
+      const region = regionOf(user.id, body.region);
+      const { id, link, resourceVersions } = await connections.start(user.id, region, textOf(body.bank), textOf(body.connectionId));
       return { status: 'pending', connectionId: id, link, resourceVersions };
     });
 

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { readConfig } from '#server/accounts/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
@@ -43,8 +42,7 @@ export class BankConnections {
   }
 
   /** Asks the bank for consent and answers with the page where the user gives it. */
-  async start(userId: number, institutionId: string, reconnects: string): Promise<BankConnection & { resourceVersions: object }> {
-    const region = readConfig(this.context.store, userId).region ?? 'United Kingdom';
+  async start(userId: number, region: string, institutionId: string, reconnects: string): Promise<BankConnection & { resourceVersions: object }> {
     const institution = (await this.aggregator.institutions(region))?.find(({ id }) => id === institutionId);
     if (!institution) throw refusal('This bank can not be linked from your region.');
     const renewed = this.checkStart(userId, institutionId, reconnects);

@@ -4,7 +4,7 @@ import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/fadeEngine';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry } from './containerRegistry';
-import { enterWorkspace, startServices } from './session';
+import { enterWorkspace, refreshState, startServices } from './session';
 
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
@@ -23,6 +23,8 @@ export async function bootRenderer(): Promise<void> {
     for (const host of document.querySelectorAll<HTMLElement>('auth-container')) host.style.display = 'none';
     await enterWorkspace(payload);
   });
+
+  EventBus.subscribe('OnBoarding:Completed', (reply) => refreshState(reply));
 
   if (!(await loadContainers(ContainerRegistry.containerGroups.public))) return;
   startServices(ContainerRegistry.serviceGroups.public);

@@ -31,8 +31,9 @@ export class BankSyncService extends ApiClient {
     return this.fetcher<Fields>(url, options);
   }
 
-  getBankInstitutions(): Promise<Answer> {
-    return this.send(getRequest(LUMETO.BANK_INSTITUTIONS));
+  /** The region counts until the user has one on the server, during the first set-up. */
+  getBankInstitutions(region?: string | null): Promise<Answer> {
+    return this.send(getRequest(LUMETO.BANK_INSTITUTIONS, { region: region ?? undefined }));
   }
 
   bankConnect(requisition: object): Promise<Answer> {

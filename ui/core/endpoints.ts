@@ -109,6 +109,11 @@ export const Endpoints = {
     return `${scheme}://${host}${usedPort && `:${usedPort}`}${path}`;
   },
 
+  /** The picture of a bank's logo, whose path tells which of the two image hosts has it. */
+  BANK_LOGO(path: string): string {
+    return `https://${path.startsWith('/ais/') ? settings.bankLogoHost : settings.bankIconHost}${path}`;
+  },
+
   /** The picture of a merchant's icon. */
   RESOLVE_ICONS(hash: string): string {
     return `https://${settings.merchantIconHost}/merchants/${hash}.webp`;

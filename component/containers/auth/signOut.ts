@@ -7,6 +7,11 @@ import { removeTokenCaches, ResumeFlags } from './signedIn';
 /** Ends the session on the server first: without that the cookies would sign the user in again. */
 export async function signOut(service: LumetoService): Promise<void> {
   await service.delete({ hwid: await getDeviceId() }, 'logout');
+  await leaveWorkspace();
+}
+
+/** Forgets the user and returns to the sign-in page. */
+export async function leaveWorkspace(): Promise<void> {
   clearStorageExcept();
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');

@@ -1,18 +1,14 @@
+import { Endpoints } from '#core/endpoints';
 import { institutions } from '#domain/institutions';
-import { settings } from '#settings';
 
 /** The banks whose logo is known, each as its display name with id and logo address. */
 export const BANK_INSTITUTIONS: readonly Record<string, { id: string; logo: string }>[] = institutions.map(({ name, id, logo }) => ({
-  [name]: { id, logo: logoAddress(logo) },
+  [name]: { id, logo: Endpoints.BANK_LOGO(logo) },
 }));
-
-function logoAddress(path: string): string {
-  return `https://${path.startsWith('/ais/') ? settings.bankLogoHost : settings.bankIconHost}${path}`;
-}
 
 export function findInstitutionLogo(id: string): string {
   const institution = institutions.find((known) => known.id === id);
-  return institution ? logoAddress(institution.logo) : '';
+  return institution ? Endpoints.BANK_LOGO(institution.logo) : '';
 }
 
 /** Words that tell no bank from another. */
@@ -35,7 +31,7 @@ function bankLogoKeys(name: string): BankNameKeys {
 }
 
 const BANK_LOGO_INDEX = institutions
-  .map(({ name, logo }) => ({ ...bankLogoKeys(name), logo: logoAddress(logo) }))
+  .map(({ name, logo }) => ({ ...bankLogoKeys(name), logo: Endpoints.BANK_LOGO(logo) }))
   .filter(({ compactKey }) => compactKey.length >= BANK_LOGO_MIN_KEY_LENGTH);
 
 /** The logo of the bank that a card's or account's name speaks of; empty when none is near enough. */

@@ -1,0 +1,245 @@
+import { findInstitutionLogo } from '#containers/input-ledger/bankLogos';
+import { ApiClient } from '#core/apiClient';
+import { applyBanksPayload, normaliseConnectionId, type ConnectionUpdate } from '#core/bankConnections';
+import { ConnectionWatch } from '#core/connectionWatch';
+import { UiElement } from '#core/element';
+import { openExternalLink } from '#core/hostBridge';
+import type { LumetoService } from '#core/lumetoService';
+import { copyToClipboard, titleCase } from '#core/markup';
+import type { BanksPayload } from '#core/serviceReplies';
+import { UserState } from '#core/userState';
+import { describeLimit } from './connectionLimit';
+import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
+import { onboardingTemplates, type ConnectionState } from './onboardingTemplates';
+import { closePopup, isPopupOpen, openPopup } from './popups';
+import { readRequisition, type Requisition } from './requisition';
+
+export interface BankCardMapping {
+  accountId: string;
+  card: string;
+}
+
+/** The card that is being linked, and to which bank once that is known. */
+interface ActiveBankCard {
+  cardId: number;
+  cardName: string;
+  institutionId: string;
+  institutionName: string;
+}
+
+const picker = 'OB_bankPickerPopup';
+const connection = 'bankConnectionPopup';
+const cancellationFailed = 'Cancellation failed — try again';
+
+const write = (id: string, text: string) => UiElement.getId(id).text(text);
+const connectButton = (cardId: number | undefined) =>
+  document.querySelector<HTMLButtonElement>(`.OB_connectBankAccount[data-ob_connect_card_id="${cardId}"]`);
+
+/** Links the cards of the wizard to their banks. */
+export class BankConnectionHelper {
+  activeBankCard: ActiveBankCard | null = null;
+  /** Card names by institution id, in the order in which the banks were linked. */
+  readonly bankCardMappings = new Map<string, string>();
+  private connectionLimitReached = false;
+  private isStarting = false;
+  private copyUrlLink = '';
+  private readonly watch = new ConnectionWatch(
+    () => this.refreshBankState({ bypassCache: true }),
+    (update) => this.settleConnection(update),
+  );
+
+  constructor(
+    private readonly lumetoService: LumetoService,
+    private readonly warn: (title: string, message: string) => void,
+  ) {}
+
+  /** Null when the server can't be reached; what is known then stays. */
+  async refreshBankState({ bypassCache = false } = {}): Promise<BanksPayload | null> {
+    const reply = (await this.lumetoService.getBanks({ bypassCache }).catch(() => null)) as BanksPayload | null;
+    if (reply?.success === true) {
+      applyBanksPayload(reply);
+      this.syncConnectionLimit();
+    }
+    return reply;
+  }
+
+  syncConnectionLimit(): void {
+    const { CONNECTED, PENDING } = UserState.BANKS;
+    const { activeConnectionId } = this.watch;
+    const isListed = [...CONNECTED, ...PENDING].some(({ connectionId }) => normaliseConnectionId(connectionId) === activeConnectionId);
+    // A connection holds its place from the moment it was asked for.
+    const limit = describeLimit(CONNECTED.length, PENDING.length + (activeConnectionId && !isListed ? 1 : 0));
+    this.connectionLimitReached = limit.isReached;
+    write('OB_bankConnectionLimitSummary', limit.summary);
+    write('OB_bankConnectionLimitBadge', limit.badge).dataset('state', limit.isReached ? 'limit' : 'available');
+    for (const button of document.querySelectorAll<HTMLButtonElement>('.OB_connectBankAccount')) {
+      const state = button.dataset.connectionState ?? 'idle';
+      if (state === 'idle') this.showConnectionState(button, state);
+    }
+    this.syncBankPickerConnectState();
+  }
+
+  syncBankPickerConnectState(): void {
+    const button = document.getElementById('OB_openBankingConnect') as HTMLButtonElement | null;
+    if (button) button.disabled = this.connectionLimitReached || this.isStarting || !chosenInstitution();
+  }
+
+  async openBankPicker(button: HTMLElement): Promise<void> {
+    await this.refreshBankState({ bypassCache: UserState.BANKS.PENDING.length > 0 });
+    if (this.connectionLimitReached) {
+      const message = 'You already have the maximum number of active or pending bank connections. You can manage them later in Settings.';
+      return this.warn('Connection Limit Reached', message);
+    }
+    const cardId = Number(button.dataset.ob_connect_card_id);
+    const cardName = button.dataset.ob_card_name ?? '';
+    if (!Number.isSafeInteger(cardId) || !cardName || !button.isConnected) return;
+    const card = { cardId, cardName, institutionId: '', institutionName: '' };
+    this.activeBankCard = card;
+    write('OB_bankPickerCard', cardName);
+    write('OB_bankPickerStatus', 'Loading available banks…');
+    openPopup(picker);
+    UiElement.getId('OB_closeBankPicker').focus();
+
+    const isOffered = await this.populateBankInstitutions();
+    if (this.activeBankCard !== card) return;
+    write('OB_bankPickerStatus', isOffered ? '' : 'Bank selection is temporarily unavailable.');
+    if (isOffered) UiElement.getId('OB_bankInstitution').focus();
+  }
+
+  closeBankPicker(): void {
+    if (!isPopupOpen(picker)) return;
+    const button = connectButton(this.activeBankCard?.cardId);
+    this.activeBankCard = null;
+    closePopup(picker);
+    button?.focus();
+  }
+
+  async getConnectLink(): Promise<void> {
+    const card = this.activeBankCard;
+    if (!card || this.connectionLimitReached || this.isStarting) return;
+    const institution = chosenInstitution();
+    if (!institution) return void UiElement.getId('OB_bankInstitution').invalidInput();
+
+    write('OB_bankPickerStatus', 'Preparing the secure bank handoff…');
+    this.isStarting = true;
+    this.syncBankPickerConnectState();
+    const request = { bank: institution.value, name: institution.label, region: UserState.REGION };
+    const reply = await this.lumetoService.bankConnect(request).catch(() => null);
+    this.isStarting = false;
+    this.syncBankPickerConnectState();
+
+    // The picker may have been closed meanwhile; the request then waits on the server, and shows as pending.
+    if (this.activeBankCard !== card) return;
+    const requisition = reply ? readRequisition(reply) : 'The secure connection could not be started.';
+    if (typeof requisition === 'string') return void write('OB_bankPickerStatus', requisition);
+    Object.assign(card, { institutionId: institution.value, institutionName: institution.label });
+    await this.awaitConsent(card, requisition);
+  }
+
+  async cancelConnection(): Promise<void> {
+    const { cancelConnection: name, cancelBank: bank, cancelConnectionId } = document.getElementById('abortConnection')?.dataset ?? {};
+    const connectionId = normaliseConnectionId(cancelConnectionId) ?? this.watch.activeConnectionId;
+    this.watch.stopConnectionWatch();
+    const reply = await this.lumetoService.cancelRequisition({ bank, connectionId, name }).catch(() => null);
+    if (reply?.success !== true) {
+      write('connectionStatus', reply?.message || cancellationFailed);
+      return this.watch.startConnectionWatch(connectionId);
+    }
+    this.setCardConnectionState('idle');
+    await this.finishConnection({ bypassCache: false });
+  }
+
+  async copyConnectionUrl(): Promise<void> {
+    await copyToClipboard(this.copyUrlLink).catch(() => {});
+  }
+
+  /** A card that was removed takes its link to a bank along. */
+  forgetCard(cardId: number, cardName: string): void {
+    for (const [institutionId, card] of this.bankCardMappings) if (card === cardName) this.bankCardMappings.delete(institutionId);
+    if (this.activeBankCard?.cardId === cardId) this.activeBankCard = null;
+  }
+
+  stopConnectionWatch(): void {
+    this.watch.stopConnectionWatch();
+  }
+
+  /** Which card each linked account belongs to, where that leaves no doubt. */
+  async getBankCardMappings(): Promise<BankCardMapping[]> {
+    if (this.bankCardMappings.size === 0) return [];
+    const reply = await this.lumetoService.getBankSyncStatus().catch(() => null);
+    if (reply?.success !== true || !Array.isArray(reply.accounts))
+      throw new Error('Your bank accounts could not be checked. Please try again.');
+    const active = (reply.accounts as Record<string, unknown>[]).filter(({ connectionActive }) => connectionActive === true);
+    return [...this.bankCardMappings].flatMap(([institution, card]) => {
+      const accounts = active.filter(({ institutionId }) => institutionId === institution);
+      return accounts.length === 1 ? [{ accountId: String(accounts[0].accountId), card }] : [];
+    });
+  }
+
+  private async populateBankInstitutions(): Promise<boolean> {
+    fillInstitutions('Loading Banks…');
+    this.syncBankPickerConnectState();
+    const reply = await this.lumetoService.getBankInstitutions(UserState.REGION).catch(() => null);
+    const { CONNECTED, PENDING } = UserState.BANKS;
+    const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
+    fillInstitutions(describeChoice(reply, offered), offered);
+    this.syncBankPickerConnectState();
+    return offered.length > 0;
+  }
+
+  /** Shows what the user has to do at the bank, and opens its page. */
+  private async awaitConsent({ institutionId, institutionName }: ActiveBankCard, requisition: Requisition): Promise<void> {
+    const { connectionId, link, status } = requisition;
+    this.copyUrlLink = link;
+    this.setCardConnectionState('pending');
+    closePopup(picker);
+    write('connectionHeader', institutionName);
+    write('connectionStatus', titleCase(status));
+    UiElement.getId('connectionLogo').setDivImage(findInstitutionLogo(institutionId));
+    const cancel = { cancelConnection: institutionName, cancelBank: institutionId, cancelConnectionId: connectionId };
+    Object.assign(document.getElementById('abortConnection')?.dataset ?? {}, cancel);
+    openPopup(connection);
+    UiElement.getOne(`#${connection} .dialog`).focus();
+    this.watch.startConnectionWatch(connectionId);
+    this.syncConnectionLimit();
+    try {
+      await openExternalLink(link);
+    } catch {
+      write('connectionStatus', 'Pending — copy the secure link to continue');
+    }
+  }
+
+  private settleConnection({ status, resourceVersions }: ConnectionUpdate): Promise<void> {
+    write('connectionStatus', titleCase(status));
+    const isConnected = status === 'connected';
+    if (isConnected && this.activeBankCard) this.bankCardMappings.set(this.activeBankCard.institutionId, this.activeBankCard.cardName);
+    this.setCardConnectionState(isConnected ? 'connected' : 'idle');
+    ApiClient.adoptResourceVersions(resourceVersions);
+    return this.finishConnection({ bypassCache: true });
+  }
+
+  private async finishConnection(refresh: { bypassCache: boolean }): Promise<void> {
+    const button = connectButton(this.activeBankCard?.cardId);
+    // Before the refresh: the next card's picker may open while that runs.
+    this.activeBankCard = null;
+    closePopup(connection);
+    this.syncConnectionLimit();
+    (button?.disabled ? document.getElementById('nextOnboardPage') : button)?.focus();
+    await this.refreshBankState(refresh);
+  }
+
+  private setCardConnectionState(state: ConnectionState): void {
+    const { cardId, institutionName } = this.activeBankCard ?? {};
+    const button = connectButton(cardId);
+    if (button) this.showConnectionState(button, state, institutionName);
+  }
+
+  private showConnectionState(button: HTMLButtonElement, state: string, institutionName = ''): void {
+    const isReached = this.connectionLimitReached;
+    button.dataset.connectionState = state;
+    button.dataset.connectionLimit = isReached ? 'reached' : 'available';
+    button.disabled = state !== 'idle' || isReached;
+    button.title = state === 'connected' && institutionName ? `Connected to ${institutionName}` : '';
+    new UiElement(button).html(onboardingTemplates.connectContent(state as ConnectionState, isReached));
+  }
+}

@@ -1,0 +1,51 @@
+import type { Answer } from '#core/apiClient';
+import { UiElement } from '#core/element';
+import { html, optionMarkup } from '#core/markup';
+import type { BankConnection } from '#core/userState';
+
+export interface InstitutionOption {
+  label: string;
+  /** The aggregator's institution id. */
+  value: string;
+}
+
+const selectId = 'OB_bankInstitution';
+
+function readInstitutions(reply: Answer | null): InstitutionOption[] {
+  if (reply?.success !== true || !Array.isArray(reply.institutions)) return [];
+  return reply.institutions.map((entry: Partial<InstitutionOption> | null) => ({
+    label: String(entry?.label ?? '').trim(),
+    value: String(entry?.value ?? '').trim(),
+  }));
+}
+
+/** What may still be linked: each bank once, without those that are linked or waiting for approval. */
+export function offeredInstitutions(reply: Answer | null, linked: readonly BankConnection[]): InstitutionOption[] {
+  const taken = new Set(linked.map(({ bank }) => bank));
+  return readInstitutions(reply).filter(({ label, value }) => {
+    if (!label || !value || taken.has(value)) return false;
+    taken.add(value);
+    return true;
+  });
+}
+
+export function describeChoice(reply: Answer | null, offered: readonly InstitutionOption[]): string {
+  if (offered.length > 0) return 'Select a Bank';
+  if (reply?.success !== true) return 'Banks Temporarily Unavailable';
+  return reply.supported === false ? 'No Banks Available for Your Region' : 'No Additional Banks Available';
+}
+
+/** Shows a text in the place of a choice, and what there is to choose. */
+export function fillInstitutions(placeholder: string, institutions: readonly InstitutionOption[] = []): void {
+  const select = UiElement.getId<HTMLElementTagNameMap['custom-select']>(selectId);
+  if (!select.el) return;
+  select.value('').html(html`<option disabled selected data-remove="true">${placeholder}</option>${institutions.map(optionMarkup)}`);
+  select.el.parseOptions();
+  select.el.disabled = institutions.length === 0;
+}
+
+export function chosenInstitution(): InstitutionOption | null {
+  const select = document.querySelector(`custom-select#${selectId}`) as HTMLElementTagNameMap['custom-select'] | null;
+  const [chosen] = select?.getSelectedOptions() ?? [];
+  return chosen?.value && chosen.text ? { label: chosen.text, value: chosen.value } : null;
+}

@@ -1,0 +1,224 @@
+import { leaveWorkspace } from '#containers/auth/signOut';
+import { Loader } from '#containers/loader/loader';
+import { Calendar, CurrencyTable } from '#core/constants';
+import { Container } from '#core/container';
+import { UiElement } from '#core/element';
+import { EventBus } from '#core/eventBus';
+import { getDeviceId, stateFlag } from '#core/hostBridge';
+import { LumetoService } from '#core/lumetoService';
+import { titleCase } from '#core/markup';
+import { SnapTradeService } from '#core/snapTradeService';
+import { getStored } from '#core/storage';
+import { UiEvents } from '#core/uiEvents';
+import { UserState } from '#core/userState';
+import { whileBusy } from '#core/whileBusy';
+import type { CardLists } from '#domain/config';
+import type { LoginPayload } from '#domain/session';
+import { AccountList } from './accountList';
+import { BankConnectionHelper, type BankCardMapping } from './bankConnectionHelper';
+import { BrokerageStep } from './brokerageStep';
+import { clearMessage } from './fieldMessages';
+import { amountText, parseAmount } from './openingAmounts';
+import { applyRegion, chosenRegion, isInputInvalid } from './pageChecks';
+import { isPopupOpen } from './popups';
+import { firstPage, lastPage, showPage, syncCompletionControls, syncProgressUi } from './progress';
+
+export interface OnboardingPayload {
+  region: string;
+  /** Texts with two decimals, so that no amount passes through a rounded number. */
+  baseline: string;
+  reserve: string;
+  year: number;
+  cards: CardLists;
+  bankMappings: BankCardMapping[];
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    /** The account is set up; who emits it waits until the workspace has loaded. */
+    'OnBoarding:Completed': LoginPayload;
+  }
+}
+
+const firstFields: Record<number, string> = { 2: 'OB_region', 3: 'OB_baseline', 4: 'OB_bankName' };
+
+const warn = (title: string, message: string) =>
+  EventBus.emit('Notification:Show', { eyebrow: 'Onboarding', title, message, tone: 'warning' });
+
+/** The first set-up of an account: five pages, sent as one. */
+export class OnBoarding extends Container {
+  static override readonly containerId = 'OnBoarding';
+
+  private readonly snapTradeService = new SnapTradeService();
+  private readonly lumetoService = new LumetoService();
+  private readonly bankConnection = new BankConnectionHelper(this.lumetoService, warn);
+  private readonly accounts = new AccountList(this.bankConnection, warn);
+  private readonly brokerage = new BrokerageStep(this.snapTradeService);
+
+  private page = firstPage;
+  private savingOnboarding = false;
+  /** Built by the last attempt to save; until the server has answered it, only the same may be sent again. */
+  private completionPayload: OnboardingPayload | null = null;
+  private onboardingDestroyed = false;
+
+  override onInit(): void {
+    UiElement.onEvent('onboardingForm', 'submit', 'onboardingSubmit', (event) => event.preventDefault());
+    for (const type of ['input', 'change']) UiElement.onEvent('onboardingForm', type, 'onboardingMessages', clearMessage);
+    UiEvents.onClick('#nextOnboardPage', () => this.nextPage());
+    UiEvents.onClick('#previousOnboardPage', () => this.previousPage());
+    UiEvents.onClick('.onboardingStepItem', (_event, item) => this.returnToPage(Number(item.dataset.obStepNav)));
+    UiEvents.onClick('#OB_logout', () => this.logout());
+    this.attachAccountListeners();
+    this.attachBankListeners();
+    UiEvents.onClick('#OB_connectSnapTrade', () => whileBusy('OB_connectSnapTrade', () => this.brokerage.connectSnapTrade()));
+    UiEvents.onClick('#OB_refreshSnapTrade', () => whileBusy('OB_refreshSnapTrade', () => this.brokerage.refreshSnapTradeConnections()));
+  }
+
+  override afterInit(): void {
+    UiElement.getId('OB_region').addOptions(Object.keys(CurrencyTable).map((text) => ({ text })));
+    UiElement.getId('OB_username').text(titleCase(getStored('username') ?? 'Beta Tester'));
+    this.accounts.syncBankAccountList();
+    this.setupPageSelection(firstPage);
+    // Before the loading screen goes, nothing here can take the focus.
+    const stop = EventBus.subscribe('Loader:RevealStart', () => {
+      stop();
+      this.focusFirstField();
+    });
+    void this.bankConnection.refreshBankState();
+    void this.brokerage.refreshSnapTradeConnections();
+  }
+
+  override onDestroy(): void {
+    this.onboardingDestroyed = true;
+    this.bankConnection.stopConnectionWatch();
+  }
+
+  private attachAccountListeners(): void {
+    UiElement.onEvent('OB_region', 'change', 'onboardingRegion', () => this.syncRegionSelection());
+    UiEvents.onClick('#OB_addBankAccount', () => this.accounts.addBankAccount());
+    UiEvents.onClick('.OB_cardRowDelete', (_event, button) => this.accounts.deleteBankCard(button));
+    const addByKey = (event: KeyboardEvent) => {
+      event.preventDefault();
+      this.accounts.addBankAccount();
+    };
+    UiElement.onEvent('OB_bankName', 'keydown', 'onboardingAddAccount', addByKey, { key: 'Enter' });
+  }
+
+  private attachBankListeners(): void {
+    const { bankConnection } = this;
+    UiEvents.onClick('.OB_connectBankAccount', (_event, button) => bankConnection.openBankPicker(button));
+    UiEvents.onClick('#OB_closeBankPicker', () => bankConnection.closeBankPicker());
+    UiEvents.onClick('#OB_openBankingConnect', () => whileBusy('OB_openBankingConnect', () => bankConnection.getConnectLink()));
+    UiEvents.onClick('#abortConnection', () => whileBusy('abortConnection', () => bankConnection.cancelConnection()));
+    UiEvents.onClick('#clickToCopyUrl', () => bankConnection.copyConnectionUrl());
+    UiElement.onEvent('OB_bankInstitution', 'change', 'onboardingInstitution', () => bankConnection.syncBankPickerConnectState());
+    UiElement.onEvent('OB_bankPickerPopup', 'click', 'onboardingBackdrop', ({ target, currentTarget }) => {
+      if (target === currentTarget) bankConnection.closeBankPicker();
+    });
+    // On the document: a button that gets disabled leaves the focus, and with it the keys, outside the pop-up.
+    const closeByKey = () => isPopupOpen('OB_bankPickerPopup') && bankConnection.closeBankPicker();
+    UiElement.onEvent(document, 'keydown', 'onboardingEscape', closeByKey, { key: 'Escape' });
+  }
+
+  private setupPageSelection(page: number): void {
+    this.page = Math.min(Math.max(page, firstPage), lastPage);
+    showPage(this.page);
+    syncProgressUi(this.page);
+    this.focusFirstField();
+  }
+
+  private focusFirstField(): void {
+    document.getElementById(firstFields[this.page] ?? 'nextOnboardPage')?.focus();
+  }
+
+  private syncRegionSelection(): void {
+    const region = chosenRegion();
+    if (region) applyRegion(region);
+  }
+
+  private nextPage(): void {
+    if (this.savingOnboarding) return;
+    if (!this.completionPayload && isInputInvalid(this.page, warn)) return;
+    if (this.page === lastPage) void this.saveOnboarding();
+    else this.setupPageSelection(this.page + 1);
+  }
+
+  private previousPage(): void {
+    this.returnToPage(this.page - 1);
+  }
+
+  private returnToPage(page: number): void {
+    if (this.savingOnboarding || this.completionPayload || page < firstPage || page >= this.page) return;
+    this.setupPageSelection(page);
+  }
+
+  private async saveOnboarding(): Promise<void> {
+    if (this.savingOnboarding || this.onboardingDestroyed) return;
+    this.savingOnboarding = true;
+    this.syncControls();
+    let reply: LoginPayload | null = null;
+    try {
+      this.completionPayload ??= await this.buildPayload();
+      if (this.completionPayload) reply = await this.sendSetup(this.completionPayload);
+    } catch (failure) {
+      const text = failure instanceof Error ? failure.message : '';
+      warn('Setup Not Saved', text || 'Your setup could not be saved. Please try again.');
+    }
+    if (reply && !this.onboardingDestroyed) await this.enterWorkspace(reply);
+    this.savingOnboarding = false;
+    if (!this.onboardingDestroyed) this.syncControls();
+  }
+
+  /** Null when a page has to be mended first; that page then shows. */
+  private async buildPayload(): Promise<OnboardingPayload | null> {
+    for (const page of [2, 3, 4]) {
+      if (!isInputInvalid(page, warn)) continue;
+      this.setupPageSelection(page);
+      return null;
+    }
+    const { DEBIT, CREDIT } = UserState.CARDS;
+    const balance = (id: string) => amountText(parseAmount((document.getElementById(id) as HTMLInputElement).value, true) ?? 0);
+    return {
+      region: chosenRegion() ?? '',
+      baseline: balance('OB_baseline'),
+      reserve: balance('OB_emergency'),
+      year: Calendar.THIS_YEAR,
+      cards: { DEBIT: [...DEBIT], CREDIT: [...CREDIT] },
+      bankMappings: await this.bankConnection.getBankCardMappings(),
+    };
+  }
+
+  private async sendSetup(payload: OnboardingPayload): Promise<LoginPayload> {
+    const reply = await this.lumetoService.onboarding(payload);
+    if (reply.success === true && reply.hasOnboarded === true) return reply as LoginPayload;
+    if (reply.code === 'ONBOARDING_SETUP_REJECTED') this.completionPayload = null;
+    throw new Error(reply.message || 'Your setup has not been confirmed. Please try again.');
+  }
+
+  private async enterWorkspace(reply: LoginPayload): Promise<void> {
+    void stateFlag('auth.onboarded', true).catch(() => {});
+    await Loader.toggle(true);
+    await UiEvents.wait(40);
+    UiElement.getId('onboarding').fadeOut(100);
+    await UiEvents.wait(300);
+    if (this.onboardingDestroyed) return;
+    this.onDestroy();
+    for (const host of document.querySelectorAll('on-boarding-container')) host.remove();
+    await EventBus.emitAsync('OnBoarding:Completed', reply);
+  }
+
+  private syncControls(): void {
+    const isHeld = this.completionPayload !== null;
+    syncCompletionControls({ isSaving: this.savingOnboarding, isHeld });
+    if (!this.savingOnboarding && !isHeld) syncProgressUi(this.page);
+  }
+
+  private async logout(): Promise<void> {
+    if (this.savingOnboarding) return;
+    this.onDestroy();
+    // Whoever leaves here has nothing in the workspace yet: the way back to the sign-in page stays open without the server too.
+    const end = async () => this.lumetoService.delete({ hwid: await getDeviceId() }, 'logout');
+    await end().catch(() => {});
+    await leaveWorkspace();
+  }
+}
