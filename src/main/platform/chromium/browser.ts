@@ -1,7 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../emitter.ts';
-import { launchFlags, prepareProfile, type BrowserOptions } from './launchFlags.ts';
+import type { Rectangle } from '../types.ts';
+import { launchFlags, windowFlags, prepareProfile, type BrowserOptions } from './launchFlags.ts';
 import { Protocol, type ProtocolEvent } from './protocol.ts';
 
 const CLOSING_MS = 3000;
@@ -28,7 +29,10 @@ export class Browser extends Emitter<BrowserEvents> {
   private readonly process: ChildProcess;
   private readonly exited: Promise<void>;
 
-  constructor(executable: string, options: BrowserOptions) {
+  constructor(
+    private readonly executable: string,
+    private readonly options: BrowserOptions,
+  ) {
     super();
     prepareProfile(options.profileFolder, options.theme);
     this.process = spawn(executable, launchFlags(options), { stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
@@ -52,14 +56,25 @@ export class Browser extends Emitter<BrowserEvents> {
     return this.protocol.send<Result>(method, params, sessionId);
   }
 
+  /** For orders whose failure only means that their object has gone. */
+  order(method: string, params?: object, sessionId?: string): void {
+    this.send(method, params, sessionId).catch(() => {});
+  }
+
   listen(sessionId: string, listener: (event: ProtocolEvent) => void): void {
     this.sessions.set(sessionId, listener);
+  }
+
+  /** A further start with the same profile hands its window over to this process. */
+  openWindow(bounds: Rectangle, firstPage = this.options.firstPage): void {
+    if (this.options.headless) this.order('Target.createTarget', { url: 'about:blank', width: bounds.width, height: bounds.height });
+    else spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { stdio: 'ignore' }).unref();
   }
 
   /** In its own time, so that cookies and storage are on the disk afterwards. */
   async close(): Promise<void> {
     const timer = setTimeout(() => this.process.kill('SIGKILL'), CLOSING_MS);
-    this.send('Browser.close').catch(() => {});
+    this.order('Browser.close');
     await this.exited;
     clearTimeout(timer);
   }

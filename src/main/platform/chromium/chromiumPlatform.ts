@@ -6,15 +6,13 @@ import { Emitter } from '../emitter.ts';
 import { claimSingleInstance } from '../singleInstance.ts';
 import { plainWindow } from '../nativeWindow.ts';
 import { machineId, openExternal, openFile, registerSchemeClient, userDataFolder } from '../system.ts';
-import type { LocalServer, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
+import type { LocalServer, PageRules, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
-import { Browser, type Target } from './browser.ts';
+import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
-import { Page } from './page.ts';
-import { pageScript } from './pageScript.ts';
-import { Permissions } from './permissions.ts';
-import { RequestGate } from './requests.ts';
+import type { Page } from './page.ts';
+import { Pages } from './pages.ts';
 import { Screen } from './screen.ts';
 import { photograph } from './photograph.ts';
 import { BrowserTheme } from './theme.ts';
@@ -24,9 +22,12 @@ const NO_BROWSER = 'Lumeto needs Chromium, Chrome or Edge to show its window: in
 
 const isHeadless = process.env.LUMETO_HEADLESS === '1';
 
-interface Attached {
-  sessionId: string;
-  target: Target;
+/** Where the API server's own pages open: consent of a bank, terms. */
+const GUEST_WINDOW = { width: 480, height: 720, backgroundColour: '#ffffff' };
+
+interface Guest {
+  url: string;
+  rules: PageRules;
 }
 
 /** The desktop as the Chromium-family browser of this computer offers it. */
@@ -42,19 +43,16 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly bridge = new Bridge();
   readonly cookies: BrowserCookies;
   readonly machineId = machineId;
-  readonly openExternal = openExternal;
   readonly openFile = openFile;
   readonly registerSchemeClient = registerSchemeClient;
   shellVersion = '';
 
   private readonly openWindows = new Set<Window>();
-  private readonly pages = new Map<string, Page>();
-  private readonly awaited: ((attached: Attached) => void)[] = [];
   private localServer: LocalServer | null = null;
   private x11: X11Desktop | null = null;
   private browser: Browser | null = null;
+  private pages: Pages | null = null;
   private announceBrowser: (browser: Browser) => void = () => {};
-  private permissions: Permissions | null = null;
   private serve: (request: SchemeRequest) => Promise<SchemeReply> = () => Promise.reject(new Error('Nothing serves the page'));
   private permissionRule: (request: PermissionRequest) => boolean = () => false;
   private leaveInstance: () => void = () => {};
@@ -63,7 +61,6 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   constructor() {
     super();
     this.cookies = new BrowserCookies(new Promise((resolve) => (this.announceBrowser = resolve)));
-    this.theme.on('updated', () => this.pages.forEach((page) => this.showTheme(page)));
   }
 
   windows = (): PlatformWindow[] => [...this.openWindows];
@@ -81,20 +78,21 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 
-  async createWindow(options: WindowOptions): Promise<PlatformWindow> {
-    const attached = new Promise<Attached>((resolve) => this.awaited.push(resolve));
-    const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
-    const style = { frameless: options.frameless ?? false, background: readColour(options.backgroundColour) };
-    const cover = this.x11?.cover(bounds, style.background) ?? null;
-    this.browser ??= this.launch(bounds);
-    const native = this.x11?.nextWindow(this.browser.pid ?? 0, style, cover);
-    const { sessionId, target } = await attached;
-    const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.appPath, options.bridgeScript ?? ''));
-    this.adopt(page);
-    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless });
-    this.openWindows.add(window);
-    window.once('closed', () => this.openWindows.delete(window));
-    return window;
+  createWindow(options: WindowOptions): Promise<PlatformWindow> {
+    return this.openWindow(options);
+  }
+
+  /** The system's own browser can't reach the server on this computer, so its pages open here. */
+  async openExternal(url: string): Promise<void> {
+    const isLocal = (address: string): boolean => {
+      const { protocol, hostname } = new URL(address);
+      return protocol === 'https:' && Boolean(this.localServer?.hosts.includes(hostname));
+    };
+    if (!isLocal(url)) return openExternal(url);
+    await this.openWindow(GUEST_WINDOW, {
+      url,
+      rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
+    });
   }
 
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void {
@@ -115,6 +113,29 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     });
   }
 
+  private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
+    const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
+    const style = { frameless: options.frameless ?? false, background: readColour(options.backgroundColour) };
+    const cover = this.x11?.cover(bounds, style.background) ?? null;
+    const isFirst = this.browser === null;
+    const browser = this.browser ?? this.launch(bounds);
+    const native = this.x11?.nextWindow(browser.pid ?? 0, style, cover);
+    const attached = this.pages?.next(options.bridgeScript ?? '', (page) => {
+      if (!guest) return;
+      page.setRules(guest.rules);
+      page.load(guest.url).catch((error: Error) => console.error(error.message));
+    });
+    if (!isFirst) browser.openWindow(bounds, guest?.url);
+    const page = await attached;
+    if (!page) throw new Error('The browser has gone');
+    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless });
+    // The browser gives a further window the size of the one before it.
+    if (!isFirst) window.setBounds(bounds);
+    this.openWindows.add(window);
+    window.once('closed', () => this.openWindows.delete(window));
+    return window;
+  }
+
   private launch(bounds: Rectangle): Browser {
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
       profileFolder: join(this.userDataPath, 'browser'),
@@ -125,54 +146,27 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       localServer: this.localServer,
       devToolsPort: process.env.LUMETO_DEVTOOLS_PORT,
     });
-    new RequestGate(
-      browser,
-      (frameId) => this.pages.get(frameId) ?? [...this.pages.values()].find((page) => page.frames.get(frameId)),
-      (request) => this.serve(request),
-    );
-    this.permissions = new Permissions(browser, (request) => this.permissionRule(request));
-    browser.on('attached', (attached) => this.attached(browser, attached));
-    browser.on('detached', (sessionId) => [...this.pages.values()].find((page) => page.sessionId === sessionId)?.destroy());
-    browser.on('target-changed', ({ targetId, title }) => this.openWindows.forEach((window) => window.page.targetId === targetId && (window.title = title)));
-    browser.on('gone', () => {
-      this.pages.forEach((page) => page.destroy());
-      this.quit();
+    this.browser = browser;
+    this.pages = new Pages(browser, {
+      appPath: this.appPath,
+      bridge: this.bridge,
+      screen: this.screen,
+      theme: this.theme,
+      x11: this.x11,
+      serve: (request) => this.serve(request),
+      allows: (request) => this.permissionRule(request),
+      created: (page) => this.created(page),
     });
-    const filter = [{ type: 'page' }, { exclude: true }];
-    browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }).catch(() => {});
+    browser.on('gone', () => this.quit());
     browser.send<{ product: string }>('Browser.getVersion').then(({ product }) => (this.shellVersion = product), () => {});
     this.announceBrowser(browser);
     return browser;
   }
 
-  /** A page that nobody here has asked for is closed before anything loads in it. */
-  private attached(browser: Browser, attached: Attached): void {
-    const take = this.awaited.shift();
-    if (take) take(attached);
-    else browser.send('Target.closeTarget', { targetId: attached.target.targetId }).catch(() => {});
-  }
-
-  private adopt(page: Page): void {
-    this.pages.set(page.targetId, page);
-    page.once('destroyed', () => this.pages.delete(page.targetId));
-    page.on('navigating', () => this.permissions?.settle(page));
-    page.on('message', ({ frame, message, contextId }) => {
-      if (message.kind === 'invoke' || message.kind === 'send') {
-        if (message.pointer) this.screen.pointerHeld(message.pointer, this.x11);
-        this.bridge.receive(page, frame, contextId, message);
-      } else if (message.kind === 'theme' && !this.theme.override) this.theme.systemChanged(message.dark);
-      else if (message.kind === 'displays') void this.screen.look(page);
-    });
-    this.showTheme(page);
-    void this.screen.look(page);
+  private created(page: Page): void {
     this.emit('page-created', page);
-    if (process.env.LUMETO_SCREENSHOT) void photograph(page, process.env.LUMETO_SCREENSHOT).finally(() => this.quit());
-    page.order('Runtime.runIfWaitingForDebugger');
-  }
-
-  private showTheme(page: Page): void {
-    const features = [{ name: 'prefers-color-scheme', value: this.theme.override ?? '' }];
-    page.order('Emulation.setEmulatedMedia', { features });
+    const picture = process.env.LUMETO_SCREENSHOT;
+    if (picture && this.openWindows.size === 0) void photograph(page, picture).finally(() => this.quit());
   }
 }
 

@@ -23,13 +23,23 @@ const UNUSED_FEATURES = [
   'Translate',
 ];
 
-export function launchFlags(options: BrowserOptions): string[] {
-  const { bounds, headless, localServer } = options;
+export function windowFlags({ bounds, firstPage, profileFolder, headless }: BrowserOptions): string[] {
   return [
-    `--app=${options.firstPage}`,
+    `--app=${firstPage}`,
     `--window-size=${bounds.width},${bounds.height}`,
     `--window-position=${bounds.x},${bounds.y}`,
-    `--user-data-dir=${options.profileFolder}`,
+    `--user-data-dir=${profileFolder}`,
+    // Without it a bar about the other switches covers part of the page.
+    '--test-type',
+    ...(process.platform === 'linux' && !headless ? ['--ozone-platform=x11'] : []),
+    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
+export function launchFlags(options: BrowserOptions): string[] {
+  const { headless, localServer } = options;
+  return [
+    ...windowFlags(options),
     `--class=${settings.appName}`,
     `--disable-features=${UNUSED_FEATURES.join(',')}`,
     '--remote-debugging-pipe',
@@ -42,13 +52,9 @@ export function launchFlags(options: BrowserOptions): string[] {
     '--no-default-browser-check',
     '--no-first-run',
     '--password-store=basic',
-    // Without it a bar about the switches below covers part of the page.
-    '--test-type',
     `--host-resolver-rules=${resolverRules(localServer)}`,
     ...(localServer ? [`--ignore-certificate-errors-spki-list=${localServer.keyFingerprint}`] : []),
     ...(headless ? ['--headless=new', `--screen-info={${screenSize()}}`] : []),
-    ...(process.platform === 'linux' && !headless ? ['--ozone-platform=x11'] : []),
-    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(options.devToolsPort ? [`--remote-debugging-port=${options.devToolsPort}`] : []),
   ];
 }

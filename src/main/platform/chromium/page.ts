@@ -37,6 +37,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   readonly mainFrame: Frame;
   readonly frames: FrameTree;
   processId: number | null = null;
+  title = '';
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
   /** Addresses the host itself has asked for: these pass no rule. */
@@ -112,7 +113,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   /** For orders whose failure only means that the page has gone or moved on. */
   order(method: string, params?: object): void {
-    this.ask(method, params).catch(() => {});
+    this.browser.order(method, params, this.sessionId);
   }
 
   admits({ frameId, url, isRedirect }: DocumentRequest): boolean {

@@ -53,6 +53,6 @@ export class Permissions {
   }
 
   private set(permission: object, isAllowed: boolean): void {
-    this.browser.send('Browser.setPermission', { permission, setting: isAllowed ? 'granted' : 'denied' }).catch(() => {});
+    this.browser.order('Browser.setPermission', { permission, setting: isAllowed ? 'granted' : 'denied' });
   }
 }

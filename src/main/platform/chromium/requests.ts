@@ -22,7 +22,7 @@ export class RequestGate {
   ) {
     browser.on('request-paused', (request) => void this.decide(request as unknown as PausedRequest));
     const patterns = [{ urlPattern: `${pageOrigin}/*` }, { urlPattern: '*', resourceType: 'Document' }];
-    browser.send('Fetch.enable', { patterns }).catch(() => {});
+    browser.order('Fetch.enable', { patterns });
   }
 
   private async decide(paused: PausedRequest): Promise<void> {

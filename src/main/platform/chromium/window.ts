@@ -17,7 +17,6 @@ let lastId = 0;
 
 export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   readonly id = ++lastId;
-  title = '';
   private state: WindowState = 'normal';
   private bounds: Rectangle;
   private normalBounds: Rectangle;
@@ -65,7 +64,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   isFullscreen = (): boolean => this.state === 'fullscreen';
   isMaximisable = (): boolean => this.maximisable;
   isFullscreenable = (): boolean => this.fullscreenable;
-  getTitle = (): string => this.title;
+  getTitle = (): string => this.page.title;
   getBounds = (): Rectangle => ({ ...this.bounds });
 
   setBounds(bounds: Rectangle): void {

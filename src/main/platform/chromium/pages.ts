@@ -1,0 +1,103 @@
+import type { PermissionRequest, SchemeReply, SchemeRequest } from '../types.ts';
+import type { X11Desktop } from '../x11/x11Desktop.ts';
+import type { Bridge } from './bridge.ts';
+import type { Browser, Target } from './browser.ts';
+import { Page } from './page.ts';
+import { pageScript } from './pageScript.ts';
+import { Permissions } from './permissions.ts';
+import { RequestGate } from './requests.ts';
+import type { Screen } from './screen.ts';
+import type { BrowserTheme } from './theme.ts';
+
+export interface PageSurroundings {
+  appPath: string;
+  bridge: Bridge;
+  screen: Screen;
+  theme: BrowserTheme;
+  x11: X11Desktop | null;
+  serve(request: SchemeRequest): Promise<SchemeReply>;
+  allows(request: PermissionRequest): boolean;
+  /** The moment to give a new page its rules. */
+  created(page: Page): void;
+}
+
+interface Attached {
+  sessionId: string;
+  target: Target;
+}
+
+/** The pages of one browser. Nothing loads in any of them before its rules hold. */
+export class Pages {
+  private readonly pages = new Map<string, Page>();
+  private readonly awaited: ((attached: Attached) => void)[] = [];
+  private readonly permissions: Permissions;
+
+  constructor(
+    private readonly browser: Browser,
+    private readonly surroundings: PageSurroundings,
+  ) {
+    const { theme, serve, allows } = surroundings;
+    new RequestGate(browser, (frameId) => this.holding(frameId), serve);
+    this.permissions = new Permissions(browser, allows);
+    browser.on('attached', (attached) => this.attached(attached));
+    browser.on('detached', (sessionId) => this.find((page) => page.sessionId === sessionId)?.destroy());
+    browser.on('target-changed', ({ targetId, title }) => {
+      const page = this.pages.get(targetId);
+      if (page) page.title = title;
+    });
+    browser.on('gone', () => this.pages.forEach((page) => page.destroy()));
+    theme.on('updated', () => this.pages.forEach((page) => this.showTheme(page)));
+    const filter = [{ type: 'page' }, { exclude: true }];
+    browser.order('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
+  }
+
+  /** Takes the next page that the browser opens, and has it ready before anything can happen in it. */
+  next(bridgeScript: string, ready: (page: Page) => void = () => {}): Promise<Page> {
+    return new Promise((resolve) => {
+      this.awaited.push(({ sessionId, target }) => {
+        const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.surroundings.appPath, bridgeScript));
+        this.adopt(page);
+        ready(page);
+        page.order('Runtime.runIfWaitingForDebugger');
+        resolve(page);
+      });
+    });
+  }
+
+  private find(matches: (page: Page) => boolean): Page | undefined {
+    return [...this.pages.values()].find(matches);
+  }
+
+  private holding(frameId: string): Page | undefined {
+    return this.pages.get(frameId) ?? this.find((page) => page.frames.get(frameId) !== undefined);
+  }
+
+  /** A page that nobody here has asked for is closed before anything loads in it. */
+  private attached(attached: Attached): void {
+    const take = this.awaited.shift();
+    if (take) take(attached);
+    else this.browser.order('Target.closeTarget', { targetId: attached.target.targetId });
+  }
+
+  private adopt(page: Page): void {
+    const { bridge, created, screen, theme, x11 } = this.surroundings;
+    this.pages.set(page.targetId, page);
+    page.once('destroyed', () => this.pages.delete(page.targetId));
+    page.on('navigating', () => this.permissions.settle(page));
+    page.on('message', ({ frame, message, contextId }) => {
+      if (message.kind === 'invoke' || message.kind === 'send') {
+        if (message.pointer) screen.pointerHeld(message.pointer, x11);
+        bridge.receive(page, frame, contextId, message);
+      } else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
+      else if (message.kind === 'displays') void screen.look(page);
+    });
+    this.showTheme(page);
+    void screen.look(page);
+    created(page);
+  }
+
+  private showTheme(page: Page): void {
+    const features = [{ name: 'prefers-color-scheme', value: this.surroundings.theme.override ?? '' }];
+    page.order('Emulation.setEmulatedMedia', { features });
+  }
+}
