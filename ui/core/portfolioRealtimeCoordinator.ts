@@ -1,3 +1,4 @@
+import { isRecord } from '#domain/json';
 import type { Portfolio } from '#domain/portfolio';
 import type { FinancialSummary } from '#domain/summary';
 import { PollingTask } from './container';
@@ -5,8 +6,14 @@ import { EventBus } from './eventBus';
 import { applyFinancialSummary } from './financialState';
 import { LumetoService } from './lumetoService';
 import type { PortfolioInvalidation } from './realtimeCoordinator';
-import { isRecord } from './resourceEvents';
 import { fillPortfolio } from './storeFill';
+
+declare module './eventBus' {
+  interface Topics {
+    /** Whether the last question for the portfolio went unanswered. */
+    'Portfolio:Stale': boolean;
+  }
+}
 
 const fallbackSummaryIntervalMs = 30_000;
 const retryDelayMs = 5000;
@@ -129,7 +136,9 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
     try {
       await this.refresh(version, figures);
       if (version === this.refreshVersion) this.retryAttempt = 0;
+      EventBus.set('Portfolio:Stale', false);
     } catch {
+      EventBus.set('Portfolio:Stale', true);
       if (version === this.refreshVersion) {
         this.pendingFinancialSummary ??= figures;
         retryDelay = this.getRetryDelay();

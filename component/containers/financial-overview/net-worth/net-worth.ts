@@ -1,0 +1,146 @@
+import { Container } from '#core/container';
+import { html } from '#core/markup';
+import { UiElement } from '#core/element';
+import { EventBus } from '#core/eventBus';
+import { applyFinancialSummary, FinancialState, type SummaryFields } from '#core/financialState';
+import { LumetoService } from '#core/lumetoService';
+import { NumberTween } from '#core/numberTween';
+import { UserState } from '#core/userState';
+import { isWorkspaceRevealed, showHeadline, signColour, withholdHeadline, write } from '../headline';
+import { confirmationNote, showNote, staleNote } from '../panelNote';
+import { watchStats } from '../statsLayout';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    /** Whether the last question for the user's overall figures went unanswered. */
+    'Financial:SummaryStale': boolean;
+    'Financial:RefreshSummary': void;
+  }
+}
+
+const refetchDelayMs = 1000;
+const headline = { value: 'netWorthValue', currency: 'netWorthCurrency' };
+const money = { decimals: 2, duration: 650, grouped: true };
+const percent = { decimals: 2, duration: 650, grouped: false, suffix: '%' };
+
+/** Everything the user owns less everything they owe, as the server works it out. */
+export class NetWorth extends Container {
+  static override readonly containerId = 'NetWorth';
+
+  private moneyRevealStarted = isWorkspaceRevealed();
+  private refetchTimer: number | undefined;
+  /** Counts the refetches asked for; only the newest may draw. */
+  private summaryRefreshId = 0;
+  private readonly lumetoService = new LumetoService();
+
+  constructor(private readonly host: HTMLElement) {
+    super(host);
+    EventBus.batchSubscribe<{ localOnly?: boolean } | undefined>(
+      ['LoanBalance:Change', 'RestEasy:Change', 'Financial:TotalsUpdated'],
+      (change) => (change?.localOnly ? this.showLocalChange() : this.setupNetWorth()),
+    );
+    EventBus.subscribe('Financial:ServerSummaryUpdated', () => this.renderNetWorth());
+    EventBus.subscribe('Financial:RefreshSummary', () => this.setupNetWorth());
+    EventBus.subscribe('Loader:RevealStart', () => this.revealMoneyFromZero());
+  }
+
+  override afterInit(): void {
+    watchStats(this.host);
+    this.setupNetWorth();
+  }
+
+  override onDestroy(): void {
+    this.cancelSummaryRefresh();
+  }
+
+  /** Shows what is known, and a second after the last of a burst of changes what the server makes of them. */
+  setupNetWorth(): void {
+    this.renderNetWorth();
+    this.cancelSummaryRefresh();
+    const id = this.summaryRefreshId;
+    this.refetchTimer = window.setTimeout(() => void this.refetchSummary(id), refetchDelayMs);
+  }
+
+  cancelSummaryRefresh(): void {
+    this.summaryRefreshId += 1;
+    window.clearTimeout(this.refetchTimer);
+  }
+
+  /** True when a stored figure changed. */
+  syncServerSummary(summary: SummaryFields): boolean {
+    const before = storedFigures();
+    applyFinancialSummary(summary);
+    return storedFigures() !== before;
+  }
+
+  renderNetWorth(): void {
+    const { SERVER_NET_WORTH: netWorth, SERVER_ASSETS: assets, SERVER_LIABILITIES: liabilities } = FinancialState;
+    const prefix = UserState.CURRENCY;
+    const isConfirming = FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED;
+    const isStale = EventBus.get('Financial:SummaryStale') === true;
+    const stale = staleNote('Your net worth could not be updated', () => this.setupNetWorth());
+    showNote('netWorthNote', isConfirming ? confirmationNote : isStale ? stale : null);
+    NumberTween.to('#netWorthLiabilities', liabilities ?? 0, { ...money, prefix });
+
+    if (isConfirming || netWorth === null) {
+      withholdHeadline(NumberTween, headline);
+      withhold('netWorthAssets');
+      this.renderDelta(null);
+      return;
+    }
+    NumberTween.to('#netWorthAssets', assets ?? 0, { ...money, prefix });
+    showHeadline(NumberTween, headline, this.moneyRevealStarted ? netWorth : 0);
+    this.renderDelta(FinancialState.SERVER_NET_WORTH_DELTA);
+  }
+
+  revealMoneyFromZero(): void {
+    if (this.moneyRevealStarted) return;
+    this.moneyRevealStarted = true;
+    this.renderNetWorth();
+  }
+
+  private renderDelta(delta: number | null): void {
+    const isKnown = delta !== null && Number.isFinite(delta);
+    UiElement.getId('netWorthDelta').style({ color: isKnown && delta !== 0 ? signColour(delta) : 'var(--muted)' });
+    const direction = UiElement.getId('netWorthDeltaDirection');
+    if (!isKnown) {
+      direction.empty();
+      withhold('netWorthDeltaValue');
+      return;
+    }
+    direction.html(delta === 0 ? '-' : html`<i class="${delta > 0 ? 'icon-arrow-up' : 'icon-arrow-down'}"></i>`);
+    NumberTween.to('#netWorthDeltaValue', Math.abs(delta), percent);
+  }
+
+  private showLocalChange(): void {
+    this.cancelSummaryRefresh();
+    this.renderNetWorth();
+  }
+
+  private async refetchSummary(id: number): Promise<void> {
+    let isStale = false;
+    try {
+      const summary = await this.lumetoService.getFinancialSummary();
+      if (id !== this.summaryRefreshId) return;
+      isStale = summary?.success !== true;
+      if (!isStale && this.syncServerSummary(summary)) EventBus.emit('MainAccount:Change');
+    } catch (error) {
+      console.error('Failed to fetch financial summary from backend', error);
+      if (id !== this.summaryRefreshId) return;
+      isStale = true;
+    }
+    EventBus.set('Financial:SummaryStale', isStale);
+    this.renderNetWorth();
+  }
+}
+
+function withhold(id: string): void {
+  NumberTween.stop(document.getElementById(id), false);
+  write(id, '—');
+}
+
+function storedFigures(): string {
+  const { SERVER_NET_WORTH, SERVER_NET_WORTH_DELTA, SERVER_DISPOSABLE, SERVER_ASSETS, SERVER_LIABILITIES } = FinancialState;
+  const figures = [SERVER_NET_WORTH, SERVER_NET_WORTH_DELTA, SERVER_DISPOSABLE, SERVER_ASSETS, SERVER_LIABILITIES];
+  return JSON.stringify([...figures, FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED]);
+}

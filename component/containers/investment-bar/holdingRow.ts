@@ -1,0 +1,135 @@
+import { formatAmount } from '#core/amounts';
+import { CurrencyTable } from '#core/constants';
+import { FinancialState } from '#core/financialState';
+import { UserState } from '#core/userState';
+import { getHoldingMarketSession, type MarketSession } from '#domain/markets/sessions';
+
+type Text = string | null;
+
+interface AssetNames {
+  ticker?: Text;
+  exchange?: Text;
+  exchangeLabel?: Text;
+  currencyCode?: Text;
+  currency?: Text;
+  assetClass?: Text;
+}
+
+/** Brokerages leave out what they don't know, and name things in one of two places. */
+export interface Holding extends AssetNames {
+  instrument?: (AssetNames & { id?: Text; universalSymbolId?: Text; venueFigi?: Text; mic?: Text; type?: Text }) | null;
+  market?: Text;
+  currentPrice?: number | null;
+  quantity?: number | null;
+  ppl?: number | null;
+  /** In the portfolio's currency. */
+  walletImpact?: {
+    currency?: Text;
+    currentValue?: number | string | null;
+    unrealizedProfitLoss?: number | null;
+    costBasisUnavailable?: boolean;
+  } | null;
+}
+
+export interface HoldingRow {
+  key: string;
+  ticker: string;
+  session: MarketSession;
+  price: string;
+  profitLoss: string;
+  isLoss: boolean;
+  position: string;
+  quantity: string;
+  ratio: string;
+}
+
+const unavailable = 'Unavailable';
+const marketCurrencies = { US: 'USD', EU: 'EUR', UK: 'GBP' } as Record<string, string>;
+const HIGHEST_POUND_PRICE = 1000;
+const PENCE_IN_A_POUND = 100;
+
+/** Symbol by market, of the price of one unit. */
+export const marketSymbols = { US: '$', EU: '€', UK: '£' } as Record<string, string>;
+
+const symbols = new Map(Object.values(CurrencyTable).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
+
+function toNumber(value: unknown): number | null {
+  if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return null;
+  return Number.isFinite(Number(value)) ? Number(value) : null;
+}
+
+/** The sign first, so that gains and losses can be told apart without their colour. */
+function signed(amount: number, symbol: string): string {
+  return `${amount < 0 ? '−' : '+'}${symbol}${formatAmount(Math.abs(amount))}`;
+}
+
+export function portfolioCurrency(): string {
+  const { currencyCode, currency } = FinancialState.INVESTMENT.SUMMARY as { currencyCode?: string; currency?: string };
+  const regions = CurrencyTable as Record<string, { CODE: string } | undefined>;
+  return (currencyCode || currency || regions[UserState.REGION ?? '']?.CODE || 'GBP').toUpperCase();
+}
+
+/** Rows of the holdings in their order, as they stand at the instant. */
+export function holdingRows(holdings: readonly Holding[], now = new Date()): HoldingRow[] {
+  const seen = new Map<string, number>();
+  return holdings.map((holding) => {
+    const identity = identityOf(holding);
+    const occurrence = seen.get(identity) ?? 0;
+    seen.set(identity, occurrence + 1);
+    return { key: `${identity}:${occurrence}`, ...describe(holding), session: getHoldingMarketSession(holding, now) };
+  });
+}
+
+function identityOf({ instrument, ...holding }: Holding): string {
+  const text = (...values: (string | null | undefined)[]) => values.map((value) => String(value ?? '').trim()).find(Boolean) ?? '';
+  const ids = { instrument: instrument?.id, universal: instrument?.universalSymbolId, 'venue-figi': instrument?.venueFigi };
+  for (const [kind, id] of Object.entries(ids)) if (text(id)) return `${kind}:${text(id)}`;
+  const parts = [
+    text(instrument?.ticker, holding.ticker),
+    text(instrument?.exchange, holding.exchange),
+    text(instrument?.currency, holding.currencyCode, holding.currency),
+    text(instrument?.type, instrument?.assetClass, holding.assetClass),
+  ];
+  return `fallback:${parts.join(':')}`;
+}
+
+function describe(holding: Holding): Omit<HoldingRow, 'key' | 'session'> {
+  const market = holding.market ?? 'UK';
+  const price = priceOf(holding, market);
+  const currency = portfolioCurrency();
+  const symbol = symbols.get(currency) ?? `${currency} `;
+  const position = positionOf(holding, market, price, currency);
+  const profitLoss = profitOf(holding);
+  const total = toNumber(FinancialState.INVESTMENT.SUMMARY.investments?.currentValue);
+  return {
+    ticker: holding.instrument?.ticker ?? holding.ticker ?? '',
+    price: `${marketSymbols[market] ?? ''}${formatAmount(price)}`,
+    profitLoss: profitLoss === null ? unavailable : signed(profitLoss, symbol),
+    isLoss: (profitLoss ?? 0) < 0,
+    position: position === null ? unavailable : `${symbol}${formatAmount(position)}`,
+    quantity: (toNumber(holding.quantity) ?? 0).toFixed(6),
+    ratio: position === null ? '—' : `${(total ? (position / total) * 100 : 0).toFixed(2)}%`,
+  };
+}
+
+/** London quotes many shares in pence. */
+function priceOf({ currentPrice }: Holding, market: string): number {
+  const price = toNumber(currentPrice) ?? 0;
+  return market === 'UK' && price > HIGHEST_POUND_PRICE ? price / PENCE_IN_A_POUND : price;
+}
+
+/** What the holding is worth in the portfolio's currency; null when nobody says. */
+function positionOf({ instrument, walletImpact, ...holding }: Holding, market: string, price: number, portfolio: string): number | null {
+  if ((walletImpact?.currency || portfolio).toUpperCase() !== portfolio) return null;
+  const value = toNumber(walletImpact?.currentValue);
+  if (value !== null) return value;
+  const given = instrument?.currencyCode || instrument?.currency || holding.currencyCode || holding.currency || marketCurrencies[market] || '';
+  const currency = given.toUpperCase() === 'GBX' ? 'GBP' : given.toUpperCase();
+  const quantity = toNumber(holding.quantity);
+  return currency === portfolio && quantity !== null ? price * quantity : null;
+}
+
+function profitOf({ walletImpact, ppl }: Holding): number | null {
+  if (walletImpact?.costBasisUnavailable) return null;
+  return toNumber(walletImpact?.unrealizedProfitLoss) ?? toNumber(ppl) ?? 0;
+}

@@ -1,0 +1,61 @@
+import { getBrokerageState, openConnectedAccounts } from '#containers/financial-overview/portfolio/brokerageConnections';
+import { Container } from '#core/container';
+import { UiElement } from '#core/element';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/financialState';
+import { sanitiseFragment } from '#core/sanitise';
+import { UiEvents } from '#core/uiEvents';
+import { UserState } from '#core/userState';
+import { reconcileHoldings } from './holdingList';
+import { holdingRows } from './holdingRow';
+import { InvestmentTemplates } from './investmentTemplates';
+import { WindowControls } from './windowControls';
+import { WindowDragging } from './windowDragging';
+
+/** The window's title bar, which carries the ticker of the user's holdings. */
+export class InvestmentBar extends Container {
+  static override readonly containerId = 'InvestmentBar';
+
+  private dragging: WindowDragging | null = null;
+  private controls: WindowControls | null = null;
+  private unsubscribe = () => {};
+
+  override async onInit(): Promise<void> {
+    this.dragging = new WindowDragging(document.getElementById('topBar')!);
+    this.controls = new WindowControls(this.dragging);
+    UiElement.redirectScroll('investments');
+    UiEvents.onClick('#openDocs', () => EventBus.emit('Docs:Open', { docsKey: 'documentationIntro' }));
+    UiEvents.onClick('[data-brokerage-state="disconnected"]', openConnectedAccounts);
+    this.unsubscribe = EventBus.batchSubscribe(
+      ['Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'],
+      () => this.extractDataUpdateUi(),
+    );
+    document.getElementById('investments')!.hidden = !UserState.INTERFACE.INVESTMENT_HEAD;
+    await this.controls.show();
+  }
+
+  override afterInit(): void {
+    this.controls?.watch();
+    if (UserState.INTERFACE.INVESTMENT_HEAD) this.extractDataUpdateUi();
+  }
+
+  override onDestroy(): void {
+    this.unsubscribe();
+    this.controls?.destroy();
+    this.dragging?.destroy();
+  }
+
+  extractDataUpdateUi(): void {
+    const list = document.getElementById('investmentHoldings');
+    if (!list) return;
+    const holdings = FinancialState.INVESTMENT.PORTFOLIO;
+    if (holdings.length > 0) {
+      reconcileHoldings(list, holdingRows(holdings).map(InvestmentTemplates.equities));
+      return;
+    }
+    const state = getBrokerageState();
+    const [shown] = list.children;
+    if (list.childElementCount === 1 && shown.getAttribute('data-brokerage-state') === state) return;
+    list.replaceChildren(sanitiseFragment(InvestmentTemplates.noEquities(state).text));
+  }
+}

@@ -1,0 +1,62 @@
+import { Platform } from '#core/constants';
+import { bindBridge, controlWindow, hasSystemTitleBar } from '#core/hostBridge';
+import { UiEvents } from '#core/uiEvents';
+import type { WindowDragging } from './windowDragging';
+
+const byId = (id: string) => document.getElementById(id);
+
+/** The window's own buttons, the way each system has them. */
+export class WindowControls {
+  private readonly isMac = Platform.OS === 'macOS';
+  private readonly unsubscribers: (() => void)[] = [];
+  private isFullscreen = false;
+
+  constructor(private readonly dragging: WindowDragging) {}
+
+  async show(): Promise<void> {
+    UiEvents.onClick('#winClose, #macWindowClose', () => controlWindow('close'));
+    UiEvents.onClick('#winMin, #macWindowMinimise', () => controlWindow('min'));
+    UiEvents.onClick('#winMax', () => controlWindow('max'));
+    UiEvents.onClick('#macWindowFullscreen', ({ altKey }) => {
+      if (this.isFullscreen) controlWindow('exit-fullscreen');
+      else controlWindow(altKey ? 'max' : 'enter-fullscreen');
+    });
+    const controls = byId('macWindowControls');
+    // Above everything, dialogs included.
+    if (this.isMac && controls) document.body.append(controls);
+    if (this.isMac || (await hasSystemTitleBar())) return;
+    byId('windowsIcons')!.hidden = false;
+  }
+
+  /** The host tells the present state at once, and every later one. */
+  watch(): void {
+    const stops = [
+      bindBridge('win', 'onMaximisedChange')?.((isMaximised) => showMaximised(isMaximised)),
+      this.isMac && bindBridge('win', 'onFullscreenChange')?.((isFullscreen) => this.showFullscreen(isFullscreen)),
+    ];
+    for (const stop of stops) if (stop) this.unsubscribers.push(stop);
+  }
+
+  destroy(): void {
+    for (const unsubscribe of this.unsubscribers) unsubscribe();
+    if (this.isMac) byId('macWindowControls')?.remove();
+  }
+
+  private showFullscreen(isFullscreen: boolean): void {
+    this.isFullscreen = isFullscreen;
+    this.dragging.isFullscreen = isFullscreen;
+    if (isFullscreen) this.dragging.cancel();
+    byId('macWindowControls')!.hidden = false;
+    (byId('macWindowMinimise') as HTMLButtonElement).disabled = isFullscreen;
+    const button = byId('macWindowFullscreen')!;
+    button.dataset.fullscreen = String(isFullscreen);
+    button.ariaLabel = isFullscreen ? 'Exit full screen' : 'Enter full screen';
+  }
+}
+
+function showMaximised(isMaximised: boolean): void {
+  const button = byId('winMax');
+  if (!button) return;
+  button.dataset.maximised = String(isMaximised);
+  button.ariaLabel = isMaximised ? 'Restore window' : 'Maximise window';
+}
