@@ -15,6 +15,8 @@ const RUNNING = 'running-';
  * folder of its own, and keeps it for as long as a process runs from it.
  */
 export async function build() {
+  // A run of the tests stays with the one it began with.
+  if (process.env.LUMETO_BUILD) return process.env.LUMETO_BUILD;
   const known = readState();
   const signature = signSources((file, { mtimeMs, size }) => `${file} ${mtimeMs} ${size}`);
   const isCurrent = known?.signature === signature && existsSync(join(outFolder, known.name));

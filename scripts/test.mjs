@@ -24,7 +24,7 @@ try {
   ]);
   const isTidy = !checks.includes(false);
   if (!isTidy) console.error('Types or style need mending, see above. The tests run all the same.');
-  await build();
+  process.env.LUMETO_BUILD = await build();
   const closeDisplay = await openTestDisplay();
   const passed = await run('vitest/vitest.mjs', 'run', ...process.argv.slice(2));
   closeDisplay();

@@ -157,7 +157,11 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       allows: (request) => this.permissionRule(request),
       created: (page) => this.created(page),
     });
-    browser.on('gone', () => this.quit());
+    browser.on('gone', () => {
+      const hasShown = this.pages?.hasShown ?? false;
+      if (!hasShown) console.error(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
+      this.quit(hasShown ? 0 : 1);
+    });
     browser.send<{ product: string }>('Browser.getVersion').then(({ product }) => (this.shellVersion = product), () => {});
     this.announceBrowser(browser);
     return browser;

@@ -31,6 +31,7 @@ export class Pages {
   private readonly pages = new Map<string, Page>();
   private readonly awaited: ((attached: Attached) => void)[] = [];
   private readonly permissions: Permissions;
+  hasShown = false;
 
   constructor(
     private readonly browser: Browser,
@@ -56,6 +57,7 @@ export class Pages {
     return new Promise((resolve) => {
       this.awaited.push(({ sessionId, target }) => {
         const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.surroundings.appPath, bridgeScript));
+        this.hasShown = true;
         this.adopt(page);
         ready(page);
         page.order('Runtime.runIfWaitingForDebugger');
