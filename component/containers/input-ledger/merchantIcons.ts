@@ -42,7 +42,7 @@ export function getMerchantIconHash(name: string, region = ''): string {
   return (entry && (regionHashFor(entry, region) || entry.hash || entry.image_hash)) || '';
 }
 
-function regionHashFor(entry: MerchantRecord, region: string): string {
+export function regionHashFor(entry: MerchantRecord, region: string): string {
   const wanted = canonicalRegion(region);
   const hashes = Object.entries(entry.regionHashes ?? {});
   return hashes.find(([known, hash]) => hash && canonicalRegion(known) === wanted)?.[1].trim() ?? '';

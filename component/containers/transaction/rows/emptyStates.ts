@@ -9,8 +9,52 @@ export interface Period {
   years?: readonly number[];
 }
 
-export function emptyFilterState(): Markup {
-  return html`<div class="transactionEmptyState" role="status"><span class="transactionEmptyStateTitle">No Transactions Found</span><p class="transactionEmptyStateCopy">No transactions match this filter.</p></div>`;
+interface EmptyState {
+  title: string;
+  copy: string;
+  steps: readonly Step[];
+  classes?: string;
+}
+
+interface Step {
+  action: string;
+  label: string;
+  /** What must be in the page for the step to lead anywhere. */
+  needs?: string;
+}
+
+const everywhere: Step = { action: 'everywhere', label: 'Show All Months' };
+
+/** Says what is missing, and offers the steps that the workspace can take. */
+function emptyState({ title, copy, steps, classes = '' }: EmptyState): Markup {
+  const buttons = steps
+    .filter(isPossible)
+    .map(
+      ({ action, label }) =>
+        html`<button type="button" class="transactionEmptyStateAction control" data-transaction-empty-action="${action}">${label}</button>`,
+    );
+  return html`<div class="transactionEmptyState${classes}" role="status"><span class="transactionEmptyStateTitle">${title}</span><p class="transactionEmptyStateCopy">${copy}</p><div class="transactionEmptyStateActions">${buttons}</div></div>`;
+}
+
+function isPossible({ needs }: Step): boolean {
+  return !needs || document.querySelector(needs) !== null;
+}
+
+export function emptyFilterState({ isEverywhere = false } = {}): Markup {
+  const clear = { action: 'clear', label: 'Clear Filters' };
+  return emptyState({
+    title: 'No Transactions Found',
+    copy: 'No transactions match this filter.',
+    steps: isEverywhere ? [clear] : [everywhere, clear],
+  });
+}
+
+export function failedState(): Markup {
+  return emptyState({
+    title: 'Transactions Unavailable',
+    copy: 'Your ledger could not be read. Lumeto keeps trying.',
+    steps: [{ action: 'retry', label: 'Try Again' }],
+  });
 }
 
 export function emptyPeriodTitle({ month, months = [], year, years = [] }: Period = {}): string {
@@ -20,19 +64,20 @@ export function emptyPeriodTitle({ month, months = [], year, years = [] }: Perio
   return `No Transactions In ${monthNames[shownMonth - 1]}${shownYear > 1 ? ` ${shownYear}` : ''}`;
 }
 
-/** An empty month is a beginning: it offers the three ways to fill it. */
+/** An empty month is a beginning: it offers the ways to fill it. */
 export function emptyPeriodState(period: Period = {}): Markup {
   const hasBank = UserState.BANKS.CONNECTED.length > 0;
+  const steps: Step[] = [
+    { action: 'manual', label: 'Manual Entry', needs: 'input-ledger-container:defined' },
+    hasBank
+      ? { action: 'fetch', label: 'Bank Activity', needs: '#bankSyncReviewPanel' }
+      : { action: 'settings', label: 'Link Bank', needs: 'settings-container:defined' },
+    { action: 'import', label: 'Import CSV', needs: 'bulk-container:defined' },
+  ];
+  const [title, classes] = [emptyPeriodTitle(period), ' transactionEmptyStateActionable'];
+  if (!steps.every(isPossible)) return emptyState({ title, classes, copy: 'Other months have more to show.', steps: [...steps, everywhere] });
   const copy = hasBank
     ? 'Click Manual Entry to add one now, review connected bank activity, or import a CSV.'
     : 'Click Manual Entry to add one now, link a bank in Settings, or import a CSV.';
-  return html`<div class="transactionEmptyState transactionEmptyStateActionable" role="status"><span class="transactionEmptyStateTitle">${emptyPeriodTitle(period)}</span><p class="transactionEmptyStateCopy">${copy}</p><div class="transactionEmptyStateActions">${[
-    action('manual', 'Manual Entry'),
-    hasBank ? action('fetch', 'Bank Activity') : action('settings', 'Link Bank'),
-    action('import', 'Import CSV'),
-  ]}</div></div>`;
-}
-
-function action(name: string, label: string): Markup {
-  return html`<button type="button" class="transactionEmptyStateAction control" data-transaction-empty-action="${name}">${label}</button>`;
+  return emptyState({ title, classes, copy, steps });
 }

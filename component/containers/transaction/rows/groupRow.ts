@@ -26,6 +26,10 @@ export function normaliseGroupItem(item: GroupItem | null | undefined): Transact
   };
 }
 
+export function groupKey(date: string, firstKey: string): string {
+  return `group_${date}_${firstKey}`;
+}
+
 /** The rows of one day and name as one that opens. */
 export function transactionGroupRow(items: readonly GroupItem[], displayIndex: number | string): Markup {
   const rows = items.map(normaliseGroupItem).filter((row) => row !== null);
@@ -34,7 +38,7 @@ export function transactionGroupRow(items: readonly GroupItem[], displayIndex: n
   const { name, date, region = '', isSpending } = first;
   const pence = rows.reduce((sum, row) => sum + Math.round(numberOf(row.amount) * 100), 0);
   const amount = pence / 100;
-  const key = `group_${date}_${first.index}`;
+  const key = groupKey(date, first.index);
   const imports = bankImportRowPresentation(rows.map((row): BankImportBadge | undefined => row.bankImport));
   const tone = amountTone(isSpending, rows.every((row) => row.brokerage));
   const attributes = rowAttributes({ date, name, amount, card: first.card, category: first.category, region, index: key });

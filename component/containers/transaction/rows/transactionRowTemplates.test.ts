@@ -124,9 +124,14 @@ test('an empty period names itself and offers the next step', () => {
   expect(rows.emptyPeriodTitle({ months: [3], years: [2025] })).toBe('No Transactions In March 2025');
   expect(rows.emptyPeriodTitle({ months: [3], years: [1] })).toBe('No Transactions In March');
   expect(rows.emptyPeriodTitle({ months: [0], years: [2025] })).toBe('No Transactions In This View');
-  expect(text(draw(rows.emptyPeriodState({ months: [3] })), 'button')).toEqual(['Manual Entry', 'Link Bank', 'Import CSV']);
-  UserState.BANKS.CONNECTED = [{ connectionId: 'a' }];
-  expect(text(draw(rows.emptyPeriodState({ months: [3] })), 'button')[1]).toBe('Bank Activity');
+  const steps = () => text(draw(rows.emptyPeriodState({ months: [3] })), 'button');
+  expect(steps()).toEqual(['Show All Months']);
+
+  for (const name of ['input-ledger-container', 'settings-container', 'bulk-container']) {
+    if (!customElements.get(name)) customElements.define(name, class extends HTMLElement {});
+    document.body.append(document.createElement(name));
+  }
+  expect(steps()).toEqual(['Manual Entry', 'Link Bank', 'Import CSV']);
 });
 
 test('a payment after cancelling is reported, with what to do about it', () => {

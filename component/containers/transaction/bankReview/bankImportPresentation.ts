@@ -1,0 +1,103 @@
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { FadeEngine } from '#core/fadeEngine';
+import { removeStoredByPrefix } from '#core/storage';
+
+/** How much of a row must stand in the list before it counts as seen. */
+const leastVisible = 0.6;
+/** The list must have been still for so long. */
+const visibleDelay = 1000;
+const mostIdsAtOnce = 100;
+const firstRetryDelay = 5000;
+const longestRetryDelay = 60_000;
+
+type SendSeen = (bankImportIds: string[]) => Promise<{ success: boolean }>;
+
+/** Marks rows that the bank brought in by itself until the user has seen them. */
+export class BankImportPresentation {
+  readonly #onSeen: SendSeen;
+  readonly #seen = new Set<string>();
+  readonly #unsent = new Set<string>();
+  #isSending = false;
+  #failures = 0;
+  #checkTimer = 0;
+  #retryTimer = 0;
+
+  constructor({ onSeen }: { onSeen: SendSeen }) {
+    this.#onSeen = onSeen;
+  }
+
+  attachListeners(): void {
+    document.getElementById('transactionListScroll')?.addEventListener('scroll', this.scheduleVisibilityCheck, { passive: true });
+    window.addEventListener('resize', this.scheduleVisibilityCheck);
+  }
+
+  destroy(): void {
+    document.getElementById('transactionListScroll')?.removeEventListener('scroll', this.scheduleVisibilityCheck);
+    window.removeEventListener('resize', this.scheduleVisibilityCheck);
+    window.clearTimeout(this.#checkTimer);
+    window.clearTimeout(this.#retryTimer);
+  }
+
+  decorateEntries<Entry extends LedgerEntry>(entries: readonly Entry[]): Entry[] {
+    return entries.map((entry) => {
+      const stamp = entry.lumetoBankTransaction;
+      if (!stamp?.bankImportId) return entry;
+      const unseen = stamp.importSource === 'automatic' && !stamp.userSeenAt && !this.#seen.has(stamp.bankImportId);
+      return { ...entry, bankImport: { ...stamp, unseen } };
+    });
+  }
+
+  readonly scheduleVisibilityCheck = (): void => {
+    window.clearTimeout(this.#checkTimer);
+    this.#checkTimer = window.setTimeout(() => this.#markVisibleImportsSeen(), visibleDelay);
+  };
+
+  #markVisibleImportsSeen(): void {
+    const viewport = document.getElementById('transactionListScroll');
+    if (document.hidden || !viewport?.clientHeight) return;
+    const bounds = viewport.getBoundingClientRect();
+    const rows = Array.from(viewport.querySelectorAll<HTMLElement>('.bankAutoImportUnseen')).filter((row) => isInSight(row, bounds));
+    for (const row of rows) {
+      const { bankAutoImportId = '', bankAutoImportIds = bankAutoImportId } = row.dataset;
+      for (const id of bankAutoImportIds.split(',').filter((given) => given && !this.#seen.has(given))) {
+        this.#seen.add(id);
+        this.#unsent.add(id);
+      }
+      row.classList.remove('bankAutoImportUnseen');
+      delete row.dataset.bankAutoImportId;
+      delete row.dataset.bankAutoImportIds;
+    }
+    void this.#flushSeenImports();
+  }
+
+  async #flushSeenImports(): Promise<void> {
+    if (this.#isSending || this.#unsent.size === 0) return;
+    window.clearTimeout(this.#retryTimer);
+    const ids = [...this.#unsent].slice(0, mostIdsAtOnce);
+    this.#isSending = true;
+    const isStored = await this.#onSeen(ids).then(({ success }) => success, () => false);
+    this.#isSending = false;
+    if (!isStored) {
+      console.warn('Unable to save bank import seen state.');
+      const delay = Math.min(firstRetryDelay * 2 ** this.#failures++, longestRetryDelay);
+      this.#retryTimer = window.setTimeout(() => this.#flushSeenImports(), delay);
+      return;
+    }
+    this.#failures = 0;
+    for (const id of ids) this.#unsent.delete(id);
+    forgetCachedLedgers();
+    await this.#flushSeenImports();
+  }
+}
+
+function isInSight(row: HTMLElement, bounds: DOMRect): boolean {
+  const { top, bottom, height } = row.getBoundingClientRect();
+  const visible = Math.min(bottom, bounds.bottom) - Math.max(top, bounds.top);
+  return height > 0 && visible >= height * leastVisible && FadeEngine.isVisible({ el: row });
+}
+
+/** They still call the rows unseen. */
+function forgetCachedLedgers(): void {
+  removeStoredByPrefix('cache.bootstrap.transactions');
+  removeStoredByPrefix('cache.transactions.');
+}

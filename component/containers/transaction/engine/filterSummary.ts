@@ -1,0 +1,147 @@
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
+import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
+import { scopeMatcher } from '#domain/ledger/scope';
+import { fromPence, toPence } from '#domain/money';
+import { formatMoney } from '#core/amounts';
+import { Calendar, monthNames } from '#core/constants';
+import { FinancialState } from '#core/financialState';
+import { sameList } from '#core/selections';
+import { chosenFilters, type LedgerFilterState } from './toolbarFilters';
+
+export interface FilterSummary {
+  eyebrow: string;
+  isEmpty: boolean;
+  scopeLabel: string;
+  activeFilters: string[];
+  resultLabel: string;
+  headlineAmount: number;
+  headlineLabel: string;
+  headlineValue: string;
+  headlineTone: 'neutral' | 'positive' | 'negative' | 'reserve';
+  headlineDetail: string;
+}
+
+type Headline = Pick<FilterSummary, 'headlineLabel' | 'headlineTone' | 'headlineDetail'> & { pence: number };
+
+type SummaryScope = Pick<LedgerFilterState, 'selectedMonths' | 'selectedYears' | 'search' | 'filter' | 'filterGroups'>;
+
+/** What the listed rows come to, in words and one figure. */
+export function buildFilterSummary(entries: readonly LedgerEntry[], scope: SummaryScope): FilterSummary {
+  const counted = countEntries(entries, scope);
+  const { pence, ...headline } = buildHeadline(counted);
+  const total = counted.cashEntries + counted.creditMovements + counted.reserveMovements;
+  const headlineAmount = fromPence(pence);
+  return {
+    eyebrow: buildSummaryEyebrow(scope),
+    isEmpty: total === 0,
+    scopeLabel: buildSummaryScopeLabel(scope),
+    activeFilters: buildSummaryFilterList(scope.search, chosenFilters(scope)),
+    resultLabel: total === 0 ? 'No matching entries' : `${total} matching ${entryWord(total)}`,
+    headlineAmount,
+    headlineValue: formatMoney(headlineAmount),
+    ...headline,
+  };
+}
+
+function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selectedYears }: SummaryScope) {
+  const inScope = scopeMatcher(selectedMonths, selectedYears);
+  const sums = { income: 0, outgoing: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
+  for (const { ledger, amount, date } of entries) {
+    const pence = toPence(Number(amount) || 0);
+    if (pence === 0 || !ledger || !inScope(date)) continue;
+    if (ledger === 'CreditRepay') {
+      sums.credit += pence;
+      sums.creditMovements++;
+    } else if (ledger === 'RestEasy') {
+      sums.reserve += pence;
+      sums.reserveMovements++;
+    } else {
+      if (ledger === 'Income') sums.income += pence;
+      else sums.outgoing += ledger === 'LoanRepay' ? Math.abs(pence) : pence;
+      sums.cashEntries++;
+    }
+  }
+  return sums;
+}
+
+function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
+  const { income, outgoing, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
+  const money = (pence: number): string => formatMoney(fromPence(pence));
+  const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
+  const across = `across ${cashEntries} ${entryWord(cashEntries)}.${excluded}`;
+  if (cashEntries === 0 && reserveMovements > 0) {
+    const detail = `Visible reserve movement across ${reserveMovements} ${entryWord(reserveMovements)}.`;
+    return { pence: reserve, headlineLabel: 'Rava Devi movement', headlineTone: 'reserve', headlineDetail: detail };
+  }
+  if (cashEntries === 0 && creditMovements > 0) {
+    const detail = `Only credit movements match this view.${excluded}`;
+    return { pence: 0, headlineLabel: 'Movement total', headlineTone: 'neutral', headlineDetail: detail };
+  }
+  if (cashEntries === 0) {
+    const detail = 'Adjust category, month, year, or search to widen the results.';
+    return { pence: 0, headlineLabel: 'Filtered total', headlineTone: 'neutral', headlineDetail: detail };
+  }
+  if (income > 0 && outgoing === 0)
+    return { pence: income, headlineLabel: 'Income total', headlineTone: 'positive', headlineDetail: `Visible inflow ${across}` };
+  if (outgoing > 0 && income === 0)
+    return { pence: outgoing, headlineLabel: 'Outgoing total', headlineTone: 'negative', headlineDetail: `Visible outflow ${across}` };
+  const net = income - outgoing;
+  return {
+    pence: net,
+    headlineLabel: 'Net movement',
+    headlineTone: net > 0 ? 'positive' : net < 0 ? 'negative' : 'neutral',
+    headlineDetail: `${money(income + outgoing)} moved ${across}`,
+  };
+}
+
+const entryWord = (count: number): string => (count === 1 ? 'entry' : 'entries');
+
+export function buildSummaryScopeLabel({ selectedMonths: months, selectedYears: years }: Pick<SummaryScope, 'selectedMonths' | 'selectedYears'>): string {
+  const month = months.includes(ALL_MONTHS) ? 'All Months' : months.length === 1 ? monthNames[months[0] - 1] : `${months.length} Months`;
+  const year = years.includes(ALL_YEARS) ? 'All Years' : years.length === 1 ? years[0] : `${years.length} Years`;
+  return `${month} ${year}`;
+}
+
+function buildSummaryEyebrow(scope: SummaryScope): string {
+  const isNow = sameList(scope.selectedMonths, [Calendar.MONTH]) && sameList(scope.selectedYears, [Calendar.THIS_YEAR]);
+  return isNow && !scope.search.trim() && chosenFilters(scope).length === 0 ? 'Cashflow Summary' : 'Filter Summary';
+}
+
+/** At most three chips; what doesn't fit is counted in one of them, and a search always shows. */
+export function buildSummaryFilterList(search: string, filters: readonly FilterToken[]): string[] {
+  const names = filters.map(normaliseSummaryFilter);
+  const text = search.trim();
+  const room = text ? 2 : 3;
+  const shown = names.length > room ? [...names.slice(0, room - 1), `+${names.length - room + 1} more`] : names;
+  return text ? [...shown, `Search: ${text}`] : shown;
+}
+
+const filterNames: Record<string, string> = {
+  allIncome: 'Income',
+  allSpending: 'Spending',
+  Credit: 'Credit cards',
+  Debit: 'Debit cards',
+  'creditMovement::all': 'Credit movements',
+  'creditMovement::repayment': 'Credit repayments',
+  'creditMovement::cash_advance': 'Credit advances',
+  'loanMovement::all': 'Loan payments',
+  'loanMovement::scheduled': 'Regular loan repayments',
+  'loanMovement::overpayment': 'Loan overpayments',
+  'restEasy::all': 'Rava Devi movements',
+  'restEasy::interest': 'Interest added',
+  'restEasy::emergency_added': 'Emergency added',
+  'restEasy::emergency_withdrawn': 'Emergency withdrawn',
+  [NO_SINKING_FUND]: 'No Sinking Fund',
+};
+
+const ONE_LOAN = `${LOAN_MOVEMENT}loan:`;
+
+export function normaliseSummaryFilter(token: FilterToken): string {
+  if (Object.hasOwn(filterNames, token)) return filterNames[token];
+  if (token.startsWith(SINKING_FUND)) return `Sinking Fund: ${token.slice(SINKING_FUND.length)}`;
+  if (!token.startsWith(ONE_LOAN)) return token;
+  const id = token.slice(ONE_LOAN.length);
+  const loan = FinancialState.LOANS.LIST.find((known) => Number(known.id) === Number(id));
+  return `Loan payments: ${loan?.name || `#${id}`}`;
+}

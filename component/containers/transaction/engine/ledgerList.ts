@@ -1,0 +1,43 @@
+import { VirtualList } from '#core/virtualList';
+import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { OpenRows } from '../interactions/openRows';
+import { syncTransactionVisibleIndexes } from '../interactions/rowNumbers';
+import { restoreOpenDetails } from '../interactions/transactionDetails';
+import { restoreOpenGroups } from '../interactions/transactionGroups';
+import type { LedgerRows } from './ledgerRows';
+
+const scrollId = 'transactionListScroll';
+const contentId = 'transactionContent';
+
+export function hasLedgerList(): boolean {
+  return document.getElementById(scrollId) !== null && document.getElementById(contentId) !== null;
+}
+
+/** Puts rows into the page. A new view starts at its top; the same one stays where the reader is. */
+export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
+  const scroller = document.getElementById(scrollId);
+  if (isNewView && scroller) {
+    OpenRows.forgetAll();
+    scroller.scrollTop = 0;
+  }
+  const list = VirtualListRegistry.ID.TRANSACTION;
+  if (list) holdRowUnderEdit(rows, list);
+  VirtualListRegistry.ROW.TRANSACTION = rows;
+  if (list?.isInPage) list.update(rows);
+  else VirtualListRegistry.ID.TRANSACTION = new VirtualList({ rows, scrollId, contentId, tag: 'div', callbacks: { clusterChanged: finishRows } });
+  // Rows that stayed have new neighbours.
+  syncTransactionVisibleIndexes();
+}
+
+function holdRowUnderEdit(rows: LedgerRows, list: VirtualList): void {
+  const row = document.querySelector(`#${contentId} .editingContainer`)?.closest<HTMLElement>(`#${contentId} > *`);
+  const markup = row && list.getShownMarkup(row);
+  if (markup) rows.holdRow(row.dataset.index!.replace(/^row_/, ''), markup);
+}
+
+function finishRows(): void {
+  const content = document.getElementById(contentId)!;
+  restoreOpenGroups(content);
+  restoreOpenDetails(content);
+  syncTransactionVisibleIndexes();
+}

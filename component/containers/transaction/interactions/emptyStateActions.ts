@@ -1,0 +1,31 @@
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
+import { EventBus } from '#core/eventBus';
+import { UiElement } from '#core/element';
+
+/** The next step that an empty list offers. */
+const actions: Record<string, () => void> = {
+  manual: () => EventBus.emit('Shortcut:ToggleTransInputs', 'spending'),
+  import: () => EventBus.emit('Bulk:OpenImport'),
+  fetch: () => EventBus.emit('BankSync:OpenActivity'),
+  settings: () => EventBus.emit('LinkedBank:OpenSettingsConnection'),
+  everywhere: lookEverywhere,
+  clear: clearSearchAndFilters,
+  retry: () => EventBus.emit('Financial:SpendingList'),
+};
+
+export function answerEmptyState(action = ''): void {
+  if (Object.hasOwn(actions, action)) actions[action]();
+}
+
+/** The tool bar's controls are the ledger's scope; it hears of their changes as of the user's own. */
+function lookEverywhere(): void {
+  UiElement.getId('monthSelectSpending').value([String(ALL_MONTHS)]).trigger('change');
+  UiElement.getId('selectYear').value([String(ALL_YEARS)]).trigger('change');
+}
+
+function clearSearchAndFilters(): void {
+  const search = UiElement.getId<HTMLInputElement>('searchSpending');
+  if (search.el?.value) search.value('').trigger('input');
+  const clear = UiElement.getId<HTMLButtonElement>('clearToolbarFilters').el;
+  if (clear && !clear.disabled) clear.click();
+}

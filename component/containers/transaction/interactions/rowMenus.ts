@@ -1,0 +1,44 @@
+import { UiEvents } from '#core/uiEvents';
+import type { DetachedOverlays } from './detachedOverlays';
+import { elementsWithKey } from './transactionDetails';
+
+const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+
+/** The menus of the rows: each shows as a copy beside its arrow. */
+export class RowMenus {
+  constructor(private readonly overlays: DetachedOverlays) {}
+
+  rowDropdownToggle(icon: HTMLElement, isByKeyboard = false): void {
+    const { active } = this.overlays;
+    if (active?.type === 'menu' && active.anchor === icon) return this.overlays.hideDetachedOverlay();
+    const [source] = elementsWithKey('data-transaction_menu', icon.dataset.transaction_menu_id);
+    if (!source) return;
+    const copy = this.overlays.showDetachedOverlay({ anchor: icon, source, type: 'menu' });
+    icon.classList.replace('icon-down', 'icon-up');
+    if (isByKeyboard) focusItem(copy, 0);
+    else UiEvents.mouseOutDistance([icon, copy], () => this.#hideOf(icon), 28);
+  }
+
+  /** Enter and Space press the arrow; in an open menu the arrow keys move. */
+  handleKeydown(event: KeyboardEvent): void {
+    const { target, key } = event;
+    const icon = target instanceof Element ? target.closest<HTMLElement>('.rowDropDownMenuIcon') : null;
+    const menu = this.overlays.active?.type === 'menu' ? this.overlays.active.copy : null;
+    if (icon && (key === 'Enter' || key === ' ')) icon.click();
+    else if (menu && key in steps) focusItem(menu, steps[key]);
+    else return;
+    event.preventDefault();
+  }
+
+  /** Another row's menu may have taken its place. */
+  #hideOf(icon: HTMLElement): void {
+    if (this.overlays.active?.anchor === icon) this.overlays.hideDetachedOverlay();
+  }
+}
+
+/** Moves from the item in focus, or to the first. */
+function focusItem(menu: HTMLElement, step: number): void {
+  const items = Array.from(menu.querySelectorAll<HTMLElement>('.menuItem')).filter((item) => getComputedStyle(item).display !== 'none');
+  const current = items.indexOf(document.activeElement as HTMLElement);
+  items[current < 0 ? 0 : (current + step + items.length) % items.length]?.focus();
+}

@@ -1,0 +1,51 @@
+import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
+import { OpenRows } from './openRows';
+import { syncTransactionVisibleIndexes } from './rowNumbers';
+
+const bodyOf = (group: Element): HTMLElement | null => group.querySelector(':scope > .transactionGroupRows');
+
+export function transactionGroupToggle(event: Event, summary: Element): void {
+  event.preventDefault();
+  const group = summary.closest<HTMLDetailsElement>('.transactionGroupRow');
+  const body = group && bodyOf(group);
+  if (!group || !body) return;
+  if (group.open && !isShutting(body)) closeTransactionGroup(group, body);
+  else openTransactionGroup(group, body);
+}
+
+export function openTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
+  group.open = true;
+  syncTransactionVisibleIndexes();
+  openHeight(body, refreshLedgerHeights);
+}
+
+/** Its rows keep their numbers until it has closed. */
+export function closeTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
+  shutHeight(body, () => {
+    group.open = false;
+    OpenRows.forgetGroup(group);
+    syncTransactionVisibleIndexes();
+    refreshLedgerHeights();
+  });
+}
+
+/** For rows that were written anew while their group was open. */
+export function restoreOpenGroups(content: HTMLElement): void {
+  for (const group of content.querySelectorAll<HTMLDetailsElement>(':scope > .transactionGroupRow:not([open])'))
+    group.open = OpenRows.isGroupOpen(group);
+}
+
+/** An editor in one of its rows has opened or closed. */
+export function refreshTransactionGroupHeight(group: HTMLElement | null | undefined): void {
+  requestAnimationFrame(() => {
+    if (!group?.isConnected || !group.hasAttribute('open')) return;
+    releaseHeight(bodyOf(group)!);
+    refreshLedgerHeights();
+  });
+}
+
+/** The list places its rows by the heights it has measured. */
+export function refreshLedgerHeights(): void {
+  VirtualListRegistry.ID.TRANSACTION?.refresh();
+}

@@ -1,0 +1,32 @@
+import type { LedgerEntry } from '#domain/ledger/entry';
+
+/** Asks for the ledger to be shown anew. */
+export interface SpendingListRequest {
+  /** Only from the stores: the sender changed them ahead of the server. */
+  localOnly?: boolean;
+  /** For other listeners; the ledger itself stays as it is. */
+  skipTransactionRefresh?: boolean;
+  animateList?: boolean;
+  /** The graphs. */
+  animate?: boolean;
+  refreshRestEasy?: boolean;
+  productTourRestore?: boolean;
+  source?: string;
+}
+
+export interface ScopeChange {
+  skipTransactionRefresh?: boolean;
+  animate?: boolean;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Financial:SpendingList': SpendingListRequest | undefined;
+    'Financial:TotalsUpdated': { localOnly?: boolean } | undefined;
+    'RestEasy:Change': { localOnly?: boolean } | undefined;
+    /** A row made on the page has learnt its id; the very object that is listed. */
+    'Transaction:OrderIdentityConfirmed': LedgerEntry;
+    /** One for each confirmed change of money. */
+    'RecentChanges:Record': { title: string; meta: string; amount: number };
+  }
+}

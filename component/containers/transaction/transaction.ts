@@ -1,0 +1,124 @@
+import { Container } from '#core/container';
+import { EventBus } from '#core/eventBus';
+import { openMerchantSite } from '#core/hostBridge';
+import { LumetoService } from '#core/lumetoService';
+import { UiElement } from '#core/element';
+import { UiEvents } from '#core/uiEvents';
+import { BankImportPresentation } from './bankReview/bankImportPresentation';
+import { LedgerDeletion } from './changes/ledgerDeletion';
+import { showTransactionWarning } from './changes/ledgerMutations';
+import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
+import { BadgeCards } from './interactions/badgeCards';
+import { BrokerageTrades, changeBrokeragePurchase } from './interactions/brokerageTrades';
+import { DetachedOverlays } from './interactions/detachedOverlays';
+import { answerEmptyState } from './interactions/emptyStateActions';
+import { RowMenus } from './interactions/rowMenus';
+import { refreshTransactionDetailsHeight, TransactionDetails } from './interactions/transactionDetails';
+import { refreshTransactionGroupHeight, transactionGroupToggle } from './interactions/transactionGroups';
+import type { ScopeChange, SpendingListRequest } from './ledgerTopics';
+import { ListRevealAnimation } from './listRevealAnimation';
+import { MerchantIconFallback } from './rows/merchantIconFallback';
+import { SubscriptionTracker } from './subscriptions/subscriptionTracker';
+
+/** The ledger: the list of everything that moved money, and what can be done with its rows. */
+export class Transaction extends Container {
+  static override readonly containerId = 'Transaction';
+
+  readonly #lumetoService = new LumetoService();
+  readonly #listAnimation = new ListRevealAnimation({ deferInitialReveal: true });
+  readonly #bankImports = new BankImportPresentation({ onSeen: (ids) => this.#lumetoService.markBankSyncTransactionsSeen(ids) });
+  readonly #engine = new TransactionEngine({
+    bankImportPresentation: this.#bankImports,
+    transactionListAnimation: this.#listAnimation,
+  });
+  readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
+  readonly #deletion = new LedgerDeletion(this.#lumetoService);
+  readonly #overlays = new DetachedOverlays();
+  readonly #menus = new RowMenus(this.#overlays);
+  readonly #cards = new BadgeCards(this.#overlays);
+  readonly #details = new TransactionDetails(() => this.#overlays.hideDetachedOverlay());
+  readonly #trades = new BrokerageTrades(this.#lumetoService);
+  readonly #subscriptionsToTopics = [
+    EventBus.subscribe('Loader:RevealStart', ({ restoredWorkspace }) => {
+      if (!restoredWorkspace) this.#reveal();
+    }),
+    EventBus.subscribe('Financial:SpendingList', (request) => this.#refresh(request)),
+    EventBus.subscribe('Spending:Search', (change?: ScopeChange) => this.#changeScope(change, { animateList: false })),
+    EventBus.batchSubscribe('Spending:Filter Shortcut:SpendingMonth FinancialMonth:Change FinancialYear:Change', (change?: ScopeChange) =>
+      this.#changeScope(change),
+    ),
+    EventBus.subscribe('Transaction:GroupContentChanged', ({ group }: { group?: HTMLElement }) => refreshTransactionGroupHeight(group)),
+    EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }: { dropdown?: HTMLElement }) =>
+      refreshTransactionDetailsHeight(dropdown),
+    ),
+  ];
+
+  override onInit(): void {
+    this.#attachListeners();
+    new MerchantIconFallback().attachListeners();
+    this.#bankImports.attachListeners();
+    this.#load();
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.#subscriptionsToTopics) unsubscribe();
+    this.#listAnimation.destroy();
+    this.#bankImports.destroy();
+  }
+
+  /** With the subscriptions, whose badges the rows carry. */
+  #load(options?: LedgerLoadOptions): void {
+    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#engine.renderLocalSpendingList());
+    this.#show(options);
+  }
+
+  #show(options?: LedgerLoadOptions): void {
+    this.#engine.setupSpending(options).catch((failure) => console.warn('The ledger could not be brought up to date', failure));
+  }
+
+  #reveal(): void {
+    this.#listAnimation.releaseInitialReveal();
+    this.#engine.summary.requestTransactionSummaryHeadlineReveal();
+    this.#bankImports.scheduleVisibilityCheck();
+  }
+
+  #refresh({ skipTransactionRefresh, localOnly, animateList = false, refreshRestEasy = false }: SpendingListRequest = {}): void {
+    if (skipTransactionRefresh) return;
+    if (localOnly) this.#engine.renderLocalSpendingList();
+    else this.#load({ animateList, refreshRestEasy });
+  }
+
+  #changeScope(change: ScopeChange | undefined, options?: LedgerLoadOptions): void {
+    if (!change?.skipTransactionRefresh) this.#show(options);
+  }
+
+  #attachListeners(): void {
+    const hideOverlay = (): void => this.#overlays.hideDetachedOverlay();
+    const openDetails = (event: Event): void => this.#details.handleTransactionRowClick(event);
+
+    UiEvents.onClick('.transactionDropdownToggle', (_event, button) => this.#details.toggleTransactionDetails(button.dataset.transaction_id));
+    UiEvents.onClick('.brokerageTradeToggle', (_event, toggle) => this.#trades.toggleBrokerageTradeDetails(toggle));
+    UiEvents.onClick('.brokeragePurchaseArrow', (_event, arrow) => changeBrokeragePurchase(arrow));
+    UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));
+    UiEvents.onClick('.transactionGroupSummary', transactionGroupToggle);
+    UiEvents.onClick('.deleteSpendingRow', (_event, button) => this.#deletion.deleteTransaction(button));
+    UiEvents.onClick('.txWebsite', (_event, line) => openWebsite(line));
+    UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));
+
+    UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
+    UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', hideOverlay, { passive: true });
+    UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
+    UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });
+    UiElement.onEvent(document, 'keydown', 'rowMenuKeys', (event) => this.#menus.handleKeydown(event));
+    UiElement.onEvent(document, 'click', 'rowOverlayOutsideClick', (event) => this.#overlays.handleDetachedOverlayDocumentClick(event));
+    UiElement.onEvent(document, 'pointerover', 'badgeHover', (event) => this.#cards.handleIndicatorMouseOver(event));
+    UiElement.onEvent(document, 'focusin', 'badgeFocus', (event) => this.#cards.handleSubscriptionIndicatorFocus(event));
+    UiElement.onEvent(document, 'keydown', 'badgeKeys', (event) => this.#cards.handleSubscriptionIndicatorKeydown(event));
+    UiElement.onEvent(document, 'click', 'badgeClick', (event) => this.#cards.handleSubscriptionIndicatorClick(event));
+  }
+}
+
+async function openWebsite({ dataset }: HTMLElement): Promise<void> {
+  const isOpen = await openMerchantSite(dataset.merchant ?? '', dataset.website ?? '').catch(() => false);
+  if (!isOpen) showTransactionWarning('Website unavailable', 'The merchant website could not be opened.');
+}
