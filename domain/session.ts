@@ -1,3 +1,4 @@
+import { isRecord } from './json';
 import type { ApiReply } from './reply';
 import type { ResourceVersions } from './resources';
 
@@ -15,10 +16,6 @@ export interface LoginPayload extends ApiReply {
   /** 64 hexadecimal digits. */
   telemetryUserHash?: string;
   firstLogin?: boolean;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 function isIdentifier(value: unknown): value is string | number {

@@ -1,3 +1,7 @@
+import { isRecord } from '#domain/json';
+
+export { isRecord };
+
 /** Reads of what a client sent: the value in its type, or the empty one. */
 export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : '';
@@ -5,10 +9,6 @@ export function textOf(value: unknown): string {
 
 export function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 export function isTextList(value: unknown): value is string[] {

@@ -112,18 +112,20 @@ test('a write refused for its old token goes through with the new one, and only 
   expect(refuseAgain).toHaveBeenCalledTimes(1);
 });
 
-test('an accepted write never looks refused', async () => {
+test('an accepted write never looks refused because the store is full', async () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   answerWith({ body: { success: true, rowId: 1, csrfToken: 'next', resourceVersions: { transactions: 2 } } });
   expect(await client.fetcher(url, { method: 'POST' })).toMatchObject({ success: true, rowId: 1 });
   expect(UserState.RESOURCE_VERSIONS).toEqual({ transactions: 2 });
+});
 
-  answerWith({ status: 204, body: '' });
-  expect(await client.fetcher(url, { method: 'POST' })).toEqual({ success: true });
-  answerWith({ status: 502, body: '<html>' });
-  expect((await client.fetcher(url, { method: 'POST' })).success).toBe(false);
+test.each([[204, ''], [200, '<html>'], [502, '']])('what is no reply (%i "%s") counts as a refusal, so that nobody acts on missing fields', async (status, body) => {
+  answerWith({ status, body });
+  for (const method of ['GET', 'POST']) {
+    expect(await client.fetcher(url, { method })).toEqual({ success: false, message: 'Invalid server response' });
+  }
 });
 
 test('only secure addresses on the API host go through the host', () => {

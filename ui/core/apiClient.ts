@@ -1,3 +1,4 @@
+import { isRecord } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceVersions } from '#domain/resources';
 import { settings } from '#settings';
@@ -83,7 +84,7 @@ export class ApiClient {
       const request = this.init(options);
       const { response, text } = await sendUntilAccepted(url, request, attempts);
       const isUnchanged = responseMetadata && response.status === 304;
-      const reply = isUnchanged ? null : takeOver(parseReply(response, text, request.method));
+      const reply = isUnchanged ? null : takeOver(parseReply(text));
       const { status, headers } = response;
       return { status, etag: headers.get('etag') ?? '', text, reply: reply as Answer<Fields> | null, token: request.headers?.[tokenHeader] ?? '' };
     };
@@ -132,7 +133,7 @@ export class ApiClient {
 
   static normaliseRequestHeaders(headers: unknown): Record<string, string> {
     if (headers instanceof Headers) return Object.fromEntries(headers);
-    return isPlainObject(headers) ? (headers as Record<string, string>) : {};
+    return isRecord(headers) ? (headers as Record<string, string>) : {};
   }
 
   static isStateChangingMethod(method = 'GET'): boolean {
@@ -151,8 +152,8 @@ export class ApiClient {
 
   /** Versions never go down, and nothing but a whole number becomes one. */
   static mergeResourceVersions(current: unknown, incoming: unknown): ResourceVersions {
-    const merged: Record<string, unknown> = isPlainObject(current) ? { ...current } : {};
-    for (const [name, value] of Object.entries(isPlainObject(incoming) ? incoming : {})) {
+    const merged: Record<string, unknown> = isRecord(current) ? { ...current } : {};
+    for (const [name, value] of Object.entries(isRecord(incoming) ? incoming : {})) {
       const version = Number(value);
       const held = merged[name];
       if (isVersion(version) && !(isVersion(held) && held > version)) merged[name] = version;
@@ -177,10 +178,6 @@ export class ApiClient {
     if (next) next();
     else ApiClient.activeRequests = Math.max(0, ApiClient.activeRequests - 1);
   }
-}
-
-function isPlainObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 }
 
 function isVersion(value: unknown): value is number {
@@ -216,9 +213,7 @@ function readRetryAfter(header: string | null): number {
   return Math.max(0, Date.parse(text) - Date.now() || 0);
 }
 
-function parseReply(response: ServerResponse, text: string, method?: string): unknown {
-  // A write that the server accepted without a word has happened all the same.
-  if (ApiClient.isStateChangingMethod(method) && response.ok && text.trim() === '') return { success: true };
+function parseReply(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -228,7 +223,7 @@ function parseReply(response: ServerResponse, text: string, method?: string): un
 
 /** Keeps what every reply may bring for the whole page: resource versions and a new CSRF token. */
 function takeOver(reply: unknown): unknown {
-  if (!isPlainObject(reply)) return reply;
+  if (!isRecord(reply)) return reply;
   if ('resourceVersions' in reply) ApiClient.adoptResourceVersions(reply.resourceVersions);
   if (reply.csrfToken) ApiClient.storeCsrfToken(reply.csrfToken);
   return reply;

@@ -1,3 +1,4 @@
+import { isRecord, parseJson } from '#domain/json';
 import type { ResourceVersions } from '#domain/resources';
 import type { BanksPayload } from './serviceReplies';
 import { getStored, localStore, removeStored, tryStored } from './storage';
@@ -21,18 +22,6 @@ const uuidVersion4 = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0
 
 function listOf(value: unknown): BankConnection[] {
   return Array.isArray(value) ? value : [];
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-function parseJson(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null');
-  } catch {
-    return null;
-  }
 }
 
 export function normaliseBanksPayload(payload?: Partial<BanksPayload> | null): BankLists {
@@ -144,6 +133,6 @@ export function resolveConnectionStatus(connectionId: unknown, payload?: Partial
   if (connected) return { connectionId: id, institutionName: connected.name ?? '', resourceVersions, status: 'connected' };
   const attention = find(payload.attention);
   if (!attention) return { connectionId: id, resourceVersions, status: 'cancelled' };
-  const { name = '', status = 'failed' } = attention;
-  return normaliseConnectionUpdate(id, { connectionId: id, institutionName: name, resourceVersions, status });
+  const { name, status } = attention;
+  return normaliseConnectionUpdate(id, { connectionId: id, institutionName: name ?? '', resourceVersions, status: status || 'failed' });
 }

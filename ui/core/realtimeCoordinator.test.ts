@@ -98,6 +98,18 @@ test('an own change that is already shown cancels its refetch', async () => {
   expect(paths()).toEqual([]);
 });
 
+test('an own change during a refetch is not lost with the reply that was already under way', async () => {
+  const versions = { transactions: 41 };
+  send = answerRequests((path) => {
+    const isFirst = path === '/api/transactions/bootstrap' && paths().filter((asked) => asked === path).length === 1;
+    if (isFirst) EventBus.emit('Realtime:HydrateRequested', { appliedResources: ['transactions'], resourceVersions: versions });
+    return { body: { success: true, transaction: isFirst ? [] : [{ id: 1 }], years: [] } };
+  });
+  tell('resources-changed', { transactions: 40 });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(FinancialState.TRANSACTION.LIST).toHaveLength(1);
+});
+
 test('a request fetches at once what it names, and nothing unknown', async () => {
   EventBus.emit('Realtime:HydrateRequested', { resources: ['loans', 'portfolio', 'foo'], source: 'loan_delete' });
   await vi.advanceTimersByTimeAsync(0);

@@ -1,3 +1,4 @@
+import { isRecord } from '#domain/json';
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
 import { settings } from '#settings';
@@ -8,7 +9,7 @@ import { EventBus } from './eventBus';
 import { FinancialState } from './financialState';
 import { bindBridge } from './hostBridge';
 import { LumetoService } from './lumetoService';
-import { getSafeVersion, isRecord, normaliseFinancialSummary, parseEventPayload, refreshableResources, supportedResources } from './resourceEvents';
+import { getSafeVersion, normaliseFinancialSummary, parseEventPayload, refreshableResources, supportedResources } from './resourceEvents';
 import { refreshResources } from './resourceRefresh';
 import { getAppliedVersion, isUnread, noteApplied, storedResources } from './storeVersions';
 import { UserState } from './userState';
@@ -56,7 +57,8 @@ export class RealtimeCoordinator extends PollingTask {
   private readonly pendingResources = new Set<ResourceName>();
   private pendingSource = 'server';
   private refreshTimer: number | null = null;
-  private refreshInFlight = false;
+  /** What is being fetched at this moment; empty between fetches. */
+  private refreshing: ReadonlySet<ResourceName> = new Set();
   private readonly lumetoService = new LumetoService();
   private readonly unsubscribe: () => void;
 
@@ -162,6 +164,11 @@ export class RealtimeCoordinator extends PollingTask {
       const newest = Math.max(getAppliedVersion(name), getSafeVersion(UserState.RESOURCE_VERSIONS[name]) ?? 0);
       // A change put into a store that was never filled does not make it whole.
       if (version === null || version < newest || isUnread(name)) continue;
+      if (this.refreshing.has(name)) {
+        // The reply under way may date from before the change, and will replace it in the store.
+        this.refreshLater([name], 'server', refreshDebounceMs);
+        continue;
+      }
       noteApplied([name], { [name]: version });
       this.pendingResources.delete(name);
     }
@@ -183,13 +190,13 @@ export class RealtimeCoordinator extends PollingTask {
   }
 
   private async flushResourceRefresh(): Promise<void> {
-    if (this.refreshInFlight) return this.scheduleResourceRefresh();
+    if (this.refreshing.size > 0) return this.scheduleResourceRefresh();
     if (this.pendingResources.size === 0) return;
     const changed = new Set(this.pendingResources);
     const source = this.pendingSource;
     this.pendingResources.clear();
     this.pendingSource = 'server';
-    this.refreshInFlight = true;
+    this.refreshing = changed;
 
     // A version that rises while the reads are under way must still count as news afterwards.
     const versions = { ...UserState.RESOURCE_VERSIONS };
@@ -201,7 +208,7 @@ export class RealtimeCoordinator extends PollingTask {
       for (const name of changed) this.pendingResources.add(name);
       this.scheduleResourceRefresh(refreshRetryMs);
     } finally {
-      this.refreshInFlight = false;
+      this.refreshing = new Set();
       if (this.pendingResources.size > 0) this.scheduleResourceRefresh();
     }
   }

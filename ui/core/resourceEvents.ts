@@ -1,23 +1,9 @@
-import type { ResourceName } from '#domain/resources';
+import { isRecord } from '#domain/json';
+import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
 
-/** The resources that the event stream tells about. */
-export const supportedResources: readonly ResourceName[] = [
-  'bankSync',
-  'banks',
-  'bulkImportMap',
-  'budgets',
-  'cards',
-  'config',
-  'filterPresets',
-  'loans',
-  'merchantMap',
-  'notifications',
-  'portfolio',
-  'restEasy',
-  'sinkingFunds',
-  'transactions',
-];
+/** The resources that the event stream tells about; the form of connection ids changes with a release only. */
+export const supportedResources: readonly ResourceName[] = RESOURCE_NAMES.filter((name) => name !== 'bankConnectionIdentityV1');
 
 export interface ResourceChangeEvent {
   schemaVersion: 1;
@@ -30,10 +16,6 @@ export interface ResourceChangeEvent {
 const schemaVersion = 1;
 const longestEvent = 16_384;
 const largestAmount = 1e15;
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 /** Null for anything that is not an event of the known form. */
 export function parseEventPayload(data: unknown): ResourceChangeEvent | null {

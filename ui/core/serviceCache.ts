@@ -1,3 +1,4 @@
+import { isRecord, parseJson } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
 import { clearResourceCaches, getStored, removeStored, tryStored } from './storage';
@@ -14,12 +15,8 @@ const longestCachedReply = 3_000_000;
 const tourBankAccount = 'tour-current-account';
 
 function parseRecord(text: string | null): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null');
-    return typeof value === 'object' ? (value as Record<string, unknown> | null) : null;
-  } catch {
-    return null;
-  }
+  const value = parseJson(text);
+  return isRecord(value) ? value : null;
 }
 
 /** "transactions:41|cards:7": a cached reply stays good for as long as this text stays the same. */

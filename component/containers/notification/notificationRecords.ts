@@ -1,4 +1,5 @@
 import { type NotificationRequest, type NotificationTone, notificationTones } from '#core/notificationRequest';
+import { isRecord } from '#domain/json';
 
 /** Where entries may lead: each key with the topic that opens the place. */
 export const destinations = {
@@ -78,10 +79,6 @@ function readText(value: unknown): string {
 
 function readTone(value: unknown): NotificationTone {
   return notificationTones.find((tone) => tone === readText(value).toLowerCase()) ?? 'warning';
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** A destination may be named itself or by the topic of the action. */
