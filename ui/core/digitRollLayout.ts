@@ -1,3 +1,5 @@
+import { nextFrame } from './motion';
+
 export interface RollMetrics {
   /** By digit. */
   digitWidths: readonly number[];
@@ -16,7 +18,6 @@ const digits = '0123456789';
 const fontPatienceMs = 700;
 
 const isDigit = (character: string) => character.length === 1 && digits.includes(character);
-const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 /** Writes the text into the element and measures each character where it stands, in its own face and spacing. */
 function characterWidths(el: HTMLElement, text: string): number[] {
@@ -104,10 +105,15 @@ function buildRoll(startText: string, finalText: string, metrics: RollMetrics): 
 
 const sampleOf = (el: HTMLElement) => `${el.innerText.trim()} ${digits}`;
 
+/** Put together, since the computed shorthand is empty wherever figures are tabular. */
+function faceOf(el: HTMLElement): string {
+  const { fontStyle, fontWeight, fontSize, fontFamily } = getComputedStyle(el);
+  return `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
+}
+
 function needsFontReadinessCheck(el: HTMLElement): boolean {
   try {
-    const { font } = getComputedStyle(el);
-    return font !== '' && !document.fonts.check(font, sampleOf(el));
+    return !document.fonts.check(faceOf(el), sampleOf(el));
   } catch {
     return false;
   }
@@ -115,10 +121,10 @@ function needsFontReadinessCheck(el: HTMLElement): boolean {
 
 /** Widths measured in a stand-in face would be wrong; a face that never comes doesn't hold the number up for long. */
 async function waitForActiveFont(el: HTMLElement): Promise<void> {
-  const loaded = Promise.allSettled([document.fonts.load(getComputedStyle(el).font, sampleOf(el)), document.fonts.ready]);
+  const loaded = Promise.allSettled([document.fonts.load(faceOf(el), sampleOf(el)), document.fonts.ready]);
   await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, fontPatienceMs))]);
-  await frame();
-  await frame();
+  await nextFrame();
+  await nextFrame();
 }
 
 export const DigitRollLayout = { viewportMetrics, buildRoll, setTrackPosition, needsFontReadinessCheck, waitForActiveFont };

@@ -1,4 +1,5 @@
-import { isWarm, nextFrame, warmFadeEngine } from './fadeWarmUp';
+import { isWarm, warmFadeEngine } from './fadeWarmUp';
+import { nextFrame, reducedMotion } from './motion';
 
 export { warmFadeEngine };
 
@@ -27,7 +28,6 @@ const inPlace = 'translate3d(0, 0, 0)';
 const low = 'translate3d(0, 6px, 0)';
 
 const states = new WeakMap<Element, FadeState>();
-const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
 
 function stateOf(el: Element): FadeState {
   let state = states.get(el);

@@ -1,3 +1,5 @@
+import { nextFrame } from './motion';
+
 const warmUpMs = 80;
 const patienceMs = 180;
 
@@ -5,10 +7,6 @@ let warm = false;
 let inFlight: Promise<void> | null = null;
 
 export const isWarm = () => warm;
-
-export function nextFrame(): Promise<void> {
-  return new Promise((resolve) => requestAnimationFrame(() => resolve()));
-}
 
 function documentBody(): Promise<HTMLElement | null> {
   if (document.body) return Promise.resolve(document.body);

@@ -34,7 +34,12 @@ export async function isOnline({ trustNavigatorState = true } = {}): Promise<boo
 
 /** Which sign-in cookies the host holds. */
 export async function readTrustState(): Promise<LumetoTrustState> {
-  const state = await bindBridge('network', 'lumetoTrustState')?.().catch(() => undefined);
+  let state: LumetoTrustState | undefined;
+  try {
+    state = await bindBridge('network', 'lumetoTrustState')?.();
+  } catch {
+    // Nothing is known, so nothing is trusted.
+  }
   return {
     hasAuth: Boolean(state?.hasAuth),
     hasTrustToken: Boolean(state?.hasTrustToken),

@@ -71,16 +71,20 @@ function warn(el: HTMLElement, duration: number): void {
   window.clearTimeout(warnings.get(el));
   ring('transparent');
   el.style.transition = 'box-shadow 180ms ease-out';
-  requestAnimationFrame(() => ring(Palette.CONSTANT.NEGATIVE));
-  const fade = () => {
-    ring('transparent');
-    warnings.set(el, window.setTimeout(settle, 180));
-  };
   const settle = () => {
     el.style.transition = '';
     el.style.boxShadow = '';
   };
-  warnings.set(el, window.setTimeout(fade, duration));
+  const fade = () => {
+    ring('transparent');
+    warnings.set(el, window.setTimeout(settle, 180));
+  };
+  // In a covered window there are no frames: the ring then waits for its user, and its time with it.
+  requestAnimationFrame(() => {
+    ring(Palette.CONSTANT.NEGATIVE);
+    window.clearTimeout(warnings.get(el));
+    warnings.set(el, window.setTimeout(fade, duration));
+  });
 }
 
 /** What forms do with their fields, behind the `UiElement` methods of the same names. */

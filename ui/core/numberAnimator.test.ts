@@ -99,6 +99,7 @@ test('the same goal again leaves the roll running; without digits to change ther
 
 test('a roll waits for its face, and only the newest request goes ahead', async () => {
   let load = () => {};
+  el.style.fontVariantNumeric = 'tabular-nums';
   vi.spyOn(document.fonts, 'check').mockReturnValue(false);
   vi.spyOn(document.fonts, 'load').mockReturnValue(new Promise((done) => (load = () => done([]))));
   NumberRoll.animate(el, 1001, { ...money, ...ease });

@@ -1,5 +1,6 @@
 import { UiElement } from './element';
 import { FadeEngine } from './fadeEngine';
+import { reducedMotion } from './motion';
 import {
   formatNumberText, parseNumberText, resolveNumberFormat, type NumberFormat, type NumberFormatter, type NumberParser,
 } from './numberText';
@@ -61,8 +62,6 @@ interface AnimatorKind {
   /** Null when there is nothing to move. */
   begin: (change: NumberChange) => NumberRun | null;
 }
-
-const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
 
 const easings = {
   linear: (p: number) => p,

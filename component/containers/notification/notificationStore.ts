@@ -76,9 +76,13 @@ export class NotificationStore {
     this.nextCursor = '';
   }
 
-  queueRead(isRead: (entry: NotificationEntry) => boolean = (entry) => entry.unread): void {
-    for (const { id } of this.entries.filter(isRead)) this.readIds.add(id);
-    this.entries = this.entries.map((entry) => (entry.unread && isRead(entry) ? { ...entry, unread: false } : entry));
+  /** Marks these entries read, all of them unless told which. */
+  queueRead(isChosen: (entry: NotificationEntry) => boolean = () => true): void {
+    this.entries = this.entries.map((entry) => {
+      if (!entry.unread || !isChosen(entry)) return entry;
+      this.readIds.add(entry.id);
+      return { ...entry, unread: false };
+    });
   }
 
   /** Read marks that the server can take: it must know the entries first. */

@@ -63,7 +63,10 @@ test('animations follow the registry, one chart of a batch after the other', asy
   const wanted = { ...lines([{ data: [1] }]), options: { animation: { duration: 900 } } };
   expect(animation(await draw(wanted))).toBe(false);
   ChartRegistry.ALLOW_ANIMATIONS = true;
-  expect(animation(await draw(wanted))).toEqual({ duration: 900, easing: 'linear' });
+  const drawing = draw(wanted);
+  ChartRegistry.ALLOW_ANIMATIONS = false;
+  expect(animation(await drawing)).toEqual({ duration: 900, easing: 'linear' });
+  ChartRegistry.ALLOW_ANIMATIONS = true;
   expect(animation(await draw(lines([{ data: [1] }])))).toEqual({ duration: 220, easing: 'linear', delay: 10 });
 });
 

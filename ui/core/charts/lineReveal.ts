@@ -1,4 +1,5 @@
 import type { Chart, ChartType, Plugin } from 'chart.js';
+import { reducedMotion } from '../motion';
 
 export interface LineRevealOptions {
   /** Asks for a reveal, once per key. */
@@ -31,7 +32,6 @@ declare module 'chart.js' {
 
 export type RevealingChart = Chart & LineRevealState;
 
-const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
 /** A page that stalls slows the reveal down, so that nothing of it is skipped. */
 const longestFrameMs = 34;
 

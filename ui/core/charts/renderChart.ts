@@ -30,13 +30,14 @@ export async function renderChart<T extends ChartType>(
   existing: Chart | null | undefined,
   description: ChartConfiguration<T>,
 ): Promise<Chart | null> {
+  const { data, options = {}, plugins, ...rest } = description as unknown as ChartConfiguration;
+  // Read at the call: features set the registry for one drawing and set it back right after.
+  const animation = animationOf(options.animation);
   const Charting = await loadCharting();
   const canvas = document.getElementById(canvasId);
   if (!(canvas instanceof HTMLCanvasElement)) return null;
   applyChartTheme(Charting);
 
-  const { data, options = {}, plugins, ...rest } = description as unknown as ChartConfiguration;
-  const animation = animationOf(options.animation);
   const next = { ...rest, data, options: { ...options, animation }, plugins: plugins && [...plugins] } as ChartConfiguration;
   // While the library was loading, an earlier call may have drawn here.
   const chart = Charting.getChart(canvas) ?? existing;
