@@ -1,0 +1,144 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '#settings';
+import { Application } from './application.ts';
+
+const email = 'ada@example.com';
+let profile: string;
+let application: Application;
+
+async function start(env: Record<string, string> = {}): Promise<Page> {
+  application = await Application.start({ profile, env });
+  await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
+  return application.page;
+}
+
+async function signUp(page: Page, password: string): Promise<void> {
+  await page.fill('#newUsername', 'ada');
+  await page.fill('#newEmail', email);
+  await page.fill('#newPassword', password);
+  await page.check('#termsAgreement');
+  await page.click('#signup');
+}
+
+async function signIn(page: Page, password: string): Promise<void> {
+  await page.fill('#userEmail', email);
+  await page.fill('#userPassword', password);
+  await page.click('#login');
+}
+
+async function workspaceShows(page: Page): Promise<void> {
+  await page.waitForSelector('body.inWorkspace');
+  await page.waitForSelector('loader-container', { state: 'detached' });
+}
+
+/** Answers the set-up's questions without its pages. */
+async function setUp(page: Page): Promise<void> {
+  await page.waitForSelector('body.inWorkspace');
+  const answers = { region: 'United Kingdom', baseline: '100.00', reserve: '0.00', year: 2026, cards: { DEBIT: ['Monzo'], CREDIT: [] }, bankMappings: [] };
+  const request = { url: `https://${settings.apiHost}/onboarded`, method: 'POST', body: JSON.stringify(answers) };
+  const headers = "{ 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') }";
+  await page.evaluate(`network.lumetoRequest({ ...${JSON.stringify(request)}, headers: ${headers} })`);
+  await page.reload();
+  await workspaceShows(page);
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.click('#logout');
+  await page.waitForSelector('auth-container .isActive .input', { state: 'visible' });
+}
+
+const cookies = async (page: Page) => (await page.context().cookies()).map(({ name }) => name).sort();
+const message = (page: Page) => page.locator('#signupErrorAlert[data-state=open]').textContent();
+
+/** The newest code that has arrived by mail, if it isn't this one. */
+function nextCode(before = ''): Promise<string> {
+  const outbox = join(profile, 'server', 'outbox');
+  return vi.waitFor(() => {
+    const newest = readdirSync(outbox).sort().at(-1) ?? '';
+    const [code] = /\b\d{5}\b/.exec(readFileSync(join(outbox, newest), 'utf8')) ?? [''];
+    expect(code).not.toBe(before);
+    return code;
+  });
+}
+
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'lumeto-sign-in-'));
+});
+
+afterEach(async () => {
+  await application.stop();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+});
+
+test('a trusted device opens the workspace without a password, until the user signs out', async () => {
+  let page = await start();
+  await signUp(page, 'Difference1');
+  await setUp(page);
+  expect(await cookies(page)).toEqual(['lumeto_auth']);
+  await signOut(page);
+
+  await page.check('#rememberMe');
+  await signIn(page, 'Difference1');
+  await workspaceShows(page);
+  await page.reload();
+  await workspaceShows(page);
+  await application.stop();
+
+  page = await start();
+  await workspaceShows(page);
+  await signOut(page);
+  expect(await cookies(page)).toEqual([]);
+  expect(await page.evaluate('localStorage.length')).toBe(0);
+  await application.stop();
+
+  page = await start();
+  await page.waitForSelector('auth-container .isActive .input', { state: 'visible' });
+  expect(await page.textContent('#signupErrorAlert')).toBe('');
+});
+
+test('codes by mail prove an address and replace a forgotten password', async () => {
+  const page = await start({ LUMETO_VERIFY_EMAIL: '1' });
+  await signUp(page, 'Difference1');
+  await page.waitForSelector('#verificationDigit0:focus');
+  const code = await nextCode();
+  await page.keyboard.type(code === '00000' ? '11111' : '00000');
+  await page.keyboard.press('Enter');
+  expect(await message(page)).toContain('not correct');
+  await page.waitForSelector('#verificationDigit0:focus');
+  await page.keyboard.type(code);
+  await page.keyboard.press('Enter');
+  await setUp(page);
+  await signOut(page);
+
+  await page.click('#forgotPage');
+  await page.fill('#forgotEmail', email);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#verificationDigit0:focus');
+  await page.keyboard.type(await nextCode(code));
+  await page.keyboard.press('Enter');
+  await page.fill('#resetPasswordInput', 'Difference2');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#userPassword:focus');
+  await signIn(page, 'Difference1');
+  await page.getByText('Incorrect email or password.').waitFor();
+  await signIn(page, 'Difference2');
+  await workspaceShows(page);
+});
+
+test('without the server the window is covered, and freed when it answers again', async () => {
+  const page = await start();
+  await signUp(page, 'Difference1');
+  await setUp(page);
+
+  const server = application.serverPid!;
+  process.kill(server, 'SIGSTOP');
+  await page.evaluate("window.dispatchEvent(new Event('offline'))");
+  await page.waitForSelector('#noConnectionClose:focus', { timeout: 20_000 });
+  process.kill(server, 'SIGCONT');
+  await page.waitForSelector('#noConnectionBlocker', { state: 'hidden', timeout: 15_000 });
+  await signOut(page);
+});
