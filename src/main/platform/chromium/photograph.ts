@@ -7,9 +7,11 @@ const LOOKS_AT_REST = 6;
 const LONGEST_MS = 60_000;
 /** A blinking caret or a drifting background would never come to rest. */
 const HOLD_STILL = `{
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync('* { caret-color: transparent !important }');
-  document.adoptedStyleSheets = [sheet];
+  if (!document.adoptedStyleSheets.some((sheet) => sheet.holdsStill)) {
+    const sheet = Object.assign(new CSSStyleSheet(), { holdsStill: true });
+    sheet.replaceSync('* { caret-color: transparent !important }');
+    document.adoptedStyleSheets.push(sheet);
+  }
   for (const animation of document.getAnimations()) {
     if (animation.effect?.getComputedTiming().iterations === Infinity) animation.pause();
   }
