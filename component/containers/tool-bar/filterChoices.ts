@@ -1,0 +1,66 @@
+import { CREDIT_MOVEMENT, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
+import { ALL_MONTHS, ALL_YEARS, type FilterGroup } from '#domain/ledger/query';
+import { Calendar, monthNames } from '#core/constants';
+import { FinancialState } from '#core/financialState';
+import { UserState } from '#core/userState';
+
+export interface Choice {
+  text: string;
+  value: string;
+  /** Stands for all, and so for no other. */
+  isExclusive?: boolean;
+}
+
+const choice = (text: string, value: string | number = text): Choice => ({ text, value: String(value) });
+const names = (...lists: (readonly string[])[]): string[] => [...new Set(lists.flat().map((name) => name.trim()))].filter(Boolean);
+const nameChoices = (list: string[]): Choice[] => list.map((name) => choice(name));
+const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
+
+export const monthChoices: readonly Choice[] = [
+  { ...choice('All Months', ALL_MONTHS), isExclusive: true },
+  ...monthNames.map((name, index) => choice(name, index + 1)),
+];
+
+/** The ledger's years, those in view, and always this one: on its first day the ledger has nothing of it. */
+export function yearChoices(inView: readonly number[]): Choice[] {
+  const years = new Set([Calendar.THIS_YEAR, ...inView, ...FinancialState.YEARS.map(Number)]);
+  const newestFirst = [...years].filter((year) => Number.isInteger(year) && year !== ALL_YEARS).sort((first, second) => second - first);
+  return [{ ...choice('All Years', ALL_YEARS), isExclusive: true }, ...newestFirst.map((year) => choice(String(year)))];
+}
+
+export function loanChoice(id: number, name: unknown): Choice {
+  return choice(`${name || 'Loan'} · #${id}`, `${LOAN_MOVEMENT}loan:${id}`);
+}
+
+/** What each group of filters has to choose from. */
+export function groupChoices(): Record<FilterGroup, Choice[]> {
+  const { CATEGORIES, CARDS, REGION } = UserState;
+  const { Spending, Income, CreditRepay } = FinancialState.TRANSACTION.FILTER_OPTIONS;
+  const loans = FinancialState.LOANS.LIST.filter(({ id }) => Number.isInteger(Number(id)));
+  const funds = names(Object.keys(FinancialState.SINKING_FUND.GOALS)).sort(byName.compare);
+  return {
+    spending: [choice('All Spending', 'allSpending'), ...nameChoices(names(CATEGORIES.SPENDING))],
+    income: [choice('All Income', 'allIncome'), ...nameChoices(names(CATEGORIES.INCOME))],
+    creditMovements: [
+      choice('Credit Movements', `${CREDIT_MOVEMENT}all`),
+      choice('Credit Repayments', `${CREDIT_MOVEMENT}repayment`),
+      choice('Credit Advances', `${CREDIT_MOVEMENT}cash_advance`),
+    ],
+    loanMovements: [
+      choice('All Loan Payments', `${LOAN_MOVEMENT}all`),
+      choice('Regular Repayments', `${LOAN_MOVEMENT}scheduled`),
+      choice('Overpayments', `${LOAN_MOVEMENT}overpayment`),
+      ...loans.map(({ id, name }) => loanChoice(Number(id), name)),
+    ],
+    restEasy: [
+      choice('Rava Devi Movements', `${REST_EASY}all`),
+      choice('Interest Added', `${REST_EASY}interest`),
+      choice('Emergency Added', `${REST_EASY}emergency_added`),
+      choice('Emergency Withdrawn', `${REST_EASY}emergency_withdrawn`),
+    ],
+    cardTypes: [choice('Credit Cards', 'Credit'), choice('Debit Cards', 'Debit')],
+    cards: nameChoices(names(CARDS.ALL, Spending.cards, CreditRepay.cards)),
+    sinkingFunds: [choice('No Sinking Fund', NO_SINKING_FUND), ...funds.map((name) => choice(name, SINKING_FUND + name))],
+    regions: nameChoices(names([REGION ?? ''], Spending.regions, Income.regions).sort(byName.compare)),
+  };
+}

@@ -1,0 +1,111 @@
+import {
+  chosenFilters,
+  getToolbarDateFilters,
+  getToolbarFilterGroups,
+  groupControls,
+  readToolbarFilters,
+  type LedgerFilterState,
+} from '#containers/transaction/engine/toolbarFilters';
+import '#containers/shared-ui/select/customSelect';
+import { Calendar } from '#core/constants';
+import { UiElement } from '#core/element';
+import { sameList } from '#core/selections';
+import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
+import { groupChoices, monthChoices, yearChoices, type Choice } from './filterChoices';
+
+type Select = HTMLElementTagNameMap['custom-select'];
+
+export const groupIds = Object.entries(groupControls).map(([group, { id }]) => [group as FilterGroup, id] as const);
+const selectOf = (id: string): Select | null => document.querySelector<Select>(`custom-select#${id}`);
+
+/** What is chosen stays chosen as long as it is on offer. */
+function offer(id: string, choices: readonly Choice[]): void {
+  const select = selectOf(id);
+  const isShown = select?.options.length === choices.length && choices.every(({ text, value }, index) => {
+    const option = select.options[index];
+    return option.value === value && option.text === text;
+  });
+  if (!select || isShown) return;
+  const toOption = ({ text, value, isExclusive = false }: Choice) => ({ text, value, dataAttributes: { exclusive: isExclusive } });
+  new UiElement(select).empty().addOptions(choices.map(toOption));
+}
+
+/** Brings the choices in line with the stores. `loans` are offered beside those that are known. */
+export function refreshChoices(loans: readonly Choice[] = []): void {
+  const choices = groupChoices();
+  const unknownLoans = loans.filter(({ value }) => !choices.loanMovements.some((known) => known.value === value));
+  choices.loanMovements.push(...unknownLoans);
+  for (const [group, id] of groupIds) {
+    offer(id, [{ text: 'Unrestricted', value: groupControls[group].emptyValue, isExclusive: true }, ...choices[group]]);
+  }
+  offer('selectCategory', [{ text: 'Transactions', value: NO_FILTER, isExclusive: true }, ...Object.values(choices).flat()]);
+  offer('monthSelectSpending', monthChoices);
+  offer('selectYear', yearChoices(getToolbarDateFilters().selectedYears));
+  mirrorGroups();
+}
+
+/** Writing announces nothing: whoever changes several controls announces the outcome once. */
+export function writeScope({ months, years }: { months: readonly number[]; years: readonly number[] }): void {
+  selectOf('monthSelectSpending')?.setValue(months);
+  selectOf('selectYear')?.setValue(years);
+}
+
+export function writeSearch(search: string): void {
+  const input = document.querySelector<HTMLInputElement>('#searchSpending');
+  if (input) input.value = search;
+  selectOf('searchFields')?.setValue(['all']);
+}
+
+/** Each group takes the filters that it knows. */
+export function writeFilters(filtersOf: (group: FilterGroup) => readonly FilterToken[]): void {
+  for (const [group, id] of groupIds) selectOf(id)?.setValue(filtersOf(group));
+  mirrorGroups();
+}
+
+/** The unseen select holds what all groups hold together, for everyone who asks for the filter as a whole. */
+export function mirrorGroups(): void {
+  selectOf('selectCategory')?.setValue(Object.values(getToolbarFilterGroups() ?? {}).flat());
+}
+
+export function setFilterMatchMode(mode: FilterMode): void {
+  const button = document.getElementById('toolbarFilterMatchMode');
+  if (!button) return;
+  const isAll = mode === 'all';
+  button.dataset.filterMatchMode = mode;
+  button.setAttribute('aria-pressed', String(isAll));
+  button.classList.toggle('is-active', isAll);
+  button.querySelector('[data-filter-match-mode-label]')!.textContent = isAll ? 'All' : 'Any';
+}
+
+export function isToolbarFilterDefault(state: LedgerFilterState): boolean {
+  return (
+    !state.search &&
+    sameList(state.searchFields, ['all']) &&
+    chosenFilters(state).length === 0 &&
+    state.filterMode === 'any' &&
+    sameList(state.selectedMonths, [Calendar.MONTH]) &&
+    sameList(state.selectedYears, [Calendar.THIS_YEAR])
+  );
+}
+
+/** Shows on the tool bar itself what its closed panels hold. */
+export function showFilterState(): void {
+  const state = readToolbarFilters();
+  const count = chosenFilters(state).length;
+  const isActive = count > 0 || state.filterMode === 'all';
+
+  const counter = document.getElementById('toolbarFilterCount');
+  if (!counter) return;
+  counter.textContent = count > 0 ? String(count) : 'All';
+  counter.dataset.state = isActive ? 'active' : 'empty';
+  counter.hidden = count === 0;
+  UiElement.getId('toolbarFilterLabel').text(count === 0 ? 'Filters' : count === 1 ? 'filter' : 'filters');
+  const toggle = document.getElementById('toolbarFilterToggle');
+  toggle?.classList.toggle('is-active', count > 0 || toggle.getAttribute('aria-expanded') === 'true');
+
+  const clear = document.querySelector<HTMLButtonElement>('#clearToolbarFilters');
+  if (clear) clear.disabled = !isActive;
+  UiElement.getId('toolbarSearchLabel').text(state.search || 'Search');
+  UiElement.getId('toolbarSearchToggle').dataset('searching', state.search !== '');
+  UiElement.getId('toolbarRestFiltersControl').dataset('shown', !isToolbarFilterDefault(state));
+}

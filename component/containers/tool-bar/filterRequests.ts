@@ -1,0 +1,109 @@
+import { chosenFilters, getToolbarDateFilters, readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
+import { ChartRegistry } from '#core/charts/chartRegistry';
+import { Calendar } from '#core/constants';
+import { EventBus } from '#core/eventBus';
+import { toTextList } from '#core/selections';
+import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
+import { ALL_MONTHS, ALL_YEARS, type FilterGroups } from '#domain/ledger/query';
+import { loanChoice } from './filterChoices';
+import { refreshChoices, setFilterMatchMode, showFilterState, writeFilters, writeScope, writeSearch } from './filterControls';
+
+export interface FinancialYearChange {
+  /** The first of the years, or 1 for all. */
+  year: number;
+  years: number[];
+  animate: boolean;
+  animateGraphs?: boolean;
+  skipTransactionRefresh?: boolean;
+}
+
+export interface BudgetFilter {
+  categories?: readonly string[];
+  excludeSinkingFunds?: boolean;
+}
+
+export interface LoanFilter {
+  loanId?: number | string | null;
+  loanName?: string;
+}
+
+export interface SinkingFundView {
+  sinkingFund?: string;
+  /** DD/MM/YYYY. */
+  oldestDate?: string;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'FinancialYear:Change': FinancialYearChange;
+    'ToolBar:ApplyBudgetFilter': BudgetFilter | undefined;
+    'ToolBar:ApplyLoanFilter': LoanFilter | undefined;
+    'SinkingFund:ViewTransactions': SinkingFundView | undefined;
+  }
+}
+
+/** Reloads the ledger with everything else that the tool bar says, so one announcement does for a whole change. */
+export function announceYears({ animateGraphs = true } = {}): void {
+  const { selectedYears } = getToolbarDateFilters();
+  const [year] = selectedYears;
+  if (year !== ALL_YEARS) Calendar.VIEW_YEAR = year;
+  ChartRegistry.ANIMATION_SEQUENCE = 0;
+  EventBus.emit('FinancialYear:Change', { year, years: selectedYears, animate: true, animateGraphs });
+}
+
+export function toggleFilterMatchMode(): void {
+  const state = readToolbarFilters();
+  setFilterMatchMode(state.filterMode === 'all' ? 'any' : 'all');
+  if (chosenFilters(state).length > 0) EventBus.emit('Spending:Filter');
+  else showFilterState();
+}
+
+export function clearCategoryFilters(): void {
+  setFilterMatchMode('any');
+  writeFilters(() => []);
+  EventBus.emit('Budget:PreviewAmountsReveal');
+  EventBus.emit('Spending:Filter');
+}
+
+/** Back to everything of this month. */
+export function restFilterOptions(): void {
+  refreshChoices();
+  writeSearch('');
+  writeScope({ months: [Calendar.MONTH], years: [Calendar.THIS_YEAR] });
+  setFilterMatchMode('any');
+  writeFilters(() => []);
+  EventBus.emit('Budget:PreviewAmountsReveal');
+  EventBus.emit('Financial:SpendingList', { skipTransactionRefresh: true });
+  announceYears();
+}
+
+export function applyBudgetCategoryFilter({ categories = [], excludeSinkingFunds = true }: BudgetFilter = {}): void {
+  const spending = toTextList(categories);
+  if (spending.length === 0) return;
+  const wanted: FilterGroups = { spending, sinkingFunds: excludeSinkingFunds ? [NO_SINKING_FUND] : [] };
+  setFilterMatchMode(excludeSinkingFunds ? 'all' : 'any');
+  writeFilters((group) => wanted[group] ?? []);
+  EventBus.emit('Spending:Filter');
+}
+
+/** All payments of one loan, or of all loans. */
+export function applyLoanPaymentFilter({ loanId, loanName }: LoanFilter = {}): void {
+  const id = Number(loanId);
+  const loan = Number.isInteger(id) && id > 0 ? loanChoice(id, loanName) : null;
+  refreshChoices(loan ? [loan] : []);
+  setFilterMatchMode('any');
+  writeSearch('');
+  writeScope({ months: [ALL_MONTHS], years: [ALL_YEARS] });
+  const filters = [loan?.value ?? `${LOAN_MOVEMENT}all`];
+  writeFilters(() => filters);
+  announceYears();
+}
+
+export function applySinkingFundFilter({ sinkingFund, oldestDate = '' }: SinkingFundView = {}): void {
+  if (!sinkingFund) return;
+  const [, month, year] = oldestDate.split('/').map(Number);
+  refreshChoices();
+  writeScope({ months: [month || Calendar.MONTH], years: [year || Calendar.THIS_YEAR] });
+  writeFilters(() => [SINKING_FUND + sinkingFund]);
+  announceYears({ animateGraphs: false });
+}

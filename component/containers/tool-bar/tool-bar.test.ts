@@ -1,0 +1,189 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Calendar } from '#core/constants';
+import { loadContainers } from '#core/containerHost';
+import { EventBus } from '#core/eventBus';
+import { normaliseFilterOptions } from '#core/filterOptions';
+import { FinancialState } from '#core/financialState';
+import { UserState } from '#core/userState';
+import '../../../ui/styles/main.css';
+import { readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
+import { ToolBar } from './tool-bar';
+
+type Select = HTMLElementTagNameMap['custom-select'];
+const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const select = (id: string) => byId<Select>(id);
+const pick = (id: string, value: string | number) => select(id).selectValue(String(value));
+const change = (id: string, value: unknown) => {
+  select(id).value = value;
+  select(id).dispatchEvent(new Event('change', { bubbles: true }));
+};
+const type = (text: string) => {
+  byId<HTMLInputElement>('searchSpending').value = text;
+  byId('searchSpending').dispatchEvent(new Event('input', { bubbles: true }));
+};
+
+/** What makes the ledger load anew. */
+const reloads = ['Spending:Search', 'Spending:Filter', 'FinancialMonth:Change', 'FinancialYear:Change'];
+let heard: string[] = [];
+const { THIS_YEAR, MONTH } = Calendar;
+
+beforeAll(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  document.body.classList.add('inWorkspace');
+  UserState.CATEGORIES.SPENDING = ['Groceries', 'Transport', 'Refund'];
+  UserState.CATEGORIES.INCOME = ['Salary', 'Refund'];
+  UserState.CARDS.DEBIT = ['Monzo'];
+  FinancialState.TRANSACTION.FILTER_OPTIONS = normaliseFilterOptions({ Spending: { cards: ['Old card'], regions: ['Spain'] } });
+  FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
+  FinancialState.YEARS = ['2023'];
+  expect(await loadContainers([{ container: ToolBar }])).toBe(true);
+  for (const topic of reloads) EventBus.subscribe(topic, () => heard.push(topic));
+});
+
+beforeEach(() => {
+  byId('restFilterOptions').click();
+  heard = [];
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+test.each<[string, () => void, string, Partial<ReturnType<typeof readToolbarFilters>>]>([
+  ['a choice in a group', () => pick('filterRegions', 'Spain'), 'Spending:Filter', { filter: 'Spain', filterGroups: { regions: ['Spain'] } }],
+  ['a card that only old rows have', () => pick('filterCards', 'Old card'), 'Spending:Filter', { filterGroups: { cards: ['Old card'] } }],
+  [
+    'a filter written by another panel',
+    () => change('selectCategory', ['Refund']),
+    'Spending:Filter',
+    { filter: 'Refund', filterGroups: { spending: ['Refund'], income: ['Refund'] } },
+  ],
+  [
+    'a budget',
+    () => EventBus.emit('ToolBar:ApplyBudgetFilter', { categories: ['Groceries', 'Transport'] }),
+    'Spending:Filter',
+    { filterMode: 'all', filterGroups: { spending: ['Groceries', 'Transport'], sinkingFunds: ['sinkingFund::__none'] } },
+  ],
+  [
+    'a loan',
+    () => EventBus.emit('ToolBar:ApplyLoanFilter', { loanId: 7, loanName: 'Car' }),
+    'FinancialYear:Change',
+    { filter: 'loanMovement::loan:7', selectedMonths: [0], selectedYears: [1], search: '' },
+  ],
+  [
+    'a sinking fund',
+    () => EventBus.emit('SinkingFund:ViewTransactions', { sinkingFund: 'Holiday', oldestDate: '14/03/2023' }),
+    'FinancialYear:Change',
+    { filter: 'sinkingFund::Holiday', selectedMonths: [3], selectedYears: [2023] },
+  ],
+  ['a search', () => type(' tesco '), 'Spending:Search', { search: 'tesco' }],
+  ['a field to search', () => pick('searchFields', 'name'), 'Spending:Search', { searchFields: ['name'] }],
+  ['all months', () => pick('monthSelectSpending', 0), 'FinancialMonth:Change', { selectedMonths: [0] }],
+  ['all years', () => pick('selectYear', 1), 'FinancialYear:Change', { selectedYears: [1] }],
+])('%s reloads the ledger once, and so does going back', (_name, act, topic, expected) => {
+  type('before');
+  heard = [];
+  act();
+  expect(heard).toEqual([topic]);
+  expect(readToolbarFilters()).toMatchObject(expected);
+  expect(byId('toolbarRestFiltersControl').dataset.shown).toBe('true');
+
+  byId('restFilterOptions').click();
+  expect(heard).toEqual([topic, 'FinancialYear:Change']);
+  const isPlain = { search: '', searchFields: ['all'], filter: 'none', filterGroups: null, filterMode: 'any' };
+  expect(readToolbarFilters()).toMatchObject({ ...isPlain, selectedMonths: [MONTH], selectedYears: [THIS_YEAR] });
+  expect(byId('toolbarRestFiltersControl').dataset.shown).toBe('false');
+});
+
+test('the button counts the filters, and matching all of none asks for no reload', () => {
+  const label = () => byId('toolbarFilterToggle').innerText.replaceAll(/\s+/g, ' ').trim();
+  byId('toolbarFilterMatchMode').click();
+  expect([heard, label(), byId<HTMLButtonElement>('clearToolbarFilters').disabled]).toEqual([[], 'Filters', false]);
+  pick('filterCards', 'Old card');
+  pick('filterSpendingCategories', 'Groceries');
+  byId('toolbarFilterMatchMode').click();
+  expect([heard.length, label()]).toEqual([3, '2 filters']);
+  byId('clearToolbarFilters').click();
+  expect([heard.length, label(), readToolbarFilters().filterGroups]).toEqual([4, 'Filters', null]);
+});
+
+test('offers this year from its first day on, and follows the ledger without losing the choice', () => {
+  const years = () => select('selectYear').options.map(({ value }) => value);
+  expect(years()).toEqual(['1', String(THIS_YEAR), '2023']);
+  pick('selectYear', 2023);
+  pick('selectYear', THIS_YEAR);
+  FinancialState.YEARS = ['2024'];
+  vi.spyOn(Calendar, 'THIS_YEAR', 'get').mockReturnValue(THIS_YEAR + 1);
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect(years()).toEqual(['1', String(THIS_YEAR + 1), '2024', '2023']);
+  expect(select('selectYear').value).toEqual(['2023']);
+  FinancialState.YEARS = ['2023'];
+});
+
+test('a filter whose name has gone from the stores is dropped, and the ledger told', () => {
+  pick('filterSinkingFunds', 'sinkingFund::Holiday');
+  FinancialState.SINKING_FUND.GOALS = { Roof: 100 };
+  EventBus.emit('SinkingFund:Change');
+  expect(heard).toEqual(['Spending:Filter', 'Spending:Filter']);
+  expect(readToolbarFilters().filter).toBe('none');
+  FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
+});
+
+test('one panel is open at a time; lists of its selects belong to it, and Escape gives the focus back', async () => {
+  const isOpen = (name: string) => byId(`toolbar${name}Toggle`).ariaExpanded === 'true' && !byId(`toolbar${name}Dropdown`).inert;
+  EventBus.emit('Shortcut:searchTransaction');
+  await vi.waitFor(() => expect(document.activeElement).toBe(byId('searchSpending')));
+  byId('toolbarFilterToggle').click();
+  expect([isOpen('Search'), isOpen('Filter')]).toEqual([false, true]);
+
+  await vi.waitFor(() => expect(document.activeElement).toBe(select('filterSpendingCategories')));
+  select('filterSpendingCategories').openDropdown();
+  select('filterSpendingCategories')._dropdown.click();
+  expect(isOpen('Filter')).toBe(true);
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect([isOpen('Filter'), document.activeElement]).toEqual([false, byId('toolbarFilterToggle')]);
+
+  byId('toolbarFilterToggle').click();
+  document.body.click();
+  expect(isOpen('Filter')).toBe(false);
+});
+
+test('expanded workspaces bring their own controls', () => {
+  const isShown = (selector: string) => document.querySelector(selector)!.checkVisibility();
+  const asked: unknown[] = [];
+  EventBus.subscribe('Loans:ToolbarAction', ({ action }) => asked.push(action));
+  EventBus.subscribe('Loans:CollapseRequested', () => asked.push('collapse'));
+  EventBus.emit('ToolBar:Context', { mode: 'loans-expanded', view: 'loans', loanHasLoans: false });
+  for (const button of document.querySelectorAll<HTMLElement>('.toolbarLoanAction, #toolbarCollapseFiscal')) button.click();
+  expect(asked).toEqual(['loans', 'collapse']);
+  expect(['#toolbarSearchToggle', '#monthSelectSpending', '#newBudget'].map(isShown)).toEqual([false, false, false]);
+
+  EventBus.emit('ToolBar:Context', { mode: 'budget-expanded', view: 'budget' });
+  expect(['#toolbarSearchToggle', '#monthSelectSpending', '#newBudget'].map(isShown)).toEqual([false, true, true]);
+  EventBus.emit('ToolBar:Context');
+  expect(['#toolbarSearchToggle', '#toolbarCollapseFiscal'].map(isShown)).toEqual([true, false]);
+});
+
+test('shows no button and no menu entry before its panel exists', async () => {
+  const entries = () => select('selectLedger').visibleOptions.map(({ text }) => text);
+  expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), entries()]).toEqual([false, false, []]);
+  for (const tag of ['settings-container', 'bulk-container']) customElements.define(tag, class extends HTMLElement {});
+  await vi.waitFor(() => expect(entries()).toEqual(['Bulk', 'Edit', 'Import']));
+  expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), byId('openDocs').checkVisibility()]).toEqual([true, true, false]);
+
+  const opened = new Promise((resolve) => EventBus.subscribe('Bulk:OpenEdit', () => resolve(select('selectLedger').value)));
+  pick('selectLedger', 'bulkEdit');
+  expect(await opened).toBe('default');
+});
+
+test('says why there is no monthly report, and how many notifications are unread', () => {
+  const answers: unknown[] = [];
+  EventBus.subscribe('MonthlyReport:OpenLatest', () => answers.push('opened'));
+  EventBus.subscribe('Notification:Show', ({ title }) => answers.push(title));
+  for (const state of [null, { hasReports: false }, { hasReports: true, error: 'offline' }, { hasReports: true }]) {
+    if (state) EventBus.emit('MonthlyReport:Availability', state);
+    byId('openMonthlyReport').click();
+  }
+  expect(answers).toEqual(['opened', 'No Reports Available', 'Reports Unavailable', 'opened']);
+
+  EventBus.emit('Notification:HistoryChanged', { unreadCount: 3, open: false } as never);
+  expect([byId('openNotifications').ariaLabel, byId('openNotifications').dataset.unread]).toEqual(['Notifications, 3 unread', 'true']);
+});

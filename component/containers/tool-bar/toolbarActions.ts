@@ -1,0 +1,48 @@
+import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
+import { EventBus } from '#core/eventBus';
+
+const bulkTopics: Record<string, string> = { bulkEdit: 'Bulk:OpenEdit', bulkImport: 'Bulk:OpenImport' };
+
+const menuButtons: Record<string, string> = {
+  documentation: 'openDocs',
+  logout: 'logout',
+  monthlyReport: 'openMonthlyReport',
+  recentChanges: 'openRecentChanges',
+  settings: 'settings',
+};
+
+const settingsTabs: Record<string, string> = { bugReport: 'bug-report', help: 'help' };
+
+/** Shows everything that leads to a panel as soon as that panel is part of the workspace. */
+export function showWithPanels(toolBar: HTMLElement): void {
+  for (const element of toolBar.querySelectorAll<HTMLElement>('[data-panel]')) {
+    void customElements.whenDefined(element.dataset.panel!).then(() => showAction(element));
+  }
+}
+
+function showAction(element: HTMLElement): void {
+  element.hidden = false;
+  const select = element.closest('custom-select');
+  if (!select) return;
+  delete element.dataset.remove;
+  select.parseOptions();
+  select.closest<HTMLElement>('.toolbarControl')!.hidden = false;
+}
+
+export function selectLedger({ detail }: CustomEvent<CustomSelectEventDetail>): void {
+  const value = String(detail.value).trim();
+  if (value === '' || value === 'default') return;
+  const bulkTopic = bulkTopics[value];
+  if (bulkTopic) EventBus.emit(bulkTopic);
+  else EventBus.emit('InputLedger:OpenManual', { mode: value });
+}
+
+/** The application menu reaches the workspace through the tool bar's buttons. */
+export function handleAppMenuToolbarAction(action: string): void {
+  if (settingsTabs[action]) EventBus.emit('Settings:OpenTab', { tab: settingsTabs[action] });
+  else document.getElementById(menuButtons[action] ?? '')?.click();
+}
+
+export function handleAppShortcutAction(action: string): void {
+  if (action === 'restEasyEntry') EventBus.emit('Shortcut:ToggleTransInputs', 'restEasy');
+}

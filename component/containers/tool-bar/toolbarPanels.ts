@@ -1,0 +1,79 @@
+import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { UiElement } from '#core/element';
+
+const FADE_MS = 100;
+
+const panels = {
+  search: { control: 'toolbarSearchControl', toggle: 'toolbarSearchToggle', panel: 'toolbarSearchDropdown', field: 'searchSpending' },
+  filter: { control: 'toolbarFilterControl', toggle: 'toolbarFilterToggle', panel: 'toolbarFilterDropdown', field: 'filterSpendingCategories' },
+};
+
+export type PanelName = keyof typeof panels;
+
+/** What opens from the tool bar's toggles, one at a time. */
+export class ToolbarPanels {
+  #open: PanelName | null = null;
+
+  attachListeners(): void {
+    for (const name of Object.keys(panels) as PanelName[]) {
+      UiElement.onEvent(panels[name].toggle, 'click', 'ToolBar:toggle', () => this.toggle(name));
+    }
+    UiElement.onEvent(document, 'click', 'ToolBar:clickOutside', (event) => this.#closeFromOutside(event));
+    UiElement.onEvent(document, 'keydown', 'ToolBar:escape', () => this.close(), { key: 'Escape' });
+  }
+
+  toggle(name: PanelName, open = this.#open !== name): void {
+    if (open === (this.#open === name)) return;
+    this.close();
+    if (open) this.#show(name);
+  }
+
+  close(): void {
+    if (!this.#open) return;
+    const { control, toggle, panel } = panels[this.#open];
+    this.#open = null;
+    const [element, button] = [document.getElementById(panel), document.getElementById(toggle)];
+    if (!element || !button) return;
+    releaseFocus(element, button);
+    element.inert = true;
+    element.ariaHidden = 'true';
+    button.ariaExpanded = 'false';
+    button.classList.remove('is-active');
+    UiElement.getId(control).dataset('open', false);
+    new UiElement(element).fadeOut(FADE_MS, 0, false);
+  }
+
+  #show(name: PanelName): void {
+    const { control, toggle, panel, field } = panels[name];
+    const [element, button] = [document.getElementById(panel), document.getElementById(toggle)];
+    if (!element || !button) return;
+    this.#open = name;
+    element.inert = false;
+    element.ariaHidden = 'false';
+    button.ariaExpanded = 'true';
+    button.classList.add('is-active');
+    UiElement.getId(control).dataset('open', true);
+    new UiElement(element).fadeIn(FADE_MS, 'grid', 0, null, false);
+    requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
+  }
+
+  /** Open lists of selects stand outside the panels that they belong to. */
+  #closeFromOutside(event: MouseEvent): void {
+    if (!this.#open) return;
+    const control = document.getElementById(panels[this.#open].control);
+    const isInside = (node: EventTarget): boolean => node === control || (node instanceof Element && node.classList.contains('select-dropdown'));
+    if (!event.composedPath().some(isInside)) this.close();
+  }
+}
+
+/** What is typed next replaces an earlier search. */
+function enter(field: HTMLElement | null): void {
+  field?.focus({ preventScroll: true });
+  if (field instanceof HTMLInputElement) field.select();
+}
+
+/** What has the focus in a panel would lose it to nowhere. */
+function releaseFocus(panel: HTMLElement, toggle: HTMLElement): void {
+  for (const select of panel.querySelectorAll<CustomSelect>('custom-select')) select.closeDropdown();
+  if (panel.matches(':focus-within')) toggle.focus({ preventScroll: true });
+}
