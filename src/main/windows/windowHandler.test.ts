@@ -72,6 +72,8 @@ it('fills the work area at first, and maximises a window that was left maximised
   const later = open({ 'mainWindow.bounds': savedBounds, 'mainWindow.isMaximized': true });
   await later.resize({});
   expect([later.window.bounds, later.window.maximised]).toEqual([workArea, true]);
+  later.window.unmaximise();
+  expect(later.window.bounds).toEqual(savedBounds);
 });
 
 it('leaves fullscreen first and shrinks from the whole work area', async () => {

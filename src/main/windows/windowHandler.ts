@@ -66,7 +66,11 @@ async function resizeWindow(
   if (isLogin) lockSize(window, LOGIN_SIZE.width, LOGIN_SIZE.height);
   else prepareResizing(window);
   if (!animate) window.setBounds(target);
-  if (isMaximized && !window.isMaximised()) window.maximise();
+  if (isMaximized && !window.isMaximised()) {
+    window.maximise();
+    // It has grown to the whole screen by now, which is not the size to go back to.
+    window.once('unmaximise', () => window.setBounds(bounds));
+  }
 }
 
 function centreWithin(area: Rectangle, { width, height }: typeof LOGIN_SIZE): Rectangle {
