@@ -1,8 +1,8 @@
-import { Calendar } from '#core/constants';
+import { Calendar, Platform } from '#core/constants';
 import { Container } from '#core/container';
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
-import { openExternalLink, stateFlag } from '#core/hostBridge';
+import { controlWindow, hasSystemTitleBar, openExternalLink, stateFlag } from '#core/hostBridge';
 import { LumetoService } from '#core/lumetoService';
 import { Maker } from '#core/maker';
 import { titleCase } from '#core/markup';
@@ -71,10 +71,17 @@ export class Auth extends Container {
     await this.isNewUser({ resize: false });
     this.attachListeners();
     void this.autoFill.setupPasswordAutoFill();
+    void this.offerClosing();
   }
 
   override afterInit(): void {
     void this.automatic.autoLoginWhenOnline();
+  }
+
+  /** The workspace's title bar isn't there yet, and the frameless window has none of its own. */
+  private async offerClosing(): Promise<void> {
+    const hasOtherButtons = Platform.OS === 'macOS' || (await hasSystemTitleBar().catch(() => true));
+    document.getElementById('authClose')?.toggleAttribute('hidden', hasOtherButtons);
   }
 
   /** Somebody who has been here before starts at the sign-in page. */
@@ -101,6 +108,7 @@ export class Auth extends Container {
     UiEvents.onClick('#backToCodeEntry', () => this.pages.toggleUserForm('verify'));
     UiEvents.onClick('#termsAgreementLink', (event) => this.openTerms(event));
     UiEvents.onClick('#passwordAutoFill', () => this.autoFill.fillSavedPassword());
+    UiEvents.onClick('#authClose', () => controlWindow('close'));
     UiEvents.onClick('#logout', () => whileBusy('logout', () => this.logout()));
 
     this.onSubmit('loginContainer', 'login', () => {
