@@ -14,5 +14,6 @@ export function watchStats(panel: HTMLElement): void {
   const stats = panel.querySelector<HTMLElement>('.overviewStats');
   if (!stats) return;
   watched.add(stats);
-  for (const element of [stats, ...stats.children]) sizes.observe(element);
+  // The amounts are as wide as their texts in either layout.
+  for (const element of [stats, ...stats.querySelectorAll('dd')]) sizes.observe(element);
 }
