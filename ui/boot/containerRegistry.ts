@@ -1,15 +1,25 @@
 import { Auth } from '#containers/auth/auth';
+import { FinancialOverview } from '#containers/financial-overview/financial-overview';
+import { MainAccount } from '#containers/financial-overview/main-account/main-account';
+import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
+import { Portfolio } from '#containers/financial-overview/portfolio/portfolio';
+import { PortfolioSessionCoordinator } from '#containers/financial-overview/portfolio/portfolioSessionCoordinator';
+import { RestEasy } from '#containers/financial-overview/rest-easy/rest-easy';
+import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { NoConnection } from '#containers/no-connection/no-connection';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
+import { OnBoarding } from '#containers/on-boarding/on-boarding';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
+import { Transaction } from '#containers/transaction/transaction';
 import type { PollingTask } from '#core/container';
 import type { ContainerEntry } from '#core/containerHost';
 import { LumetoService } from '#core/lumetoService';
 import { ExchangeRateService, HolidayService } from '#core/outsideServices';
 import { PortfolioRealtimeCoordinator } from '#core/portfolioRealtimeCoordinator';
 import { RealtimeCoordinator } from '#core/realtimeCoordinator';
+import { SnapTradeService } from '#core/snapTradeService';
 
 export interface PollEntry {
   poll: new () => PollingTask;
@@ -31,23 +41,28 @@ const notificationGroup: ContainerEntry = {
   children: [{ container: NotificationHistory }, { container: NotificationToast }],
 };
 
+const financialOverviewGroup: ContainerEntry = {
+  container: FinancialOverview,
+  children: [{ container: RestEasy }, { container: NetWorth }, { container: Portfolio }, { container: MainAccount }],
+};
+
 /** Everything the page loads, in this order. */
 export const ContainerRegistry = {
   containerGroups: {
     public: [{ container: NoConnection }, { container: Auth }],
-    safeGuard: [notificationGroup, { container: ToolBar }],
+    safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
   } as Groups<ContainerEntry>,
 
   /** Takes the safeguarded group's place until the user has set up their workspace. */
-  onboardingGroup: [notificationGroup, { container: ToolBar }] as ContainerEntry[],
+  onboardingGroup: [notificationGroup, { container: OnBoarding }] as ContainerEntry[],
 
   pollGroups: {
     public: [],
-    safeGuard: [{ poll: RealtimeCoordinator }, { poll: PortfolioRealtimeCoordinator }],
+    safeGuard: [{ poll: PortfolioSessionCoordinator }, { poll: RealtimeCoordinator }, { poll: PortfolioRealtimeCoordinator }],
   } as Groups<PollEntry>,
 
   serviceGroups: {
     public: [{ service: LumetoService }],
-    safeGuard: [{ service: ExchangeRateService }, { service: HolidayService }],
+    safeGuard: [{ service: ExchangeRateService }, { service: SnapTradeService }, { service: HolidayService }],
   } as Groups<ServiceEntry>,
 };
