@@ -121,10 +121,15 @@ test('an accepted write never looks refused because the store is full', async ()
   expect(UserState.RESOURCE_VERSIONS).toEqual({ transactions: 2 });
 });
 
-test.each([[204, ''], [200, '<html>'], [502, '']])('what is no reply (%i "%s") counts as a refusal, so that nobody acts on missing fields', async (status, body) => {
-  answerWith({ status, body });
-  for (const method of ['GET', 'POST']) {
-    expect(await client.fetcher(url, { method })).toEqual({ success: false, message: 'Invalid server response' });
+test('an empty answer is a success for a write alone, and never a sign-in', async () => {
+  const refused = { success: false, message: 'Invalid server response' };
+  answerWith({ status: 204, body: '' });
+  expect(await client.fetcher(url, { method: 'POST' })).toEqual({ success: true });
+  expect(await client.fetcher(url)).toEqual(refused);
+  expect(await client.fetcher(url, { method: 'POST', withAuth: false })).toEqual(refused);
+  for (const failure of [{ status: 502, body: '' }, { body: '<html>' }]) {
+    answerWith(failure);
+    expect(await client.fetcher(url, { method: 'POST' })).toEqual(refused);
   }
 });
 

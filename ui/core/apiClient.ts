@@ -80,18 +80,20 @@ export class ApiClient {
     { responseMetadata = false, retryOnRateLimit = false, ...options }: FetcherOptions = {},
   ): Promise<Exchange<Fields>> {
     const attempts = retryOnRateLimit && (options.method ?? 'GET').toUpperCase() === 'GET' ? rateLimitAttempts : 1;
+    const isWrite = options.withAuth !== false && ApiClient.isStateChangingMethod(options.method);
     const send = async () => {
       const request = this.init(options);
       const { response, text } = await sendUntilAccepted(url, request, attempts);
       const isUnchanged = responseMetadata && response.status === 304;
-      const reply = isUnchanged ? null : takeOver(parseReply(text));
+      // A write that the server accepted without a word has happened all the same.
+      const isSilentSuccess = isWrite && response.ok && text.trim() === '';
+      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : parseReply(text));
       const { status, headers } = response;
       return { status, etag: headers.get('etag') ?? '', text, reply: reply as Answer<Fields> | null, token: request.headers?.[tokenHeader] ?? '' };
     };
 
     const first = await send();
-    const needsToken = options.withAuth !== false && ApiClient.isStateChangingMethod(options.method);
-    const isTokenRenewed = first.status === 403 && needsToken && Boolean(first.reply?.csrfToken) && first.token !== ApiClient.csrfToken;
+    const isTokenRenewed = first.status === 403 && isWrite && Boolean(first.reply?.csrfToken) && first.token !== ApiClient.csrfToken;
     // The server refuses a stale token before it does anything, and sends the new one along.
     return isTokenRenewed ? send() : first;
   }

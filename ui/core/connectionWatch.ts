@@ -1,3 +1,4 @@
+import { parseJson } from '#domain/json';
 import { normaliseConnectionId, normaliseConnectionUpdate, resolveConnectionStatus, type ConnectionUpdate } from './bankConnections';
 import { Endpoints } from './endpoints';
 import type { BanksPayload } from './serviceReplies';
@@ -63,13 +64,5 @@ export class ConnectionWatch {
     } finally {
       this.bankConnectionPollInFlight = false;
     }
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
   }
 }
