@@ -13,7 +13,8 @@ export interface TransactionsReply extends ApiReply {
 /** POST `/api/transaction/process`. */
 export interface ProcessTransactionsReply extends ApiReply {
   stale?: boolean;
-  data: LedgerEntry[];
+  /** Missing when the page named the newest version as the one it lists. */
+  data?: LedgerEntry[];
   globalTotals: LedgerTotals;
   credit: { entries: LedgerEntry[]; cardBalances: CardBalance[] };
   subscriptionTracking: { transactionFlags: Record<string, SubscriptionFlag> };

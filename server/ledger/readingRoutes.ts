@@ -16,7 +16,12 @@ export function readingRoutes(routes: Routes, context: ServerContext): void {
     const { book, today } = readLedgerData(context, user.id);
     return ledgerBootstrap(book, today);
   });
-  routes.query('/api/transaction/process', ({ user, body }) => processTransactions(readLedgerData(context, user.id), readProcessQuery(body)));
+  /** A page that lists the newest rows already is spared them: of a big ledger they are megabytes. */
+  routes.query('/api/transaction/process', ({ user, body, query }) => {
+    const { data, ...processed } = processTransactions(readLedgerData(context, user.id), readProcessQuery(body));
+    const isListed = Number(query.get('listed')) === context.changes.versions(user.id).transactions;
+    return isListed ? processed : { data, ...processed };
+  });
   routes.read('/api/credit/balances', ({ user }) => {
     const { book, cards } = readLedgerData(context, user.id);
     return { cardBalances: cardBalances(book, cards) };

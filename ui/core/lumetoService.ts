@@ -248,9 +248,11 @@ export class LumetoService extends BankSyncService {
 
   // The ledger and what is worked out from it
 
-  processTransactions(query: ProcessTransactionsQuery): Promise<Answer<ProcessTransactionsReply>> {
-    const key = `transactions.${LumetoService.transactionCacheSchema}.${JSON.stringify(query)}`;
-    return this.fetchWithCache(postRequest('/api/transaction/process', query), key, ['transactions', 'config', 'cards']);
+  /** `listed` is the version of the rows that the page lists itself: while it is the newest, the answer leaves them out. */
+  processTransactions(query: ProcessTransactionsQuery, listed = 0): Promise<Answer<ProcessTransactionsReply>> {
+    const [path, kind] = listed > 0 ? [`/api/transaction/process?listed=${listed}`, 'listed.'] : ['/api/transaction/process', ''];
+    const key = `transactions.${LumetoService.transactionCacheSchema}.${kind}${JSON.stringify(query)}`;
+    return this.fetchWithCache(postRequest(path, query), key, ['transactions', 'config', 'cards']);
   }
 
   getTransactionFilterPresets(): Promise<Answer<PresetsReply>> {

@@ -26,7 +26,7 @@ export interface ProcessQuery extends LedgerQuery {
   currency: string;
 }
 
-type ProcessedLedger = Pick<ProcessTransactionsReply, 'data' | 'globalTotals' | 'credit' | 'subscriptionTracking' | 'cashFlow'>;
+type ProcessedLedger = Required<Pick<ProcessTransactionsReply, 'data' | 'globalTotals' | 'credit' | 'subscriptionTracking' | 'cashFlow'>>;
 
 /** The ledger as the tool bar wants to see it. */
 export function processTransactions(data: LedgerData, query: ProcessQuery): ProcessedLedger {

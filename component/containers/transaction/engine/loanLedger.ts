@@ -1,5 +1,6 @@
 import { FinancialState } from '#core/financialState';
 import type { LumetoService } from '#core/lumetoService';
+import { sameRows } from './sameRows';
 
 type Loan = (typeof FinancialState.LOANS.LIST)[number];
 
@@ -14,7 +15,7 @@ export class LoanLedger {
     try {
       const reply = await this.lumetoService.getComputedLoans();
       const loans = reply?.success ? (reply as { loans?: unknown }).loans : null;
-      if (!Array.isArray(loans)) return;
+      if (!Array.isArray(loans) || sameRows(loans, FinancialState.LOANS.LIST)) return;
       FinancialState.LOANS.LIST = loans as Loan[];
       FinancialState.LOANS.ACTIVE = FinancialState.LOANS.LIST.filter((loan) => !this.isLoanFinished(loan));
       FinancialState.LOANS.ARCHIVED = FinancialState.LOANS.LIST.filter((loan) => this.isLoanFinished(loan));

@@ -7,8 +7,9 @@ import type { Answer } from '#core/apiClient';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
+import { sameList } from '#core/selections';
 import { getStored, tryStored } from '#core/storage';
-import { isUnread } from '#core/storeVersions';
+import { getAppliedVersion, isUnread } from '#core/storeVersions';
 import { UserState } from '#core/userState';
 import type { BankImportPresentation } from '../bankReview/bankImportPresentation';
 import { isLedgerChanging } from '../changes/ledgerMutations';
@@ -20,7 +21,7 @@ import { LedgerRows } from './ledgerRows';
 import { applyLedgerTotals, recountLedgerTotals } from './ledgerTotals';
 import { LoanLedger } from './loanLedger';
 import { getRestEasyTransactionEntries, shownKinds, stripRestEasyFiltersFromGroups, stripRestEasyFiltersFromSelection } from './reserveRows';
-import { sameEntries } from './sameEntries';
+import { sameRows } from './sameRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 import { SummaryPanel } from './summaryPanel';
 import { chosenFilters, getToolbarDateFilters, matchesScope, readToolbarFilters, type LedgerFilterState } from './toolbarFilters';
@@ -54,8 +55,10 @@ export class TransactionEngine {
   readonly #order = new SessionTransactionOrder();
   readonly #bankImports?: BankImportPresentation;
   readonly #animation?: ListRevealAnimation;
-  /** The ledger's rows as they were last listed, and the view they belong to. */
-  #shown: { view: string; entries: readonly LedgerEntry[] } = { view: '', entries: [] };
+  /** The ledger's rows as they were last listed. */
+  #listed: readonly LedgerEntry[] = [];
+  /** All that the list was drawn from; the view comes first. */
+  #drawnFrom: readonly unknown[] = [];
   #localChanges = 0;
   #lastLoad = Number.NEGATIVE_INFINITY;
 
@@ -108,7 +111,7 @@ export class TransactionEngine {
     if (!isCurrent()) return null;
     const changes = this.#localChanges;
     const [reply] = await Promise.all([
-      this.#lumetoService.processTransactions(toQuery(state)),
+      this.#lumetoService.processTransactions(toQuery(state), getAppliedVersion('transactions')),
       this.#loanLedger.refresh(),
       refreshRestEasy && this.#refreshRestEasy(),
     ]);
@@ -119,7 +122,8 @@ export class TransactionEngine {
   async #refreshRestEasy(): Promise<void> {
     try {
       const reply = await this.#lumetoService.getComputedRestEasy();
-      if (reply?.success && Array.isArray(reply.entries)) FinancialState.REST_EASY.ENTRY = reply.entries;
+      if (!reply?.success || !Array.isArray(reply.entries)) return;
+      if (!sameRows(reply.entries, FinancialState.REST_EASY.ENTRY)) FinancialState.REST_EASY.ENTRY = reply.entries;
     } catch (failure) {
       console.warn('Failed to refresh Rava Devi transaction rows', failure);
     }
@@ -141,12 +145,13 @@ export class TransactionEngine {
   }
 
   async #apply(reply: ProcessTransactionsReply, state: LedgerFilterState, context?: RevealContext): Promise<void> {
-    const { data = [], credit, globalTotals, subscriptionTracking } = reply;
+    const { data, credit, globalTotals, subscriptionTracking } = reply;
     const { TRANSACTION, CREDIT } = FinancialState;
-    Object.assign(TRANSACTION.SUBSCRIPTION_FLAGS, subscriptionTracking?.transactionFlags);
-    const entries = shownKinds(state).ledger ? data : [];
+    const flags = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...subscriptionTracking?.transactionFlags };
+    if (!sameRows([flags], [TRANSACTION.SUBSCRIPTION_FLAGS])) TRANSACTION.SUBSCRIPTION_FLAGS = flags;
+    const entries = !data || !shownKinds(state).ledger || sameRows(data, this.#listed) ? this.#listed : data;
     if (context) await this.#list(state, entries, context);
-    else this.#draw(state, sameEntries(entries, this.#shown.entries) ? this.#shown.entries : entries);
+    else this.#draw(state, entries);
     if (globalTotals) applyLedgerTotals(globalTotals);
     CREDIT.ENTRY = credit?.entries ?? [];
     CREDIT.CARD_BALANCES = credit?.cardBalances ?? [];
@@ -156,10 +161,15 @@ export class TransactionEngine {
   }
 
   #draw(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): void {
+    const { REST_EASY, TRANSACTION, LOANS, SINKING_FUND } = FinancialState;
     const view = JSON.stringify(state);
-    const isNewView = view !== this.#shown.view;
-    this.#shown = { view, entries: ledgerEntries };
-    const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(FinancialState.REST_EASY.ENTRY, state)];
+    const known = [TRANSACTION.SUBSCRIPTION_FLAGS, TRANSACTION.SUBSCRIPTION_DETAILS, LOANS.LIST, SINKING_FUND.COLOUR, UserState.MERCHANT_ICONS];
+    const from = [view, ledgerEntries, REST_EASY.ENTRY, ...known];
+    if (sameList(from, this.#drawnFrom)) return;
+    const isNewView = view !== this.#drawnFrom[0];
+    this.#drawnFrom = from;
+    this.#listed = ledgerEntries;
+    const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(REST_EASY.ENTRY, state)];
     this.summary.renderFilterSummary(entries, state);
     if (!hasLedgerList()) return;
     const rows = new LedgerRows(entries, { order: this.#order, complete: (entry) => this.#complete(entry), emptyState: () => emptyState(state) });
@@ -168,7 +178,7 @@ export class TransactionEngine {
   }
 
   #showFailure(context?: RevealContext): void {
-    this.#shown = { view: '', entries: [] };
+    this.#drawnFrom = [];
     if (hasLedgerList()) showLedgerRows(new LedgerRows([], { order: this.#order, complete: (entry) => entry, emptyState: failedState }), true);
     this.#animation?.cancel(context);
   }
