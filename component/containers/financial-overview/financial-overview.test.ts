@@ -39,12 +39,10 @@ const requests: string[] = [];
 const asked = (path: string) => requests.filter((request) => request.startsWith(path)).length;
 const SUMMARY = '/api/financial/summary';
 
-const text = (id: string) => {
-  const element = document.getElementById(id)!;
-  return element.checkVisibility() ? element.innerText.trim() : '';
-};
-const shows = (texts: Record<string, string>) =>
-  vi.waitFor(() => expect(Object.fromEntries(Object.keys(texts).map((id) => [id, text(id)]))).toEqual(texts), 2000);
+const textOf = (element: HTMLElement) => (element.checkVisibility() ? element.innerText.trim() : '');
+const text = (id: string) => textOf(document.getElementById(id)!);
+const texts = () => Object.fromEntries([...document.querySelectorAll<HTMLElement>('#financialOverview [id]')].map((element) => [element.id, textOf(element)]));
+const soon = { timeout: 2000 };
 
 beforeAll(async () => {
   document.documentElement.dataset.theme = 'dark';
@@ -69,11 +67,11 @@ beforeAll(async () => {
 afterAll(removeHost);
 
 test('headlines wait for the workspace to be revealed, then count up', async () => {
-  await shows({ fixed: '£907.80', netWorthAssets: '£61,340.12', emergencyFund: '£250.00', returnsValue: '£2,685.87', returnsRoi: '15.23%' });
+  await expect.poll(texts, soon).toMatchObject({ fixed: '£907.80', netWorthAssets: '£61,340.12', emergencyFund: '£250.00', returnsValue: '£2,685.87', returnsRoi: '15.23%' });
   const headlines = ['netWorthValue', 'disposableValue', 'portfolioValue', 'restEasyReserveValue'];
   expect(headlines.map(text)).toEqual(['0.00', '0.00', '0.00', '0.00']);
   EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
-  await shows({ netWorthValue: '48,216.40', disposableValue: '6,482.19', portfolioValue: '20,732.14', restEasyReserveValue: '400.00' });
+  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '6,482.19', portfolioValue: '20,732.14', restEasyReserveValue: '400.00' });
   expect(FinancialState.REST_EASY.PRINCIPAL).toBe(250);
   await vi.waitFor(() => expect(asked(SUMMARY)).toBe(1), 2000);
 });
@@ -86,33 +84,33 @@ test.each([
 ])('a change of %s since last month', async (netWorthDelta, icon, shown) => {
   applyFinancialSummary({ ...summary, netWorthDelta });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await shows({ netWorthDeltaValue: shown });
+  await expect.poll(texts, soon).toMatchObject({ netWorthDeltaValue: shown });
   expect(document.querySelector('#netWorthDeltaDirection > i')?.className).toBe(icon);
 });
 
 test('amounts that hang on an unconfirmed brokerage are withheld, debts are not', async () => {
   applyFinancialSummary({ ...summary, mainConfirmationRequired: true, netWorth: null, breakdown: { assets: null, liabilities: 5 } });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await shows({ netWorthValue: '—', netWorthCurrency: '', netWorthAssets: '—', netWorthLiabilities: '£5.00', disposableValue: '—', mainAccountNote: 'Confirmation needed' });
+  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '—', netWorthCurrency: '', netWorthAssets: '—', netWorthLiabilities: '£5.00', disposableValue: '—', mainAccountNote: 'Confirmation needed' });
   applyFinancialSummary(summary);
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: true });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await shows({ netWorthValue: '48,216.40', disposableValue: '—' });
+  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '—' });
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: false });
-  await shows({ disposableValue: '6,482.19', disposableCurrency: '£' });
+  await expect.poll(texts, soon).toMatchObject({ disposableValue: '6,482.19', disposableCurrency: '£' });
 });
 
 test('a burst of changes asks the server once; a change of its own shows at once and waits for the server’s word', async () => {
   for (let change = 0; change < 3; change += 1) EventBus.emit('Financial:TotalsUpdated');
   FinancialState.SERVER_NET_WORTH = 48000;
   EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
-  await shows({ netWorthValue: '48,000.00' });
+  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,000.00' });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(asked(SUMMARY)).toBe(1);
   replies[SUMMARY] = { ...summary, netWorth: 47999.99 };
   clearStorageExcept();
   for (let change = 0; change < 3; change += 1) EventBus.emit('Financial:TotalsUpdated');
-  await shows({ netWorthValue: '47,999.99' });
+  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '47,999.99' });
   expect(asked(SUMMARY)).toBe(2);
 });
 
@@ -122,7 +120,7 @@ test('movements of the reserve count before the server has confirmed them', asyn
     { id: 2, name: 'Emergency Fund', amount: 100, date: '01/02/2024' },
   ];
   EventBus.emit('RestEasy:Change', { localOnly: true });
-  await shows({ interestEarned: '£5.00', emergencyFund: '£100.00', sinkingFundTotal: '£150.00', restEasyReserveValue: '255.00' });
+  await expect.poll(texts, soon).toMatchObject({ interestEarned: '£5.00', emergencyFund: '£100.00', sinkingFundTotal: '£150.00', restEasyReserveValue: '255.00' });
   expect([FinancialState.REST_EASY.PRINCIPAL, FinancialState.REST_EASY.INTEREST[2]]).toEqual([100, 5]);
 });
 
@@ -133,13 +131,13 @@ test('what can’t be read keeps its last figures, says so, and is asked for aga
   vi.spyOn(console, 'error').mockImplementation(() => {});
   EventBus.emit('RestEasy:Change');
   EventBus.set('Portfolio:Stale', true);
-  await shows({ restEasyNote: 'Not updated', netWorthNote: 'Not updated', mainAccountNote: 'Not updated', portfolioNote: 'Not updated' });
-  await shows({ restEasyReserveValue: '255.00', netWorthValue: '47,999.99', disposableValue: '6,482.19', portfolioValue: '20,732.14' });
+  await expect.poll(texts, soon).toMatchObject({ restEasyNote: 'Not updated', netWorthNote: 'Not updated', mainAccountNote: 'Not updated', portfolioNote: 'Not updated' });
+  await expect.poll(texts, soon).toMatchObject({ restEasyReserveValue: '255.00', netWorthValue: '47,999.99', disposableValue: '6,482.19', portfolioValue: '20,732.14' });
   replies = known;
   for (const id of ['restEasyNote', 'mainAccountNote']) document.getElementById(id)!.click();
-  await shows({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });
+  await expect.poll(texts, soon).toMatchObject({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });
   EventBus.set('Portfolio:Stale', false);
-  await shows({ portfolioNote: '' });
+  await expect.poll(texts, soon).toMatchObject({ portfolioNote: '' });
 });
 
 test('without holdings the portfolio says why', async () => {
@@ -154,7 +152,7 @@ test('without holdings the portfolio says why', async () => {
   expect(document.getElementById('portfolioStats')!.checkVisibility()).toBe(false);
   FinancialState.INVESTMENT.SUMMARY = portfolio;
   EventBus.emit('Portfolio:Change');
-  await shows({ portfolioState: '', portfolioValue: '20,732.14' });
+  await expect.poll(texts, soon).toMatchObject({ portfolioState: '', portfolioValue: '20,732.14' });
 });
 
 test('small figures go below each other when they don’t fit side by side, and come back', async () => {
