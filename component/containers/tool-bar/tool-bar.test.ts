@@ -100,7 +100,8 @@ test('the button counts the filters, and matching all of none asks for no reload
   pick('filterCards', 'Old card');
   pick('filterSpendingCategories', 'Groceries');
   byId('toolbarFilterMatchMode').click();
-  expect([heard.length, label()]).toEqual([3, '2 filters']);
+  for (const _ of ['open', 'close']) byId('toolbarFilterToggle').click();
+  expect([heard.length, label(), byId('toolbarFilterToggle').classList.contains('is-active')]).toEqual([3, '2 filters', true]);
   byId('clearToolbarFilters').click();
   expect([heard.length, label(), readToolbarFilters().filterGroups]).toEqual([4, 'Filters', null]);
 });

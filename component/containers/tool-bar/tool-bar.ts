@@ -32,7 +32,7 @@ export class ToolBar extends Container {
   static override readonly containerId = 'ToolBar';
 
   readonly notifications = new NotificationsButton();
-  readonly #panels = new ToolbarPanels();
+  readonly #panels = new ToolbarPanels(() => this.#followStores());
   readonly #contexts = new ContextModes();
   readonly #monthlyReport = new MonthlyReportButton();
   readonly #bridges: (Remover | undefined)[] = [];

@@ -14,6 +14,9 @@ export type PanelName = keyof typeof panels;
 export class ToolbarPanels {
   #open: PanelName | null = null;
 
+  /** `refresh` brings the choices and the toggles up to date whenever a panel opens or closes. */
+  constructor(private readonly refresh: () => void) {}
+
   attachListeners(): void {
     for (const name of Object.keys(panels) as PanelName[]) {
       UiElement.onEvent(panels[name].toggle, 'click', 'ToolBar:toggle', () => this.toggle(name));
@@ -41,6 +44,7 @@ export class ToolbarPanels {
     button.classList.remove('is-active');
     UiElement.getId(control).dataset('open', false);
     new UiElement(element).fadeOut(FADE_MS, 0, false);
+    this.refresh();
   }
 
   #show(name: PanelName): void {
@@ -54,6 +58,7 @@ export class ToolbarPanels {
     button.classList.add('is-active');
     UiElement.getId(control).dataset('open', true);
     new UiElement(element).fadeIn(FADE_MS, 'grid', 0, null, false);
+    this.refresh();
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
   }
 
