@@ -21,8 +21,12 @@ test('an entry is kept once under the id of its client, and once for what it tel
 
   await ada.post('/api/notifications/read', { ids: ['a'] });
   await ada.post('/api/notifications/clear', { through: first.entry.sequence, keepIds: [] });
-  const told = await ada.post('/api/notifications', note('c', { sourceKey: 'bank-renewal:1' }));
-  expect(told).toEqual({ success: true, created: false, resourceVersions: {} });
+  for (const id of ['a', 'c'])
+    expect(await ada.post('/api/notifications', note(id, { sourceKey: 'bank-renewal:1' })), id).toEqual({
+      success: true,
+      created: false,
+      resourceVersions: {},
+    });
 });
 
 test('the longest texts a client sends are kept', async () => {

@@ -67,8 +67,9 @@ export const notifications: Field = {
       const known = store
         .prepare("SELECT * FROM notifications WHERE user_id = @user AND (id = @id OR (source_key <> '' AND source_key = @sourceKey))")
         .get({ user: user.id, id: entry.id, sourceKey: entry.sourceKey }) as Row | undefined;
+      if (known?.cleared) return { created: false };
       // The same id again means that the first answer was lost.
-      if (known) return { created: known.id === entry.id, ...(known.cleared ? {} : { entry: toNotification(known) }) };
+      if (known) return { created: known.id === entry.id, entry: toNotification(known) };
       const row = store
         .prepare(
           `INSERT INTO notifications (user_id, id, created_at, eyebrow, title, message, tone, source_key, destination)

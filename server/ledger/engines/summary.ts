@@ -1,6 +1,5 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthOf, yearOf, type Day } from '#domain/dates';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
@@ -55,7 +54,10 @@ function lastMonthsNetWorth(wealth: Wealth): Pence | null {
   return cash + interest + gain - cardDebt - loansOwed(wealth, lastDay);
 }
 
-/** Cash that moved and card debt that is left by the end of a month. */
+/**
+ * Cash that moved and card debt that is left by the end of a month. A card that is no credit card any more
+ * owes nothing: what it bought was paid for, and it does not matter in how many repayments.
+ */
 function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pence; cardDebt: Pence; isEmpty: boolean } {
   const debts = new Map(cards.CREDIT.map((card) => [card, 0]));
   let cash = 0;
@@ -65,10 +67,13 @@ function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pen
       if (moved.month > lastMonth) continue;
       isEmpty = false;
       cash += moved.cash;
-      for (const [card, { spent, owed }] of moved.cards) {
+      for (const [card, { spent, borrowed }] of moved.cards) {
         const debt = debts.get(card);
         if (debt === undefined) cash -= spent;
-        else debts.set(card, debt + owed);
+        else {
+          cash += borrowed;
+          debts.set(card, debt + spent + borrowed);
+        }
       }
     }
   }
@@ -77,9 +82,10 @@ function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pen
 
 interface Moved {
   month: number;
-  /** Without spending: whether that takes cash depends on the card. */
+  /** Income less loan payments: what moves cash whatever the user's cards are. */
   cash: Pence;
-  cards: Map<string, { spent: Pence; owed: Pence }>;
+  /** Purchases, and cash advances less repayments. */
+  cards: Map<string, { spent: Pence; borrowed: Pence }>;
 }
 
 /** A purchase counts whole when it is made, so an instalment belongs to an earlier month than its own. */
@@ -89,19 +95,16 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
     const month = monthIndexOf(row.dpa?.start ?? row.date);
     let moved = months.get(month);
     if (!moved) months.set(month, (moved = { month, cash: 0, cards: new Map() }));
-    moved.cash += cashOf(row);
-    const card = moved.cards.get(row.card ?? '') ?? { spent: 0, owed: 0 };
-    if (row.ledger === 'Spending') card.spent += toPence(row.amount);
-    card.owed += debtOf(row);
-    moved.cards.set(row.card ?? '', card);
+    if (row.ledger === 'Income') moved.cash += toPence(row.amount);
+    else if (row.ledger === 'LoanRepay') moved.cash -= toPence(row.amount);
+    else {
+      const card = moved.cards.get(row.card ?? '') ?? { spent: 0, borrowed: 0 };
+      card[row.ledger === 'Spending' ? 'spent' : 'borrowed'] += debtOf(row);
+      moved.cards.set(row.card ?? '', card);
+    }
   }
   return [...months.values()];
 });
-
-function cashOf(row: LedgerEntry): Pence {
-  if (row.ledger === 'Spending') return 0;
-  return row.ledger === 'Income' || row.action === 'cash_advance' ? toPence(row.amount) : -toPence(row.amount);
-}
 
 function loansOwed({ loans }: Wealth, day: Day): Pence {
   return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments), day) })));

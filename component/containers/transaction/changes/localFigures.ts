@@ -29,8 +29,11 @@ export function applyEntriesSummary(entries: readonly LedgerEntry[], direction: 
     const amount = toPence(entry.amount) * direction;
     if (ledger === 'Income') applyCash(amount);
     else if (ledger === 'CreditRepay') {
+      const creditCard = card || entry.name;
+      // A card taken off the list counts as paid, whatever its repayments were.
+      if (!UserState.CARDS.CREDIT.includes(creditCard)) continue;
       applyCash(amount * getCreditCashSign(entry.action));
-      debts.push({ card: card || entry.name, delta: fromPence(amount * getCreditBalanceSign(entry.action)) });
+      debts.push({ card: creditCard, delta: fromPence(amount * getCreditBalanceSign(entry.action)) });
     } else if (UserState.CARDS.CREDIT.includes(card)) debts.push({ card, delta: fromPence(amount) });
     else applyCash(-amount);
     if (!sinkingFund) continue;
