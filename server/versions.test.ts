@@ -125,6 +125,14 @@ const WRITES: [what: string, write: Write][] = [
       return user.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId: item.transactionId, ledger: 'Spending' });
     },
   ],
+  [
+    'an imported payment seen',
+    async (user) => {
+      const { transaction } = await user.get('/api/transactions/bootstrap');
+      const unseen = transaction.find((row: TestReply) => row.lumetoBankTransaction?.userSeenAt === null);
+      return user.post('/api/bank-sync/imports/seen', { bankImportIds: [unseen.lumetoBankTransaction.bankImportId] });
+    },
+  ],
   ['a bank asked for', post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' })],
   [
     'a bank request cancelled',

@@ -6,7 +6,7 @@ import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Fields } from '#server/core/routes';
-import { portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
+import { forgetGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
 
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): Fields[] {
@@ -45,6 +45,7 @@ export function confirmCapital(context: ServerContext, userId: number, body: Fie
   if (!/^-?(0|[1-9]\d{0,12})(\.\d{1,3})?$/.test(text)) throw new Refusal('Enter the amount as a number with up to two decimals.');
   const amount = toPence(Number(text));
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
+  if (account.appliedPence === null) forgetGains(store, userId);
   recordActivity(context, userId, {
     title: `Edited brokerage capital: ${account.label}`,
     summary: 'Brokerage',

@@ -65,12 +65,14 @@ export const brokerageLinks: Field = {
       for (const { portalId } of links.list(userId)) await sandbox.endAccess(portalId);
     });
 
-    const prices = new PriceMoves(context);
+    const stopPrices = new PriceMoves(context).keepMoving();
     const look = setInterval(() => {
-      prices.look();
       links.settleReserved().catch((error: unknown) => console.error('The brokerages could not be looked at:', error));
     }, LOOK_EVERY_MS);
     look.unref();
-    routes.server.addHook('onClose', async () => clearInterval(look));
+    routes.server.addHook('onClose', async () => {
+      stopPrices();
+      clearInterval(look);
+    });
   },
 };

@@ -49,6 +49,22 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   expect(await user.get('/api/portfolio')).toMatchObject({ portfolio: null });
 });
 
+test('what a brokerage had gained does not count into the monthly change once it is gone', async () => {
+  let time = Date.UTC(2026, 3, 30, 12);
+  const { app, user } = await openUser(() => new Date(time));
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
+  await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '100' });
+  const moves = new PriceMoves(app.context);
+  time += 3_600_000;
+  moves.look();
+  time = Date.UTC(2026, 4, 20, 12);
+  const [{ id }] = (await user.get('/api/snaptrade/connections')).connections;
+  await user.delete(`/api/snaptrade/connections/${id}`);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ netWorth: 5000, netWorthDelta: 0 });
+});
+
 test('a repaired brokerage proposes the amount that was confirmed before', async () => {
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });

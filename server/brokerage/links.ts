@@ -4,7 +4,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { Brokerage, BrokerageAggregator } from './aggregator';
-import { addAccount } from './portfolio';
+import { addAccount, forgetGains } from './portfolio';
 
 export const MOST_LINKS = 5;
 /** Clients refresh their lists of brokerages on this word. */
@@ -78,7 +78,10 @@ export class BrokerageLinks {
   async remove(userId: number, id: string): Promise<object> {
     const link = this.own(userId, id);
     await this.aggregator.endAccess(link.portalId);
-    return this.commit(link, () => this.drop(link.id));
+    return this.commit(link, () => {
+      this.drop(link.id);
+      forgetGains(this.context.store, userId);
+    });
   }
 
   /** Brings a link to where its portal is. */

@@ -82,6 +82,11 @@ export function noteGain(store: Store, userId: number, day: Day, gain: Pence): v
   store.prepare('INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence) VALUES (?, ?, ?)').run(userId, day, gain);
 }
 
+/** Gains compare like with like: with other accounts they start anew. */
+export function forgetGains(store: Store, userId: number): void {
+  store.prepare('DELETE FROM portfolio_days WHERE user_id = ?').run(userId);
+}
+
 /** The portfolio as the page reads it; null without an account. */
 export function describePortfolio(accounts: readonly BrokerageAccount[], currencyCode: string): Portfolio | null {
   if (accounts.length === 0) return null;

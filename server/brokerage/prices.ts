@@ -4,6 +4,8 @@ import type { ServerContext } from '#server/core/context';
 import { noteGain, portfolioWorth, readAccounts } from './portfolio';
 
 const MOVE_EVERY_MS = 30 * 60_000;
+/** A computer that slept hears of it no later than this. */
+const LONGEST_WAIT_MS = 60_000;
 /** Half a per cent up or down at the most. */
 const LARGEST_MOVE = 0.005;
 
@@ -25,6 +27,24 @@ export class PriceMoves {
 
   constructor(private readonly context: ServerContext) {
     this.slot = slotOf(context.now());
+  }
+
+  /** Moves them to the second; gives a function that ends it. */
+  keepMoving(): () => void {
+    let timer: NodeJS.Timeout;
+    const wait = (): void => {
+      const untilMove = MOVE_EVERY_MS - (this.context.now().getTime() % MOVE_EVERY_MS);
+      timer = setTimeout(() => {
+        try {
+          this.look();
+        } catch (error) {
+          console.error('The prices could not be moved; the next time comes soon:', error);
+        }
+        wait();
+      }, Math.min(untilMove, LONGEST_WAIT_MS)).unref();
+    };
+    wait();
+    return () => clearTimeout(timer);
   }
 
   look(): void {

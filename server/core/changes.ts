@@ -50,6 +50,14 @@ export class Changes {
 
   /** `source` tells the user's windows what kind of event stood behind the change. */
   commit<Result>(userId: number, work: (raise: Raise) => Result, source?: string): Committed<Result> {
+    const committed = this.commitQuietly(userId, work);
+    const { resourceVersions } = committed;
+    if (Object.keys(resourceVersions).length > 0) this.streams.publishChange(userId, resourceVersions, source);
+    return committed;
+  }
+
+  /** For what the open windows show already, while later reads have to bring it too. */
+  commitQuietly<Result>(userId: number, work: (raise: Raise) => Result): Committed<Result> {
     const raised = new Set<ResourceName>();
     const resourceVersions: ResourceVersions = {};
     const result = this.store
@@ -59,7 +67,6 @@ export class Changes {
         return outcome;
       })
       .immediate();
-    if (raised.size > 0) this.streams.publishChange(userId, resourceVersions, source);
     return { result, resourceVersions };
   }
 

@@ -33,11 +33,17 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
     return tracking(user.id);
   });
 
-  /** Raises nothing: the ledger would reload after every scroll. */
-  routes.write('/api/bank-sync/imports/seen', ({ user, body }) => {
+  routes.task('/api/bank-sync/imports/seen', async ({ user, body }) => {
     const ids = body.bankImportIds;
     if (!isTextList(ids) || ids.length > MOST_IMPORTS_SEEN) throw new Refusal('These entries could not be marked as seen.');
-    const markSeen = store.prepare('UPDATE ledger_imports SET seen_at = ? WHERE user_id = ? AND bank_import_id = ? AND seen_at IS NULL');
-    for (const id of ids) markSeen.run(context.now().toISOString(), user.id, id);
+    const markSeen = store.prepare(
+      `UPDATE ledger_imports SET seen_at = ?
+       WHERE user_id = ? AND seen_at IS NULL AND bank_import_id IN (SELECT value FROM json_each(?))`,
+    );
+    // Announced, this would reload the ledger after every scroll.
+    const { resourceVersions } = context.changes.commitQuietly(user.id, (raise) => {
+      if (markSeen.run(context.now().toISOString(), user.id, JSON.stringify(ids)).changes > 0) raise('transactions');
+    });
+    return { resourceVersions };
   });
 }
