@@ -1,3 +1,5 @@
+import type { Rectangle } from './types.ts';
+
 export interface Size {
   width: number;
   height: number;
@@ -7,7 +9,6 @@ export interface SizeLimits {
   /** Zero by zero: no limit. */
   smallest: Size;
   largest: Size;
-  maximisable: boolean;
 }
 
 /** What the browser can't do for its own window, and the window system can. */
@@ -15,8 +16,11 @@ export interface NativeWindow {
   readonly hasTitleBar: boolean;
   /** A new window stays unseen until its page has something to show. */
   reveal(): void;
+  /** False where the browser has to do it; the ratio is that of the system's pixels to screen units. */
+  setBounds(bounds: Rectangle, pixelRatio: number): boolean;
   setBackground(colour: number): void;
-  limitSize(limits: SizeLimits): void;
+  /** Resolves once the window system knows. */
+  limitSize(limits: SizeLimits): Promise<void>;
   setIcon(file: string): void;
   activate(): void;
   onChange(listener: () => void): void;
@@ -28,8 +32,9 @@ const LOOK_AGAIN_MS = 1000;
 export const plainWindow: NativeWindow = {
   hasTitleBar: true,
   reveal() {},
+  setBounds: () => false,
   setBackground() {},
-  limitSize() {},
+  async limitSize() {},
   setIcon() {},
   activate() {},
   onChange(listener) {

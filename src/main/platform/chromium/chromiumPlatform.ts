@@ -128,7 +128,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     if (!isFirst) browser.openWindow(bounds, guest?.url);
     const page = await attached;
     if (!page) throw new Error('The browser has gone');
-    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless });
+    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless }, this.screen);
     // The browser gives a further window the size of the one before it.
     if (!isFirst) window.setBounds(bounds);
     this.openWindows.add(window);

@@ -18,7 +18,7 @@ interface ScreenInfo {
 export class Screen {
   private known: Display[] = [];
   private pointer: Point = { x: 0, y: 0 };
-  private pixelRatio = 1;
+  pixelRatio = 1;
 
   displays = (): Display[] => this.known;
   cursor = (): Point => this.pointer;

@@ -2,6 +2,7 @@ import { Emitter } from '../emitter.ts';
 import type { PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
 import type { NativeWindow } from '../nativeWindow.ts';
 import type { Page } from './page.ts';
+import type { Screen } from './screen.ts';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -12,6 +13,8 @@ interface BrowserWindow {
 
 /** How long a window manager may take to carry out an order; what is seen meanwhile is old. */
 const SETTLE_MS = 250;
+
+const NO_LIMITS = { smallest: { width: 0, height: 0 }, largest: { width: 0, height: 0 } };
 
 let lastId = 0;
 
@@ -36,6 +39,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     bounds: Rectangle,
     { backgroundColour, resizable = true }: WindowOptions,
     private readonly native: NativeWindow,
+    private readonly screen: Screen,
   ) {
     super();
     this.bounds = bounds;
@@ -93,7 +97,6 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   setMaximisable(maximisable: boolean): void {
     this.maximisable = maximisable;
-    this.limitSize();
   }
 
   setFullscreenable(fullscreenable: boolean): void {
@@ -166,7 +169,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private async sendBounds(): Promise<void> {
     const bounds = this.nextBounds;
     this.nextBounds = null;
-    if (bounds) await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
+    if (bounds && !this.native.setBounds(bounds, this.screen.pixelRatio)) await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
   }
 
   private async send(bounds: Partial<BrowserWindow['bounds']>): Promise<void> {
@@ -175,9 +178,11 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   }
 
   private order(action: () => Promise<void>): void {
-    clearTimeout(this.settling);
+    if (this.settling) clearTimeout(this.settling);
+    else this.orders = this.orders.then(() => this.native.limitSize(NO_LIMITS));
     this.settling = setTimeout(() => {
       this.settling = undefined;
+      this.limitSize();
       void this.look();
     }, SETTLE_MS);
     this.orders = this.orders.then(action).catch((error: Error) => {
@@ -207,13 +212,11 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (state === 'fullscreen') this.emit('enter-fullscreen');
   }
 
+  /** Window managers hold an application to its own limits, so they rest while it changes the window itself. */
   private limitSize(): void {
+    if (this.settling) return;
     const fixed = this.resizable ? null : this.normalBounds;
-    this.native.limitSize({
-      smallest: fixed ?? this.smallest,
-      largest: fixed ?? this.largest,
-      maximisable: this.maximisable,
-    });
+    void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest });
   }
 }
 

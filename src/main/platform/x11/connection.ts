@@ -29,7 +29,7 @@ export class XConnection extends Emitter<{ event: XEvent }> {
     private readonly display: XDisplay,
     readonly atoms: Record<AtomName, number>,
     private readonly shape: Shape | null,
-    private readonly masks: typeof import('x11').eventMask,
+    private readonly masks: typeof import('x11').default.eventMask,
   ) {
     super();
     this.root = display.screen[0]?.root ?? 0;
@@ -41,7 +41,7 @@ export class XConnection extends Emitter<{ event: XEvent }> {
   }
 
   static async open(): Promise<XConnection | null> {
-    const { default: x11 } = (await import('x11')) as unknown as { default: typeof import('x11') };
+    const { default: x11 } = await import('x11');
     const display = await new Promise<XDisplay | null>((resolve) => {
       x11.createClient({ disableBigRequests: true }, (error, ready) => resolve(error ? null : ready));
     });
@@ -87,6 +87,10 @@ export class XConnection extends Emitter<{ event: XEvent }> {
 
   move(window: number, { x, y }: Point): void {
     this.client.MoveWindow(window, x, y);
+  }
+
+  place(window: number, { x, y, width, height }: Rectangle): void {
+    this.client.MoveResizeWindow(window, x, y, width, height);
   }
 
   destroy(window: number): void {

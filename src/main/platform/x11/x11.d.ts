@@ -1,4 +1,4 @@
-/** The few requests that the desktop layer makes. */
+/** The few requests that the desktop layer and its tests make. */
 declare module 'x11' {
   export interface XEvent {
     name?: string;
@@ -45,8 +45,12 @@ declare module 'x11' {
     ): void;
     MapWindow(window: number): void;
     MoveWindow(window: number, x: number, y: number): void;
+    MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
     RaiseWindow(window: number): void;
     DestroyWindow(window: number): void;
+    ClearArea(window: number, x: number, y: number, width: number, height: number, expose: number): void;
+    GetImage(format: number, drawable: number, x: number, y: number, width: number, height: number, planes: number, reply: Reply<{ data: Buffer }>): void;
+    terminate(): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
     ChangeProperty(mode: number, window: number, property: number, type: number, units: number, data: Buffer): void;
@@ -60,6 +64,9 @@ declare module 'x11' {
     screen: { root: number; pixel_width: number; pixel_height: number }[];
   }
 
-  export const eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>;
-  export function createClient(options: { disableBigRequests: boolean }, ready: (error: Error | undefined, display: XDisplay) => void): XClient;
+  const x11: {
+    eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>;
+    createClient(options: { display?: string; disableBigRequests: boolean }, ready: (error: Error | undefined, display: XDisplay) => void): XClient;
+  };
+  export default x11;
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { NativeWindow, SizeLimits } from '../nativeWindow.ts';
+import type { Rectangle } from '../types.ts';
 import type { Cover } from './cover.ts';
 import type { AtomName, XConnection } from './connection.ts';
 import { windowIcon } from './icon.ts';
@@ -17,6 +18,7 @@ export class X11Window implements NativeWindow {
   private readonly listeners: (() => void)[] = [];
   private limits: SizeLimits | null = null;
   private icon: number[] | null = null;
+  private changes: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly connection: XConnection,
@@ -38,18 +40,25 @@ export class X11Window implements NativeWindow {
     this.cover?.lift();
   }
 
+  /** The browser itself would stay one pixel short of the whole screen. */
+  setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): boolean {
+    const [left = 0, top = 0, right = 0, bottom = 0] = [x, y, x + width, y + height].map((value) => Math.round(value * pixelRatio));
+    this.connection.place(this.id, { x: left, y: top, width: right - left, height: bottom - top });
+    return true;
+  }
+
   setBackground(colour: number): void {
     this.connection.setBackground(this.id, colour);
   }
 
-  limitSize(limits: SizeLimits): void {
+  async limitSize(limits: SizeLimits): Promise<void> {
     this.limits = limits;
-    void this.holdSize();
+    await this.holdSize();
   }
 
   setIcon(file: string): void {
     this.icon = windowIcon(readFileSync(file));
-    void this.hold('_NET_WM_ICON', 'CARDINAL', this.icon);
+    this.holdIcon();
   }
 
   activate(): void {
@@ -70,13 +79,17 @@ export class X11Window implements NativeWindow {
     const { atoms } = this.connection;
     if (atom === atoms._MOTIF_WM_HINTS) this.holdFrame();
     else if (atom === atoms.WM_NORMAL_HINTS) void this.holdSize();
-    else if (atom === atoms._NET_WM_ICON && this.icon) void this.hold('_NET_WM_ICON', 'CARDINAL', this.icon);
+    else if (atom === atoms._NET_WM_ICON ) this.holdIcon();
     else if (atom === atoms._NET_FRAME_EXTENTS) void this.measureFrame();
     else if (atom === atoms._NET_WM_STATE || atom === atoms.WM_STATE) this.changed();
   }
 
   private holdFrame(): void {
-    if (this.style.frameless) void this.hold('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_DECORATIONS);
+    if (this.style.frameless) void this.hold('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', () => WITHOUT_DECORATIONS);
+  }
+
+  private holdIcon(): void {
+    void this.hold('_NET_WM_ICON', 'CARDINAL', (written) => this.icon ?? written);
   }
 
   /** Some window managers keep their title bar whatever a window asks for. */
@@ -85,20 +98,24 @@ export class X11Window implements NativeWindow {
     this.hasTitleBar = top > WIDEST_BORDER;
   }
 
-  private async holdSize(): Promise<void> {
-    if (!this.limits) return;
-    const { smallest, largest } = this.limits;
-    const hints = toNumbers(await this.connection.read(this.id, 'WM_NORMAL_HINTS'));
-    while (hints.length < NORMAL_HINTS_LENGTH) hints.push(0);
-    const limited = [(smallest.width && SMALLEST_SIZE) | (largest.width && LARGEST_SIZE), smallest.width, smallest.height, largest.width, largest.height];
-    hints[0] = ((hints[0] ?? 0) & ~(SMALLEST_SIZE | LARGEST_SIZE)) | (limited[0] ?? 0);
-    hints.splice(5, 4, ...limited.slice(1));
-    await this.hold('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
+  private holdSize(): Promise<void> {
+    return this.hold('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', (written) => {
+      if (!this.limits) return written;
+      const { smallest, largest } = this.limits;
+      const [flags = 0, ...hints] = Array.from({ length: NORMAL_HINTS_LENGTH }, (_, index) => written[index] ?? 0);
+      hints.splice(4, 4, smallest.width, smallest.height, largest.width, largest.height);
+      return [(flags & ~(SMALLEST_SIZE | LARGEST_SIZE)) | (smallest.width && SMALLEST_SIZE) | (largest.width && LARGEST_SIZE), ...hints];
+    });
   }
 
-  private async hold(property: AtomName, type: AtomName, values: readonly number[]): Promise<void> {
-    const written = toNumbers(await this.connection.read(this.id, property));
-    if (values.some((value, index) => value !== written[index])) this.connection.write(this.id, property, type, values);
+  /** One after the other, so that each sees what the one before it has written. */
+  private hold(property: AtomName, type: AtomName, change: (written: number[]) => readonly number[]): Promise<void> {
+    this.changes = this.changes.then(async () => {
+      const written = toNumbers(await this.connection.read(this.id, property));
+      const values = change(written);
+      if (values.some((value, index) => value !== written[index])) this.connection.write(this.id, property, type, values);
+    });
+    return this.changes;
   }
 }
 
