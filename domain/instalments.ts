@@ -12,21 +12,22 @@ function toWholePennies(amount: unknown): bigint | null {
   return sign ? -pennies : pennies;
 }
 
-/**
- * Splits an amount into equal parts that add up to it exactly; the first parts carry the odd pennies.
- * Null when the amount or the number of parts can't be read.
- */
+/** Equal parts that add up to the total exactly; the first ones carry the odd pennies. */
+export function splitPennies(total: bigint, parts: number): bigint[] {
+  const count = BigInt(parts);
+  const [share, oddPennies] = [total / count, total % count];
+  const penny = oddPennies < 0n ? -1n : 1n;
+  return Array.from({ length: parts }, (_, index) => (BigInt(index) < oddPennies * penny ? share + penny : share));
+}
+
+/** The parts of an amount as texts. Null when the amount or the number of parts can't be read. */
 export function splitAmount(amount: number | string | bigint, parts: number): string[] | null {
   if (!Number.isInteger(parts) || parts <= 0) return null;
   const total = toWholePennies(amount);
-  if (total === null) return null;
+  return total === null ? null : splitPennies(total, parts).map(formatPennies);
+}
 
-  const magnitude = total < 0n ? -total : total;
-  const share = magnitude / BigInt(parts);
-  const oddPennies = Number(magnitude % BigInt(parts));
-  return Array.from({ length: parts }, (_, index) => {
-    const pennies = index < oddPennies ? share + 1n : share;
-    const sign = total < 0n && pennies > 0n ? '-' : '';
-    return `${sign}${pennies / 100n}.${String(pennies % 100n).padStart(2, '0')}`;
-  });
+function formatPennies(pennies: bigint): string {
+  const magnitude = pennies < 0n ? -pennies : pennies;
+  return `${pennies < 0n ? '-' : ''}${magnitude / 100n}.${String(magnitude % 100n).padStart(2, '0')}`;
 }

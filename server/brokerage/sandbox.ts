@@ -4,7 +4,8 @@ import type { Migration } from '#server/core/database';
 import { randomToken } from '#server/core/secrets';
 import { settings } from '#settings';
 import type { Brokerage, BrokerageAggregator, PortalState } from './aggregator';
-import type { BrokerageAccount, Holding } from './portfolio';
+import type { BrokerageAccount } from './portfolio';
+import { holdingOf } from './shares';
 
 /** An open portal nobody answers frees its place again. */
 const PORTAL_MS = 30 * 60_000;
@@ -83,24 +84,9 @@ function account(brokerage: Brokerage, portalId: string): Omit<BrokerageAccount,
     currency: 'GBP',
     cashPence: 12_050 * size,
     holdings: [
-      share('VWRL', 'LSE', 'XLON', 'UK', 'GBP', 'etf', 6 * size, 104.62, 1, 55_300 * size),
-      share('AAPL', 'NASDAQ', 'XNAS', 'US', 'USD', 'equity', 2 * size, 231.4, 0.787, 31_000 * size),
-      share('SAP', 'XETRA', 'XETR', 'EU', 'EUR', 'equity', size, 218.35, 0.8502, 19_900 * size),
+      holdingOf('VWRL', 6 * size, 55_300 * size),
+      holdingOf('AAPL', 2 * size, 31_000 * size),
+      holdingOf('SAP', size, 19_900 * size),
     ],
   };
-}
-
-function share(
-  ticker: string,
-  exchange: string,
-  mic: string,
-  market: Holding['market'],
-  currency: string,
-  type: string,
-  quantity: number,
-  price: number,
-  exchangeRate: number,
-  costPence: number,
-): Holding {
-  return { instrumentId: `${mic}-${ticker}`, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence };
 }

@@ -1,5 +1,6 @@
 import { addMonths, makeDay, monthOf, yearOf, type Day } from '#domain/dates';
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
+import { holdingOf } from '#server/brokerage/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import { loanSchedule, type Loan } from '#server/planning/loans/schedule';
 import { dayIn, type Movement, type Span } from './movements';
@@ -70,30 +71,13 @@ export const demoAccount: BrokerageAccount = {
   cashPence: 41_208,
   appliedPence: 1_804_627,
   holdings: [
-    holding('VWRL', 'LSE', 'XLON', 'UK', 'GBP', 'etf', 80, 104.62, 1, 708_550),
-    holding('AAPL', 'NASDAQ', 'XNAS', 'US', 'USD', 'equity', 20, 231.4, 0.787, 302_963),
-    holding('SAP', 'XETRA', 'XETR', 'EU', 'EUR', 'equity', 15, 218.35, 0.8502, 287_895),
-    holding('MSFT', 'NASDAQ', 'XNAS', 'US', 'USD', 'equity', 10, 452.1, 0.787, 271_301),
-    holding('SHEL', 'LSE', 'XLON', 'UK', 'GBP', 'equity', 72, 27.31, 1, 192_710),
+    holdingOf('VWRL', 80, 708_550),
+    holdingOf('AAPL', 20, 302_963),
+    holdingOf('SAP', 15, 287_895),
+    holdingOf('MSFT', 10, 271_301),
+    holdingOf('SHEL', 72, 192_710),
   ],
 };
-
-type Holding = BrokerageAccount['holdings'][number];
-
-function holding(
-  ticker: string,
-  exchange: string,
-  mic: string,
-  market: Holding['market'],
-  currency: string,
-  type: string,
-  quantity: number,
-  price: number,
-  exchangeRate: number,
-  costPence: number,
-): Holding {
-  return { instrumentId: `${mic}:${ticker}`, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence };
-}
 
 const DIVIDENDS = [
   { name: 'Vanguard FTSE All-World', symbol: 'VWRL', months: [3, 6, 9, 12], date: 27, pence: 3_184 },

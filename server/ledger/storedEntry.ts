@@ -1,4 +1,5 @@
 import { addMonths, formatDay, type Day } from '#domain/dates';
+import { splitPennies } from '#domain/instalments';
 import type { BankImportStamp, BrokerageRecord, CreditAction, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import { fromPence, type Pence } from '#domain/money';
 
@@ -74,15 +75,9 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
   };
 }
 
-/** One row a month; the first ones carry the odd pennies. */
+/** One row a month. */
 export function instalmentsOf(entry: NewEntry, parts: number): NewEntry[] {
-  const share = Math.floor(entry.pence / parts);
-  const oddPennies = entry.pence % parts;
-  return Array.from({ length: parts }, (_, index) => ({
-    ...entry,
-    day: addMonths(entry.day, index),
-    pence: share + (index < oddPennies ? 1 : 0),
-  }));
+  return splitPennies(BigInt(entry.pence), parts).map((pence, index) => ({ ...entry, day: addMonths(entry.day, index), pence: Number(pence) }));
 }
 
 export function spreadOf(entry: NewEntry, parts: number, id: number): Spread {

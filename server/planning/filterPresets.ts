@@ -1,3 +1,4 @@
+import { FILTER_GROUPS } from '#domain/ledger/query';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { isRecord, isTextList, textOf } from '#server/core/input';
@@ -5,7 +6,6 @@ import { Refusal } from '#server/core/refusal';
 
 const LONGEST_NAME = 80;
 const LARGEST_FILTERS = 64 * 1024;
-const GROUPS = ['spending', 'income', 'creditMovements', 'loanMovements', 'restEasy', 'cardTypes', 'cards', 'sinkingFunds', 'regions'];
 
 /** Saved scopes and filters of the ledger. */
 export const filterPresets: Field = {
@@ -71,7 +71,7 @@ function parseFilters(value: unknown): string {
     [date.months, date.years].every((list) => Array.isArray(list) && list.every(Number.isInteger)) &&
     isRecord(filters) &&
     isRecord(filters.groups) &&
-    Object.entries(filters.groups).every(([group, tokens]) => GROUPS.includes(group) && isTextList(tokens)) &&
+    Object.entries(filters.groups).every(([group, tokens]) => (FILTER_GROUPS as readonly string[]).includes(group) && isTextList(tokens)) &&
     isRecord(search) &&
     isTextList(search.fields) &&
     typeof search.query === 'string';

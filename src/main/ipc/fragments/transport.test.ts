@@ -1,5 +1,5 @@
 import { createServer, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer as createMuteServer, type AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -61,6 +61,17 @@ test('counts silence, not the time of the whole request', async () => {
   expect((await get('/trickle', 500)).body).toBe('trickles');
   await expect(get('/silent', 200)).rejects.toThrow('HTTPS request timed out');
   await expect(get('/falls-silent', 200)).rejects.toThrow('HTTPS request timed out');
+});
+
+test('does not wait longer for a server that accepts the connection and says nothing', async () => {
+  const mute = createMuteServer().listen(0, '127.0.0.1');
+  await new Promise((resolve) => mute.once('listening', resolve));
+  const { port } = mute.address() as AddressInfo;
+  const misled = new HttpsTransport((name) => ({ ...server.locateServer(name)!, port }));
+  const started = performance.now();
+  await expect(misled.requestHttps({ hostname: HOST, path: '/', timeout: 500 })).rejects.toThrow('HTTPS request timed out');
+  expect(performance.now() - started).toBeLessThan(950);
+  mute.close();
 });
 
 test.each([

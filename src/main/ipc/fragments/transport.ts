@@ -42,7 +42,9 @@ export class HttpsTransport {
     const target = server
       ? { host: server.address, port: server.port, servername: hostname, ca: server.certificate }
       : { host: hostname, port: 443 };
-    return https.request({ ...target, path, method, headers: { Host: hostname, ...headers }, timeout });
+    const request = https.request({ ...target, path, method, headers: { Host: hostname, ...headers }, timeout });
+    limitHandshake(request, timeout);
+    return request;
   }
 
   requestHttps(request: TransportRequest): Promise<TransportReply> {
@@ -53,6 +55,14 @@ export class HttpsTransport {
 export function requestHttp(request: TransportRequest & { port: number }): Promise<TransportReply> {
   const { hostname, port, path, method = 'GET', headers, timeout = DEFAULT_TIMEOUT_MS } = request;
   return exchange(http.request({ host: hostname, port, path, method, headers, timeout }), request.body, 'HTTP');
+}
+
+/** Node takes its own greeting for traffic, and would wait twice as long for a server that never greets back. */
+function limitHandshake(request: ClientRequest, timeout: number): void {
+  const silence = setTimeout(() => request.emit('timeout'), timeout);
+  const stop = (): void => clearTimeout(silence);
+  request.once('close', stop);
+  request.once('socket', (socket) => (socket.connecting ? socket.once('secureConnect', stop) : stop()));
 }
 
 function exchange(outgoing: ClientRequest, body: string | null | undefined, protocol: string): Promise<TransportReply> {
