@@ -1,10 +1,12 @@
 import { Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { App } from './core/app';
+import type { ServerContext } from './core/context';
 import { outboxMail, smtpMail } from './core/mail';
 import { PAGE_ORIGINS } from './core/pageOrigin';
 import { openSecret } from './core/secrets';
 import { openDemoUser } from './demoUser';
+import { ledgerBook } from './ledger/book';
 import { openLumetoServer } from './lumetoServer';
 
 const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } =
@@ -32,6 +34,16 @@ async function openServer(dataFolder: string, { key, certificate }: Identity): P
   return app;
 }
 
+/** A long ledger takes a moment to read, best while nobody waits: who was here last most likely comes next. */
+function readAhead({ store }: ServerContext): void {
+  try {
+    const userId = store.prepare('SELECT id FROM users ORDER BY last_login_at DESC LIMIT 1').pluck().get();
+    if (userId) ledgerBook(store, Number(userId));
+  } catch (error) {
+    console.error('The ledger could not be read ahead:', error);
+  }
+}
+
 /**
  * The application starts the server and takes it along when it ends. It keeps the port until the server is
  * ready, then hands it over together with the connections that have come meanwhile.
@@ -43,8 +55,9 @@ function serveApplication(dataFolder: string): void {
       const { server, context } = (app = await openServer(dataFolder, identity));
       const cookies = LUMETO_DEMO === '1' ? openDemoUser(context, Number(LUMETO_DEMO_ROWS) || undefined) : [];
       process.on('message', (_kind, handle: Server | Socket) => {
-        if (handle instanceof Server) server.server.listen(handle);
-        else server.server.emit('connection', handle);
+        if (!(handle instanceof Server)) return void server.server.emit('connection', handle);
+        server.server.listen(handle);
+        setImmediate(() => readAhead(context));
       });
       process.send?.({ ready: true, cookies });
     } catch (error) {

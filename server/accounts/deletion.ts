@@ -2,6 +2,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { repeat } from '#server/core/repeat';
 import type { Routes } from '#server/core/routes';
 import { randomToken, tokenHash } from '#server/core/secrets';
 import { expireCookie } from './cookies';
@@ -55,12 +56,10 @@ export function deletionRoutes(routes: Routes, context: ServerContext): void {
     return { message: deletion ? 'Your account has been deleted.' : 'Your account is still being deleted. This continues automatically.' };
   });
 
-  const retry = setInterval(() => {
+  repeat(routes.server, RETRY_MS, async () => {
     const open = store.prepare('SELECT user_id FROM account_deletions WHERE is_finished = 0').pluck().all() as number[];
-    for (const userId of open) void finish(context, userId);
-  }, RETRY_MS);
-  retry.unref();
-  routes.server.addHook('onClose', async () => clearInterval(retry));
+    for (const userId of open) await finish(context, userId);
+  });
 }
 
 /** An account on its way out lets nobody in. */

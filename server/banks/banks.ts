@@ -3,6 +3,7 @@ import { readConfig } from '#server/accounts/config';
 import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { repeat } from '#server/core/repeat';
 import type { Fields } from '#server/core/routes';
 import { changeBankAccount, readBankAccounts } from './accounts';
 import { BankConnections, type BankConnection } from './connections';
@@ -66,14 +67,10 @@ export const banks: Field = {
       for (const { consentId } of connections.list(userId)) await sandbox.endConsent(consentId);
     });
 
-    const look = setInterval(() => {
-      connections
-        .settleOverdue()
-        .then(() => syncDueAccounts(context, sandbox))
-        .catch((error: unknown) => console.error('The banks could not be looked at:', error));
-    }, LOOK_EVERY_MS);
-    look.unref();
-    routes.server.addHook('onClose', async () => clearInterval(look));
+    repeat(routes.server, LOOK_EVERY_MS, async () => {
+      await connections.settleOverdue();
+      await syncDueAccounts(context, sandbox);
+    });
   },
 };
 

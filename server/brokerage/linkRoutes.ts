@@ -1,5 +1,6 @@
 import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
+import { repeat } from '#server/core/repeat';
 import { settings } from '#settings';
 import { capitalAccounts, confirmCapital } from './capital';
 import { BrokerageLinks, linkMigrations, MOST_LINKS } from './links';
@@ -66,13 +67,7 @@ export const brokerageLinks: Field = {
     });
 
     const stopPrices = new PriceMoves(context).keepMoving();
-    const look = setInterval(() => {
-      links.settleReserved().catch((error: unknown) => console.error('The brokerages could not be looked at:', error));
-    }, LOOK_EVERY_MS);
-    look.unref();
-    routes.server.addHook('onClose', async () => {
-      stopPrices();
-      clearInterval(look);
-    });
+    routes.server.addHook('onClose', async () => stopPrices());
+    repeat(routes.server, LOOK_EVERY_MS, () => links.settleReserved());
   },
 };

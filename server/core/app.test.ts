@@ -1,7 +1,8 @@
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { addSession } from '#server/accounts/sessions';
 import { openTestApp } from '#server/testApp';
+import { repeat } from './repeat';
 
 test('a stream opens with all versions, tells a change before the write is answered, and ends with its session', async () => {
   const app = openTestApp();
@@ -67,4 +68,16 @@ test('every answer is JSON, also to what makes no sense', async () => {
   ];
   for (const request of odd)
     expect((await server.inject(request)).json(), JSON.stringify(request)).toMatchObject({ success: false, message: expect.any(String) });
+});
+
+test('work in the background that fails is tried again, and takes nothing down with it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  const work = vi.fn().mockRejectedValueOnce(new Error('disk full'));
+  repeat(openTestApp().server, 1000, work);
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(work).toHaveBeenCalledTimes(2);
+  expect(silent).toHaveBeenCalledOnce();
+  silent.mockRestore();
 });

@@ -10,6 +10,7 @@ import { documentMigrations } from './documents';
 import { EventStreams } from './eventStreams';
 import { outboxMail, type Mail } from './mail';
 import { answerPageOnly, PAGE_ORIGINS } from './pageOrigin';
+import { repeat } from './repeat';
 import type { Authenticate } from './routes';
 import { Routes } from './routes';
 
@@ -66,13 +67,11 @@ export function buildApp(options: AppOptions): App {
   const routes = new Routes(server, context, options.authenticate(context));
   for (const field of options.fields) field.routes(routes, context);
 
-  const dayCheck = setInterval(() => streams.users().forEach((userId) => context.days.note(userId)), DAY_CHECK_MS);
-  dayCheck.unref();
+  repeat(server, DAY_CHECK_MS, () => streams.users().forEach((userId) => context.days.note(userId)));
   return {
     server,
     context,
     async close() {
-      clearInterval(dayCheck);
       streams.close();
       await server.close();
       store.close();
