@@ -1,29 +1,45 @@
 import { formatAmount } from '#core/amounts';
-import type { NumberAnimator } from '#core/numberAnimator';
 import { EventBus } from '#core/eventBus';
+import type { NumberAnimationOptions, NumberAnimator } from '#core/numberAnimator';
 import { UserState } from '#core/userState';
 
-const look = { decimals: 2, duration: 650, grouped: true };
+const money = { decimals: 2, duration: 650, grouped: true };
 
+/** The ids of a large figure's number and of the currency before it. */
 interface Headline {
-  /** Of the element that holds the number. */
   value: string;
   currency: string;
 }
 
-/** Moves a panel's large figure to its amount. */
-export function showHeadline(animator: NumberAnimator, { value, currency }: Headline, amount: number, { fromZero = false } = {}): void {
-  const element = document.getElementById(value);
-  if (!element) return;
-  element.parentElement?.style.setProperty('--length', String(formatAmount(amount).length + 1));
-  write(currency, UserState.CURRENCY);
-  animator.to(element, amount, fromZero ? { ...look, from: 0 } : look);
+/** What was last shown in each element: most changes leave most figures alone. */
+const shown = new WeakMap<HTMLElement, string>();
+
+export function showAmount(animator: NumberAnimator, id: string, amount: number, look: NumberAnimationOptions = {}): void {
+  const element = document.getElementById(id);
+  const text = `${look.prefix ?? ''}${amount}`;
+  if (!element || (shown.get(element) === text && look.from === undefined)) return;
+  shown.set(element, text);
+  animator.to(element, amount, { ...money, ...look });
 }
 
 /** A figure that can't be told stands where it was, then gives way to a dash. */
+export function withholdAmount(animator: NumberAnimator, id: string): void {
+  const element = document.getElementById(id);
+  if (!element) return;
+  shown.delete(element);
+  animator.stop(element, false);
+  write(id, '—');
+}
+
+export function showHeadline(animator: NumberAnimator, { value, currency }: Headline, amount: number, { fromZero = false } = {}): void {
+  const length = formatAmount(amount).length + 1;
+  document.getElementById(value)?.parentElement?.style.setProperty('--length', String(length));
+  write(currency, UserState.CURRENCY);
+  showAmount(animator, value, amount, fromZero ? { from: 0 } : {});
+}
+
 export function withholdHeadline(animator: NumberAnimator, { value, currency }: Headline): void {
-  animator.stop(document.getElementById(value), false);
-  write(value, '—');
+  withholdAmount(animator, value);
   write(currency, '');
 }
 
@@ -33,12 +49,12 @@ export function write(id: string, text: string): void {
   if (element && element.textContent !== text) element.textContent = text;
 }
 
-/** Whether nothing covers the workspace any more, for panels that come late. */
-export function isWorkspaceRevealed(): boolean {
-  return EventBus.get('Loader:Active') === false;
-}
-
 /** The theme's own colours: a fixed green that reads well on black doesn't on white. */
 export function signColour(amount: number): string {
   return amount < 0 ? 'var(--negative)' : 'var(--positive)';
+}
+
+/** Whether nothing covers the workspace any more, for panels that come late. */
+export function isWorkspaceRevealed(): boolean {
+  return EventBus.get('Loader:Active') === false;
 }

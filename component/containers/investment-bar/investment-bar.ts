@@ -50,7 +50,11 @@ export class InvestmentBar extends Container {
     if (!list) return;
     const holdings = FinancialState.INVESTMENT.PORTFOLIO;
     if (holdings.length > 0) {
-      reconcileHoldings(list, holdingRows(holdings).map(InvestmentTemplates.equities));
+      try {
+        reconcileHoldings(list, holdingRows(holdings).map(InvestmentTemplates.equities));
+      } catch (error) {
+        console.warn('Rate Limited.', error);
+      }
       return;
     }
     const state = getBrokerageState();

@@ -22,7 +22,6 @@ export class MainAccount extends Container {
 
   private moneyRevealStarted = isWorkspaceRevealed();
   private renderTimer: number | undefined;
-  private lastDisposableValue: number | null = null;
   private capitalConfirmationRequired = false;
 
   constructor(private readonly host: HTMLElement) {
@@ -68,14 +67,8 @@ export class MainAccount extends Container {
     const isStale = EventBus.get('Financial:SummaryStale') === true;
     const stale = staleNote('Your main account could not be updated', () => EventBus.emit('Financial:RefreshSummary'));
     showNote('mainAccountNote', isConfirming ? confirmationNote : isStale ? stale : null);
-    if (isConfirming) {
-      withholdHeadline(NumberRoll, headline);
-      this.lastDisposableValue = null;
-    } else {
-      const value = this.moneyRevealStarted ? FinancialState.DISPOSABLE : 0;
-      if (fromZero || value !== this.lastDisposableValue) showHeadline(NumberRoll, headline, value, { fromZero });
-      this.lastDisposableValue = value;
-    }
+    if (isConfirming) withholdHeadline(NumberRoll, headline);
+    else showHeadline(NumberRoll, headline, this.moneyRevealStarted ? FinancialState.DISPOSABLE : 0, { fromZero });
     write('fixed', formatMoney(FinancialState.TOTALS.FIXED));
     write('spent', formatMoney(FinancialState.TOTALS.SPENT));
     write('monthly', formatMoney(FinancialState.INCOME.TOTAL));

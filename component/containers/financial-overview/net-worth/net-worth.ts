@@ -6,7 +6,7 @@ import { applyFinancialSummary, FinancialState, type SummaryFields } from '#core
 import { LumetoService } from '#core/lumetoService';
 import { NumberTween } from '#core/numberTween';
 import { UserState } from '#core/userState';
-import { isWorkspaceRevealed, showHeadline, signColour, withholdHeadline, write } from '../headline';
+import { isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';
 
@@ -20,8 +20,7 @@ declare module '#core/eventBus' {
 
 const refetchDelayMs = 1000;
 const headline = { value: 'netWorthValue', currency: 'netWorthCurrency' };
-const money = { decimals: 2, duration: 650, grouped: true };
-const percent = { decimals: 2, duration: 650, grouped: false, suffix: '%' };
+const percent = { grouped: false, suffix: '%' };
 
 /** Everything the user owns less everything they owe, as the server works it out. */
 export class NetWorth extends Container {
@@ -80,15 +79,15 @@ export class NetWorth extends Container {
     const isStale = EventBus.get('Financial:SummaryStale') === true;
     const stale = staleNote('Your net worth could not be updated', () => this.setupNetWorth());
     showNote('netWorthNote', isConfirming ? confirmationNote : isStale ? stale : null);
-    NumberTween.to('#netWorthLiabilities', liabilities ?? 0, { ...money, prefix });
+    showAmount(NumberTween, 'netWorthLiabilities', liabilities ?? 0, { prefix });
 
     if (isConfirming || netWorth === null) {
       withholdHeadline(NumberTween, headline);
-      withhold('netWorthAssets');
+      withholdAmount(NumberTween, 'netWorthAssets');
       this.renderDelta(null);
       return;
     }
-    NumberTween.to('#netWorthAssets', assets ?? 0, { ...money, prefix });
+    showAmount(NumberTween, 'netWorthAssets', assets ?? 0, { prefix });
     showHeadline(NumberTween, headline, this.moneyRevealStarted ? netWorth : 0);
     this.renderDelta(FinancialState.SERVER_NET_WORTH_DELTA);
   }
@@ -105,11 +104,11 @@ export class NetWorth extends Container {
     const direction = UiElement.getId('netWorthDeltaDirection');
     if (!isKnown) {
       direction.empty();
-      withhold('netWorthDeltaValue');
+      withholdAmount(NumberTween, 'netWorthDeltaValue');
       return;
     }
     direction.html(delta === 0 ? '-' : html`<i class="${delta > 0 ? 'icon-arrow-up' : 'icon-arrow-down'}"></i>`);
-    NumberTween.to('#netWorthDeltaValue', Math.abs(delta), percent);
+    showAmount(NumberTween, 'netWorthDeltaValue', Math.abs(delta), percent);
   }
 
   private showLocalChange(): void {
@@ -132,11 +131,6 @@ export class NetWorth extends Container {
     EventBus.set('Financial:SummaryStale', isStale);
     this.renderNetWorth();
   }
-}
-
-function withhold(id: string): void {
-  NumberTween.stop(document.getElementById(id), false);
-  write(id, '—');
 }
 
 function storedFigures(): string {
