@@ -162,8 +162,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   private setState(state: WindowState): void {
     if (state === this.state) return;
-    this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
+    // Before anybody hears of it, as listeners may give orders of their own.
     this.order(() => this.send({ windowState: state }));
+    this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
   }
 
   private async sendBounds(): Promise<void> {
