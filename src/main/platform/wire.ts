@@ -11,6 +11,9 @@ export type ToPage =
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'notice'; channel: string; values: unknown[] };
 
+/** Begins a message to the page that is gzipped, in base64: one large text takes the browser seconds. */
+export const PACKED = 'gzip,';
+
 /** The one thing a bridge script is given, as `bridgeTransport`. */
 export interface BridgeTransport {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>;

@@ -1,7 +1,9 @@
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import { toHostUrl, toPageUrl } from '../address.ts';
 import { Emitter } from '../emitter.ts';
 import type { Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
-import { readMessage, type FromPage, type ToPage } from '../wire.ts';
+import { PACKED, readMessage, type FromPage, type ToPage } from '../wire.ts';
 import type { Browser } from './browser.ts';
 import { Frame, FrameTree } from './frames.ts';
 import type { PageScript } from './pageScript.ts';
@@ -9,6 +11,9 @@ import { handleEvent, type ProtocolEvent } from './protocol.ts';
 
 /** Runs in the page, where it leaves nothing behind. */
 const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { detail }))';
+
+const LONGEST_PLAIN_TEXT = 64 * 1024;
+const pack = async (text: string): Promise<string> => PACKED + (await promisify(gzip)(text, { level: 1 })).toString('base64');
 
 const REFUSE_EVERYTHING: PageRules = { navigate: () => false, redirect: () => false, openWindow: () => false, embed: () => false };
 
@@ -93,7 +98,14 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   post(message: ToPage, contextId = this.frames.mainContextId): void {
     if (contextId === null) return;
-    const values = [this.script.answers, JSON.stringify(message)].map((value) => ({ value }));
+    const text = JSON.stringify(message);
+    // Replies may overtake each other; notices must not.
+    if (message.kind !== 'reply' || text.length <= LONGEST_PLAIN_TEXT) this.deliver(text, contextId);
+    else void pack(text).then((packed) => this.deliver(packed, contextId));
+  }
+
+  private deliver(text: string, contextId: number): void {
+    const values = [this.script.answers, text].map((value) => ({ value }));
     this.order('Runtime.callFunctionOn', { functionDeclaration: DELIVER, arguments: values, executionContextId: contextId });
   }
 

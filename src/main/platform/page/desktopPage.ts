@@ -1,4 +1,4 @@
-import type { BridgeTransport, FromPage, ToPage } from '../wire.ts';
+import { PACKED, type BridgeTransport, type FromPage, type ToPage } from '../wire.ts';
 
 /** Set around this script by the desktop: see `pageScript.ts`. */
 declare const desktop: {
@@ -34,7 +34,9 @@ function connect(post: (message: FromPage) => void): void {
   };
   addEventListener(desktop.answers, (event) => {
     event.stopImmediatePropagation();
-    receive(JSON.parse((event as CustomEvent<string>).detail) as ToPage);
+    const { detail } = event as CustomEvent<string>;
+    if (detail.startsWith(PACKED)) void unpack(detail.slice(PACKED.length)).then(receive);
+    else receive(JSON.parse(detail) as ToPage);
   });
 
   // While a button is held the window may be dragged, so the desktop needs the pointer's place.
@@ -65,6 +67,11 @@ function connect(post: (message: FromPage) => void): void {
       return () => void others.delete(own);
     },
   });
+}
+
+async function unpack(text: string): Promise<ToPage> {
+  const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).json();
 }
 
 /** The desktop is asked about every request for a document; these moves make none. */
