@@ -35,6 +35,7 @@ export class AccountList {
     nameField.value('').focus();
     typeField.value('');
     this.syncBankAccountList();
+    document.querySelector('#OB_CardRowList > :last-child')?.scrollIntoView({ block: 'nearest' });
   }
 
   deleteBankCard({ dataset }: HTMLElement): void {

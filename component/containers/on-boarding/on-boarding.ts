@@ -140,7 +140,7 @@ export class OnBoarding extends Container {
     if (this.savingOnboarding) return;
     if (!this.completionPayload && isInputInvalid(this.page, warn)) return;
     if (this.page === lastPage) void this.saveOnboarding();
-    else this.setupPageSelection(this.page + 1);
+    else this.turnTo(this.page + 1);
   }
 
   private previousPage(): void {
@@ -149,6 +149,12 @@ export class OnBoarding extends Container {
 
   private returnToPage(page: number): void {
     if (this.savingOnboarding || this.completionPayload || page < firstPage || page >= this.page) return;
+    this.turnTo(page);
+  }
+
+  /** What the last page was warned about is settled. */
+  private turnTo(page: number): void {
+    EventBus.emit('Notification:DismissToast');
     this.setupPageSelection(page);
   }
 
