@@ -103,7 +103,7 @@ function buildRoll(startText: string, finalText: string, metrics: RollMetrics): 
   return { roll, tracks };
 }
 
-const sampleOf = (el: HTMLElement) => `${el.innerText.trim()} ${digits}`;
+const sampleOf = (el: HTMLElement) => `${el.textContent.trim()} ${digits}`;
 
 /** Put together, since the computed shorthand is empty wherever figures are tabular. */
 function faceOf(el: HTMLElement): string {

@@ -142,7 +142,7 @@ export class NumberAnimator {
   observe(targets: NumberTargets, options: NumberAnimationOptions = {}): () => void {
     const elements = elementsOf(targets);
     for (const el of elements) {
-      const known = parseNumberText(el.innerText, options.parser);
+      const known = parseNumberText(el.textContent, options.parser);
       if (known.isNumeric) this.#lastValues.set(el, known.value);
       this.#observers.get(el)?.disconnect();
       const observer = new MutationObserver(() => this.#follow(el, options));
@@ -182,7 +182,7 @@ export class NumberAnimator {
 
     this.#waiting.delete(el);
     const run = this.#runs.get(el);
-    const shown = parseNumberText(run?.text ?? el.innerText, options.parser);
+    const shown = parseNumberText(run?.text ?? el.textContent, options.parser);
     const from = parseNumberText(options.from, options.parser);
     const start = from.isNumeric ? from.value : (run?.value ?? shown.value);
     const end = goal.value;
@@ -208,7 +208,7 @@ export class NumberAnimator {
   }
 
   #follow(el: HTMLElement, options: NumberAnimationOptions): void {
-    const next = parseNumberText(el.innerText, options.parser);
+    const next = parseNumberText(el.textContent, options.parser);
     const last = this.#lastValues.get(el);
     this.#runs.get(el)?.cancel();
     this.#runs.delete(el);

@@ -44,6 +44,9 @@ const defaults: VirtualListOptions = {
   callbacks: {},
 };
 
+/** How long a jump through the list must have rested before the rows around the view are written as well. */
+const restMs = 80;
+
 /** Where the reader is: a row, and how far below the top of the view it stands. */
 interface Place {
   row: ShownRow;
@@ -76,6 +79,7 @@ export class VirtualList {
   #isOutdated = true;
   #spacers: { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } | null = null;
   #pointerTimer = 0;
+  #restTimer = 0;
 
   constructor({ rows, scrollId, contentId, ...options }: VirtualListSetup) {
     const given = Object.entries(options).filter(([, value]) => value !== undefined && value !== null);
@@ -124,6 +128,7 @@ export class VirtualList {
     this.#scroller.removeEventListener('scroll', this.#onScroll);
     this.#resizes.disconnect();
     window.clearTimeout(this.#pointerTimer);
+    window.clearTimeout(this.#restTimer);
     this.#content.style.pointerEvents = '';
     const count = clean ? 0 : this.#rows.length;
     const texts = Array.from({ length: count }, (_, index) => String(this.#rows.markup(index)));
@@ -156,7 +161,10 @@ export class VirtualList {
 
   readonly #onScroll = (): void => {
     if (Platform.OS === 'macOS') this.#ignorePointer();
-    this.#render();
+    window.clearTimeout(this.#restTimer);
+    const isJump = this.#isOutOfSight();
+    this.#render(isJump);
+    if (isJump) this.#restTimer = window.setTimeout(() => this.#render(), restMs);
     this.options.callbacks.scrollingProgress?.(this.getScrollProgress());
   };
 
@@ -202,13 +210,25 @@ export class VirtualList {
     this.#render();
   }
 
-  /** The rows that belong into the page: the blocks in view, and what a quick turn of the wheel would reach. */
-  #slice(): [start: number, end: number] {
-    const { rows_in_block: size, blocks_in_cluster: fewest } = this.options;
+  /** Whether none of the rows in the page is in view any more. */
+  #isOutOfSight(): boolean {
+    const { scrollTop, clientHeight } = this.#scroller;
+    const { offsets } = this.#heights;
+    const [start, end] = this.#range;
+    return offsets[end] <= scrollTop || offsets[start] >= scrollTop + clientHeight;
+  }
+
+  /**
+   * The rows that belong into the page: the blocks in view, and what a quick turn of the wheel would reach. A reader
+   * who flies through the list gets the first alone: more would not be ready within the frame.
+   */
+  #slice(isJump: boolean): [start: number, end: number] {
+    const { rows_in_block: size, blocks_in_cluster } = this.options;
     const blocks = Math.ceil(this.#rows.length / size);
     const { scrollTop, clientHeight } = this.#scroller;
     const blockAt = (distance: number) => Math.floor(this.#heights.rowAt(distance) / size);
-    const margin = clientHeight * 0.75;
+    const fewest = isJump ? 1 : blocks_in_cluster;
+    const margin = isJump ? 0 : clientHeight * 0.75;
     const isMeasured = this.#heights.isMeasured;
     const first = isMeasured ? Math.max(0, Math.min(blockAt(scrollTop - margin), blocks - fewest)) : 0;
     const last = isMeasured ? blockAt(scrollTop + clientHeight + margin) : 0;
@@ -217,9 +237,9 @@ export class VirtualList {
   }
 
   /** Measuring new rows can move the view on to others, hence the second and third look. */
-  #render(): void {
+  #render(isJump = false): void {
     for (let look = 0; look < 3; look++) {
-      const [start, end] = this.#slice();
+      const [start, end] = this.#slice(isJump);
       const hasChanged = this.#show(start, end);
       this.#placeSpacers(start, end);
       if (!hasChanged || !this.#measure()) return;
