@@ -180,10 +180,7 @@ export class ListRevealAnimation {
     this.#stageGeneration = context.generation;
     this.#rows = rows;
     this.#scrollTop = this.#viewport?.scrollTop ?? 0;
-    for (const row of rows) {
-      for (const animation of row.getAnimations()) animation.cancel();
-      row.style.willChange = stage === 'exit' ? 'opacity' : 'opacity, transform';
-    }
+    for (const { style } of rows) style.willChange = stage === 'exit' ? 'opacity' : 'opacity, transform';
   }
 
   #enter(context: RevealContext, rows: HTMLElement[]): void {

@@ -1,6 +1,7 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
+import type { ApiReply } from '#domain/reply';
 import { FadeEngine } from '#core/fadeEngine';
-import { removeStoredByPrefix } from '#core/storage';
+import { acknowledgeLedgerMutation } from '../changes/ledgerMutations';
 
 /** How much of a row must stand in the list before it counts as seen. */
 const leastVisible = 0.6;
@@ -10,7 +11,7 @@ const mostIdsAtOnce = 100;
 const firstRetryDelay = 5000;
 const longestRetryDelay = 60_000;
 
-type SendSeen = (bankImportIds: string[]) => Promise<{ success: boolean }>;
+type SendSeen = (bankImportIds: string[]) => Promise<ApiReply>;
 
 /** Marks rows that the bank brought in by itself until the user has seen them. */
 export class BankImportPresentation {
@@ -75,9 +76,9 @@ export class BankImportPresentation {
     window.clearTimeout(this.#retryTimer);
     const ids = [...this.#unsent].slice(0, mostIdsAtOnce);
     this.#isSending = true;
-    const isStored = await this.#onSeen(ids).then(({ success }) => success, () => false);
+    const reply = await this.#onSeen(ids).catch(() => null);
     this.#isSending = false;
-    if (!isStored) {
+    if (!reply?.success) {
       console.warn('Unable to save bank import seen state.');
       const delay = Math.min(firstRetryDelay * 2 ** this.#failures++, longestRetryDelay);
       this.#retryTimer = window.setTimeout(() => this.#flushSeenImports(), delay);
@@ -85,7 +86,8 @@ export class BankImportPresentation {
     }
     this.#failures = 0;
     for (const id of ids) this.#unsent.delete(id);
-    forgetCachedLedgers();
+    // The rows show it already: no reason to fetch the ledger again.
+    acknowledgeLedgerMutation(reply);
     await this.#flushSeenImports();
   }
 }
@@ -94,10 +96,4 @@ function isInSight(row: HTMLElement, bounds: DOMRect): boolean {
   const { top, bottom, height } = row.getBoundingClientRect();
   const visible = Math.min(bottom, bounds.bottom) - Math.max(top, bounds.top);
   return height > 0 && visible >= height * leastVisible && FadeEngine.isVisible({ el: row });
-}
-
-/** They still call the rows unseen. */
-function forgetCachedLedgers(): void {
-  removeStoredByPrefix('cache.bootstrap.transactions');
-  removeStoredByPrefix('cache.transactions.');
 }

@@ -7,6 +7,7 @@ import type { RowSource } from '#core/virtualList';
 import { groupKey, type GroupItem } from '../rows/groupRow';
 import type { LoanPaymentRow } from '../rows/loanPaymentRowTemplates';
 import type { CreditRow, TransactionRow } from '../rows/rowData';
+import type { ListRunningTotals } from '../rows/totalRows';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import type { SessionTransactionOrder } from './sessionTransactionOrder';
 
@@ -17,12 +18,20 @@ interface Totals {
   reserve: Pence;
 }
 
-type ListItem =
-  | { type: 'day'; date: string; totals: Totals }
-  | { type: 'month'; month: number; totals: Totals }
-  /** Rows of one day and name make one item; `number` is the running number of the first. */
-  | { type: 'rows'; entries: LedgerEntry[]; number: number }
-  | { type: 'empty'; markup: Markup };
+/** A day of the list: its own row, its entries, and after the month's last day the month's row. */
+interface Day {
+  /** Where it begins in the list. */
+  index: number;
+  /** Its part of the sorted entries. */
+  start: number;
+  end: number;
+  /** The running number of its first row, and how many rows it has: those of one name make one. */
+  number: number;
+  size: number;
+  totals: Totals;
+  month: Totals | null;
+  rows?: LedgerEntry[][];
+}
 
 interface LedgerRowsSetup {
   order: SessionTransactionOrder;
@@ -36,31 +45,29 @@ interface LedgerRowsSetup {
  * sums, each month above its own. Only rows that come into view are written.
  */
 export class LedgerRows implements RowSource {
-  readonly #complete: LedgerRowsSetup['complete'];
-  readonly #items: ListItem[] = [];
-  /** Rows without an id are named by their place, counted from the oldest. */
-  readonly #places = new Map<LedgerEntry, number>();
-  readonly #showsYears: boolean;
-  #count = 0;
+  readonly length: number;
+  readonly #setup: LedgerRowsSetup;
+  readonly #entries: readonly LedgerEntry[];
+  readonly #days: Day[] = [];
+  readonly #names = new GroupNames();
   #held: { key: string; text: string } | null = null;
 
-  constructor(entries: readonly LedgerEntry[], { order, complete, emptyState }: LedgerRowsSetup) {
-    this.#complete = complete;
-    const sorted = sortTransactionEntries(entries, order);
-    this.#showsYears = sorted.length > 0 && yearOf(sorted[0]) !== yearOf(sorted.at(-1)!);
-    this.#build(sorted);
-    if (this.#count === 0) this.#items = [{ type: 'empty', markup: emptyState() }];
-  }
-
-  get length(): number {
-    return this.#items.length;
+  constructor(entries: readonly LedgerEntry[], setup: LedgerRowsSetup) {
+    this.#setup = setup;
+    this.#entries = sortTransactionEntries(entries, setup.order);
+    const last = this.#layOut();
+    this.length = last ? endOf(last) : 1;
   }
 
   /** Without the running number: a row whose neighbours change stays the same row. */
   markup(index: number): string {
-    const item = this.#items[index];
-    const isHeld = this.#held && item.type === 'rows' && this.#keyOfRows(item.entries) === this.#held.key;
-    return isHeld ? this.#held!.text : this.#write(item).text;
+    const day = this.#dayAt(index);
+    if (!day) return this.#setup.emptyState().text;
+    const place = index - day.index;
+    if (place === 0) return TransactionRowTemplates.daily(toListTotals(day.totals), this.#entries[day.start].date).text;
+    if (place > day.size) return this.#writeMonth(day);
+    const entries = this.#rowsOf(day)[place - 1];
+    return this.#held && this.#keyOfRows(entries) === this.#held.key ? this.#held.text : this.#writeRows(entries).text;
   }
 
   /** Keeps a row's element, and whatever is being typed into it, by leaving its markup as it is. */
@@ -70,55 +77,68 @@ export class LedgerRows implements RowSource {
 
   /** The running number of the first row at or after a position, while all groups are closed. */
   numberAt(index: number): number {
-    for (const item of this.#items.slice(index, index + 3)) if (item.type === 'rows') return item.number;
-    return this.#count + 1;
+    const day = this.#dayAt(index);
+    return day ? day.number + Math.max(0, index - day.index - 1) : 1;
   }
 
-  #build(sorted: readonly LedgerEntry[]): void {
-    let month: Totals = emptyTotals();
-    let start = 0;
-    for (let end = 1; end <= sorted.length; end++) {
-      const [first, next] = [sorted[start], sorted[end]];
-      if (next?.date === first.date) continue;
-      const totals = this.#addDay(sorted.slice(start, end), sorted.length - start);
-      month = addTotals(month, totals);
-      const index = monthIndexOf(first.date);
-      if (!next || monthIndexOf(next.date) !== index) {
-        this.#items.push({ type: 'month', month: index, totals: month });
-        month = emptyTotals();
+  /** Gives the last day. */
+  #layOut(): Day | undefined {
+    const entries = this.#entries;
+    const seen = new Map<string, Day>();
+    let month = emptyTotals();
+    let day: Day | undefined;
+    for (const [position, entry] of entries.entries()) {
+      if (!day || entry.date !== entries[day.start].date) {
+        day = { index: day ? endOf(day) : 0, start: position, end: position, number: day ? day.number + day.size : 1, size: 0, totals: emptyTotals(), month: null };
+        this.#days.push(day);
       }
-      start = end;
+      count(entry, day.totals);
+      const name = this.#names.of(entry);
+      if (name === null || seen.get(name) !== day) day.size++;
+      if (name !== null) seen.set(name, day);
+      day.end = position + 1;
+
+      const next = entries[day.end];
+      if (next?.date === entry.date) continue;
+      addTotals(month, day.totals);
+      if (next && monthIndexOf(next.date) === monthIndexOf(entry.date)) continue;
+      day.month = month;
+      month = emptyTotals();
     }
+    return day;
   }
 
-  #addDay(entries: LedgerEntry[], lastPlace: number): Totals {
-    const totals = emptyTotals();
+  #dayAt(index: number): Day | undefined {
+    let low = 0;
+    let high = this.#days.length - 1;
+    while (low < high) {
+      const middle = (low + high + 1) >>> 1;
+      if (this.#days[middle].index <= index) low = middle;
+      else high = middle - 1;
+    }
+    return this.#days[low];
+  }
+
+  #rowsOf(day: Day): LedgerEntry[][] {
+    if (day.rows) return day.rows;
     const groups = new Map<unknown, LedgerEntry[]>();
-    entries.forEach((entry, index) => {
-      count(entry, totals);
-      if (!entry.id) this.#places.set(entry, lastPlace - index);
-      const key = combineKey(entry) ?? entry;
-      const group = groups.get(key);
+    for (const entry of this.#entries.slice(day.start, day.end)) {
+      const name = this.#names.of(entry) ?? entry;
+      const group = groups.get(name);
       if (group) group.push(entry);
-      else groups.set(key, [entry]);
-    });
-    this.#items.push({ type: 'day', date: entries[0].date, totals });
-    for (const group of groups.values()) this.#items.push({ type: 'rows', entries: group, number: ++this.#count });
-    return totals;
+      else groups.set(name, [entry]);
+    }
+    return (day.rows = [...groups.values()]);
   }
 
-  #write(item: ListItem): Markup {
-    if (item.type === 'empty') return item.markup;
-    if (item.type === 'rows') return this.#writeRows(item.entries);
-    const { income, spending, reserve } = item.totals;
-    const [i, s, r] = [income, spending, reserve].map(fromPence);
-    const totals = { day_i: i, day_s: s, day_r: r, month_i: i, month_s: s, month_r: r };
-    if (item.type === 'day') return TransactionRowTemplates.daily(totals, item.date);
-    return TransactionRowTemplates.month(item.month % 12, totals, { showYear: this.#showsYears, year: Math.floor(item.month / 12) });
+  #writeMonth({ start, month }: Day): string {
+    const index = monthIndexOf(this.#entries[start].date);
+    const showYear = yearOf(this.#entries[0]) !== yearOf(this.#entries.at(-1)!);
+    return TransactionRowTemplates.month(index % 12, toListTotals(month!), { showYear, year: Math.floor(index / 12) }).text;
   }
 
   #writeRows(entries: readonly LedgerEntry[]): Markup {
-    const rows = entries.map((entry) => ({ ...this.#complete(entry), index: this.#keyOf(entry), displayIndex: '' }));
+    const rows = entries.map((entry) => ({ ...this.#setup.complete(entry), index: this.#keyOf(entry), displayIndex: '' }));
     if (rows.length > 1) return TransactionRowTemplates.transactionGroupRow(rows.map(toGroupItem), '');
     const [row] = rows;
     switch (row.ledger) {
@@ -142,7 +162,7 @@ export class LedgerRows implements RowSource {
     const kinds: Partial<Record<LedgerEntry['ledger'], string>> = { RestEasy: 'rest', LoanRepay: 'loan' };
     const kind = kinds[entry.ledger] ?? (entry.ledger || 'transaction').toLowerCase();
     // A place must never read like some other row's id.
-    return `${kind}_${entry.id || `new${this.#places.get(entry)}`}`;
+    return `${kind}_${entry.id || `new${this.#entries.length - this.#entries.indexOf(entry)}`}`;
   }
 }
 
@@ -155,20 +175,26 @@ export function sortTransactionEntries(entries: readonly LedgerEntry[], order: S
     if (day === undefined) days.set(date, (day = monthIndexOf(date ?? '') * 32 + getDatePart(date, 0)));
     return day;
   };
-  const dated = entries.filter((entry) => !Number.isNaN(dayOf(entry)));
   const compare = (first: LedgerEntry, second: LedgerEntry): number => dayOf(second) - dayOf(first) || order.compare(first, second);
+  const dated = entries.filter((entry) => !Number.isNaN(dayOf(entry)));
   return dated.sort(compare);
 }
 
 const yearOf = ({ date }: LedgerEntry): number => Math.floor(monthIndexOf(date) / 12);
 const emptyTotals = (): Totals => ({ income: 0, spending: 0, reserve: 0 });
 
-function addTotals(first: Totals, second: Totals): Totals {
-  return {
-    income: first.income + second.income,
-    spending: first.spending + second.spending,
-    reserve: first.reserve + second.reserve,
-  };
+const endOf = ({ index, size, month }: Day): number => index + 1 + size + (month ? 1 : 0);
+
+function addTotals(sum: Totals, { income, spending, reserve }: Totals): void {
+  sum.income += income;
+  sum.spending += spending;
+  sum.reserve += reserve;
+}
+
+/** The templates of days and months each read their own half. */
+function toListTotals({ income, spending, reserve }: Totals): ListRunningTotals {
+  const [i, s, r] = [income, spending, reserve].map(fromPence);
+  return { day_i: i, day_s: s, day_r: r, month_i: i, month_s: s, month_r: r };
 }
 
 /** Paying a card's bill is no spending of its own. */
@@ -180,13 +206,26 @@ function count({ ledger, amount }: LedgerEntry, totals: Totals): void {
   else totals.spending += ledger === 'LoanRepay' ? Math.abs(pence) : pence;
 }
 
-/** Rows of one day that say the same in different letters are one group; loan payments and the reserve's movements stay single. */
-function combineKey(entry: LedgerEntry): string | null {
-  const { ledger } = entry;
-  const name = entry.name?.trim().toLowerCase();
-  if (!name || ledger === 'LoanRepay' || ledger === 'RestEasy' || isOpeningBalance(entry)) return null;
-  if (ledger === 'CreditRepay') return `credit:${normaliseCreditAction(entry.action)}:${name}`;
-  return `${ledger === 'Income' ? 'income' : 'spending'}:${name}`;
+/**
+ * Rows of one day that say the same in different letters are one group; loan
+ * payments and the reserve's movements stay single. A ledger has few names, so
+ * each is worked out once.
+ */
+class GroupNames {
+  readonly #known = new Map<string, Map<string, string | null>>();
+
+  of(entry: LedgerEntry): string | null {
+    const { ledger, name } = entry;
+    if (!name || ledger === 'LoanRepay' || ledger === 'RestEasy') return null;
+    const kind = ledger === 'CreditRepay' ? normaliseCreditAction(entry.action) : ledger === 'Income' ? ledger : 'Spending';
+    let names = this.#known.get(kind);
+    if (!names) this.#known.set(kind, (names = new Map()));
+    // The opening balance stands alone, but another income may bear its name.
+    if (ledger === 'Income' && isOpeningBalance(entry)) return null;
+    let key = names.get(name);
+    if (key === undefined) names.set(name, (key = name.trim() ? `${kind}:${name.trim().toLowerCase()}` : null));
+    return key;
+  }
 }
 
 function toGroupItem(row: LedgerEntry & { index: string }): GroupItem {

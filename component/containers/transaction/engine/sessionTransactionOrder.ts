@@ -26,7 +26,8 @@ export class SessionTransactionOrder {
       token.round = round;
       return token;
     };
-    const open = entries.filter((entry) => !claim(this.#tokens.get(entry)));
+    const open: LedgerEntry[] = [];
+    for (const entry of entries) if (!claim(this.#tokens.get(entry))) open.push(entry);
     const unknown = open.filter((entry) => {
       const keys = identityKeys(entry);
       const known = keys.map((key) => this.#byIdentity.get(key)).find((token) => token && token.round !== round);
@@ -39,7 +40,8 @@ export class SessionTransactionOrder {
 
   /** For two rows of one day that were observed. */
   compare(first: LedgerEntry, second: LedgerEntry): number {
-    const [a, b] = [this.#tokens.get(first), this.#tokens.get(second)];
+    const a = this.#tokens.get(first);
+    const b = this.#tokens.get(second);
     if (a && b) return a.order - b.order;
     return a ? -1 : 1;
   }

@@ -1,26 +1,28 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { ledgerMatcher } from '#domain/ledger/matching';
-import { ALL_MONTHS, ALL_YEARS, type ProcessTransactionsQuery } from '#domain/ledger/query';
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import type { ProcessTransactionsReply } from '#domain/ledger/replies';
-import { searchableText } from '#domain/ledger/search';
 import type { Answer } from '#core/apiClient';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
+import type { Markup } from '#core/markup';
+import { nextFrame } from '#core/motion';
 import { sameList } from '#core/selections';
 import { getStored, tryStored } from '#core/storage';
 import { getAppliedVersion, isUnread } from '#core/storeVersions';
-import { UserState } from '#core/userState';
 import type { BankImportPresentation } from '../bankReview/bankImportPresentation';
 import { isLedgerChanging } from '../changes/ledgerMutations';
 import type { ListRevealAnimation, RevealContext } from '../listRevealAnimation';
 import { failedState } from '../rows/emptyStates';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
+import { IdleWork } from './idleWork';
+import { findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
 import { LedgerRows } from './ledgerRows';
 import { applyLedgerTotals, recountLedgerTotals } from './ledgerTotals';
 import { LoanLedger } from './loanLedger';
-import { getRestEasyTransactionEntries, shownKinds, stripRestEasyFiltersFromGroups, stripRestEasyFiltersFromSelection } from './reserveRows';
+import { getRestEasyTransactionEntries, shownKinds } from './reserveRows';
+import { addKnowledge, rowSources } from './rowKnowledge';
 import { sameRows } from './sameRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 import { SummaryPanel } from './summaryPanel';
@@ -39,14 +41,23 @@ export interface LedgerLoadOptions {
   refreshRestEasy?: boolean;
 }
 
-type Processed = Answer<ProcessTransactionsReply>;
+/** A view of the ledger, ready to be shown. */
+interface Draft {
+  state: LedgerFilterState;
+  /** All that it was made from; the view itself comes first. */
+  from: readonly unknown[];
+  ledgerEntries: readonly LedgerEntry[];
+  entries: readonly LedgerEntry[];
+  rows: LedgerRows;
+}
 
 /** A burst of changes, such as a word being typed, asks the server once. */
 const burst = 250;
 
 /**
  * Shows the ledger as the tool bar wants it. What the page holds is listed at
- * once; the server's answer then brings the totals, and the rows if they differ.
+ * once; the server's answer then confirms the sums, and brings rows only where
+ * the page's own are older.
  */
 export class TransactionEngine {
   readonly summary: SummaryPanel;
@@ -55,10 +66,12 @@ export class TransactionEngine {
   readonly #order = new SessionTransactionOrder();
   readonly #bankImports?: BankImportPresentation;
   readonly #animation?: ListRevealAnimation;
-  /** The ledger's rows as they were last listed. */
-  #listed: readonly LedgerEntry[] = [];
-  /** All that the list was drawn from; the view comes first. */
-  #drawnFrom: readonly unknown[] = [];
+  /** The first search and the first look at all years needn't wait for it. */
+  readonly #preparation = new IdleWork<LedgerEntry>((entries) => {
+    this.#order.observe(entries);
+    entries.forEach(textOf);
+  });
+  #shown: Pick<Draft, 'from' | 'ledgerEntries'> = { from: [], ledgerEntries: [] };
   #localChanges = 0;
   #lastLoad = Number.NEGATIVE_INFINITY;
 
@@ -83,13 +96,17 @@ export class TransactionEngine {
     // Its failure is met below, after the rows that are here already.
     reading.catch(() => {});
     try {
-      if (isListed && !(await this.#list(state, this.#storedEntries(state), context))) return;
+      if (isListed && !(await this.#listStored(state, context))) return;
       const reply = await reading;
       if (!isCurrent()) return;
-      if (reply?.success || reply?.stale) await this.#apply(reply as ProcessTransactionsReply, state, isListed ? undefined : context);
-      else if (!isListed) this.#showFailure(context);
+      if (reply?.success || reply?.stale) this.#apply(reply as ProcessTransactionsReply, state);
+      else if (!isListed) this.#showFailure();
+      if (!isListed && context) this.#animation!.reveal(context);
     } catch (failure) {
-      if (!isListed && isCurrent()) this.#showFailure(context);
+      if (!isListed && isCurrent()) {
+        this.#showFailure();
+        this.#animation?.cancel(context);
+      }
       throw failure;
     }
   }
@@ -99,19 +116,19 @@ export class TransactionEngine {
     this.#localChanges++;
     if (!hasLedgerList()) return false;
     const state = readToolbarFilters();
-    this.#draw(state, this.#storedEntries(state));
+    this.#show(this.#compose(state, findStoredEntries(state)));
     return true;
   }
 
   /** Null for a load that was overtaken, or whose answer is older than what the page shows. */
-  async #read(state: LedgerFilterState, isCurrent: () => boolean, refreshRestEasy: boolean): Promise<Processed | null> {
+  async #read(state: LedgerFilterState, isCurrent: () => boolean, refreshRestEasy: boolean): Promise<Answer<ProcessTransactionsReply> | null> {
     const sinceLast = performance.now() - this.#lastLoad;
     this.#lastLoad = performance.now();
     if (sinceLast < burst) await new Promise((resolve) => setTimeout(resolve, burst));
     if (!isCurrent()) return null;
     const changes = this.#localChanges;
     const [reply] = await Promise.all([
-      this.#lumetoService.processTransactions(toQuery(state), getAppliedVersion('transactions')),
+      this.#lumetoService.processTransactions(toProcessQuery(state), getAppliedVersion('transactions')),
       this.#loanLedger.refresh(),
       refreshRestEasy && this.#refreshRestEasy(),
     ]);
@@ -129,110 +146,70 @@ export class TransactionEngine {
     }
   }
 
-  #storedEntries(state: LedgerFilterState): LedgerEntry[] {
-    if (!shownKinds(state).ledger) return [];
-    const isShown = ledgerMatcher(toLedgerQuery(state), UserState.CARDS, rememberedText);
-    return FinancialState.TRANSACTION.LIST.filter(isShown);
-  }
-
   /** False when a newer load has taken over. */
-  async #list(state: LedgerFilterState, entries: readonly LedgerEntry[], context?: RevealContext): Promise<boolean> {
-    if (context && !(await this.#animation!.exit(context))) return false;
-    recountLedgerTotals();
-    this.#draw(state, entries);
+  async #listStored(state: LedgerFilterState, context?: RevealContext): Promise<boolean> {
+    const leaving = context ? this.#animation!.exit(context) : true;
+    // The new rows are put together while the old ones fade.
+    if (context?.animate) await nextFrame();
+    const changes = this.#localChanges;
+    let draft = this.#compose(state, findStoredEntries(state));
+    if (!(await leaving)) return false;
+    if (changes !== this.#localChanges) draft = this.#compose(state, findStoredEntries(state));
+    this.#show(draft);
     if (context) this.#animation!.reveal(context);
+    this.#preparation.start(FinancialState.TRANSACTION.LIST);
+    recountLedgerTotals();
+    EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
     return true;
   }
 
-  async #apply(reply: ProcessTransactionsReply, state: LedgerFilterState, context?: RevealContext): Promise<void> {
-    const { data, credit, globalTotals, subscriptionTracking } = reply;
+  #apply({ data, credit, globalTotals, subscriptionTracking }: ProcessTransactionsReply, state: LedgerFilterState): void {
     const { TRANSACTION, CREDIT } = FinancialState;
     const flags = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...subscriptionTracking?.transactionFlags };
     if (!sameRows([flags], [TRANSACTION.SUBSCRIPTION_FLAGS])) TRANSACTION.SUBSCRIPTION_FLAGS = flags;
-    const entries = !data || !shownKinds(state).ledger || sameRows(data, this.#listed) ? this.#listed : data;
-    if (context) await this.#list(state, entries, context);
-    else this.#draw(state, entries);
+    const listed = this.#shown.ledgerEntries;
+    this.#show(this.#compose(state, !data || !shownKinds(state).ledger || sameRows(data, listed) ? listed : data));
     if (globalTotals) applyLedgerTotals(globalTotals);
-    CREDIT.ENTRY = credit?.entries ?? [];
-    CREDIT.CARD_BALANCES = credit?.cardBalances ?? [];
-    tryStored(getCreditCardBalancesCacheKey(), JSON.stringify(CREDIT.CARD_BALANCES));
+    if (credit) {
+      CREDIT.ENTRY = credit.entries;
+      CREDIT.CARD_BALANCES = credit.cardBalances;
+      tryStored(getCreditCardBalancesCacheKey(), JSON.stringify(credit.cardBalances));
+    }
     EventBus.emit('Transaction:RenderCreditOutstandingCards');
     EventBus.emit('Financial:TotalsUpdated');
   }
 
-  #draw(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): void {
-    const { REST_EASY, TRANSACTION, LOANS, SINKING_FUND } = FinancialState;
-    const view = JSON.stringify(state);
-    const known = [TRANSACTION.SUBSCRIPTION_FLAGS, TRANSACTION.SUBSCRIPTION_DETAILS, LOANS.LIST, SINKING_FUND.COLOUR, UserState.MERCHANT_ICONS];
-    const from = [view, ledgerEntries, REST_EASY.ENTRY, ...known];
-    if (sameList(from, this.#drawnFrom)) return;
-    const isNewView = view !== this.#drawnFrom[0];
-    this.#drawnFrom = from;
-    this.#listed = ledgerEntries;
-    const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(REST_EASY.ENTRY, state)];
-    this.summary.renderFilterSummary(entries, state);
+  /** Null when that is what the page shows already. */
+  #compose(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): Draft | null {
+    const movements = FinancialState.REST_EASY.ENTRY;
+    const from = [JSON.stringify(state), ledgerEntries, movements, ...rowSources()];
+    if (sameList(from, this.#shown.from)) return null;
+    const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(movements, state)];
+    return { state, from, ledgerEntries, entries, rows: this.#createRows(entries, () => emptyState(state)) };
+  }
+
+  #createRows(entries: readonly LedgerEntry[], empty: () => Markup): LedgerRows {
+    const complete = (entry: LedgerEntry) => addKnowledge(this.#bankImports?.decorateEntries([entry])[0] ?? entry, this.#loanLedger);
+    return new LedgerRows(entries, { order: this.#order, complete, emptyState: empty });
+  }
+
+  #show(draft: Draft | null): void {
+    if (!draft) return;
+    const isNewView = draft.from[0] !== this.#shown.from[0];
+    this.#shown = draft;
+    this.summary.renderFilterSummary(draft.entries, draft.state);
     if (!hasLedgerList()) return;
-    const rows = new LedgerRows(entries, { order: this.#order, complete: (entry) => this.#complete(entry), emptyState: () => emptyState(state) });
-    showLedgerRows(rows, isNewView);
+    showLedgerRows(draft.rows, isNewView);
     this.#bankImports?.scheduleVisibilityCheck();
   }
 
-  #showFailure(context?: RevealContext): void {
-    this.#drawnFrom = [];
-    if (hasLedgerList()) showLedgerRows(new LedgerRows([], { order: this.#order, complete: (entry) => entry, emptyState: failedState }), true);
-    this.#animation?.cancel(context);
-  }
-
-  #complete(entry: LedgerEntry): LedgerEntry & { sinkingFundColour?: string } {
-    const [row] = this.#bankImports?.decorateEntries([entry]) ?? [entry];
-    if (row.ledger === 'LoanRepay') {
-      const { isArchived, isUnavailable } = this.#loanLedger.getLifecycle(row.loanId, row.isArchived);
-      return { ...row, isArchived, isLoanLifecycleUnavailable: isUnavailable };
-    }
-    const sinkingFundColour = FinancialState.SINKING_FUND.COLOUR[row.sinkingFund ?? ''] ?? '';
-    return row.ledger === 'Spending' ? { ...row, sinkingFundColour, subscription: getTransactionSubscription(row) } : row;
+  #showFailure(): void {
+    this.#shown = { from: [], ledgerEntries: [] };
+    if (hasLedgerList()) showLedgerRows(this.#createRows([], failedState), true);
   }
 }
 
-/** The ledger is searched again with every letter typed. */
-const texts = new WeakMap<LedgerEntry, string>();
-
-function rememberedText(entry: LedgerEntry): string {
-  let text = texts.get(entry);
-  if (text === undefined) texts.set(entry, (text = searchableText(entry)));
-  return text;
-}
-
-function toLedgerQuery(state: LedgerFilterState) {
-  return {
-    months: state.selectedMonths,
-    years: state.selectedYears,
-    search: state.search,
-    searchFields: state.searchFields,
-    filter: stripRestEasyFiltersFromSelection(state.filter),
-    filterMode: state.filterMode,
-    filterGroups: stripRestEasyFiltersFromGroups(state.filterGroups),
-  };
-}
-
-function toQuery(state: LedgerFilterState): ProcessTransactionsQuery {
-  const { months, years, search, searchFields, filter, filterMode, filterGroups } = toLedgerQuery(state);
-  return {
-    month: months,
-    months,
-    viewYear: years,
-    viewYears: years,
-    search,
-    searchFields,
-    filter,
-    filterMode,
-    filterGroups,
-    includeDpaAllocations: false,
-    currency: UserState.CURRENCY,
-  };
-}
-
-function emptyState(state: LedgerFilterState) {
+function emptyState(state: LedgerFilterState): Markup {
   const { dateMonth: month, selectedMonths: months, viewYear: year, selectedYears: years } = state;
   const isEverywhere = month === ALL_MONTHS && year === ALL_YEARS;
   if (state.search || chosenFilters(state).length > 0) return TransactionRowTemplates.emptyFilterState({ isEverywhere });
@@ -242,12 +219,3 @@ function emptyState(state: LedgerFilterState) {
 export function getCreditCardBalancesCacheKey(): string {
   return `transaction.credit.cardBalances.${getStored('userId')?.trim() || 'default'}`;
 }
-
-/** What is known of a recurring payment; the newest knowledge wins. */
-export function getTransactionSubscription({ id = 0, subscription, isSubscription: state }: LedgerEntry): LedgerEntry['subscription'] {
-  const { SUBSCRIPTION_FLAGS: flags, SUBSCRIPTION_DETAILS: details } = FinancialState.TRANSACTION;
-  if (subscription || flags[id] || details[id]) return { ...subscription, ...flags[id], ...details[id] } as LedgerEntry['subscription'];
-  if (state !== 'tracked' && state !== 'cancelled' && state !== 'alert') return undefined;
-  return { label: 'SUB', tone: state, state, isTracked: state === 'tracked' };
-}
-
