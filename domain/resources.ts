@@ -20,7 +20,3 @@ export const RESOURCE_NAMES = [
 export type ResourceName = (typeof RESOURCE_NAMES)[number];
 
 export type ResourceVersions = Partial<Record<ResourceName, number>>;
-
-export function isResourceName(value: unknown): value is ResourceName {
-  return (RESOURCE_NAMES as readonly unknown[]).includes(value);
-}

@@ -27,9 +27,6 @@ export type FilterGroups = Partial<Record<FilterGroup, FilterToken[]>>;
 
 export type FilterMode = 'any' | 'all';
 
-/** `price` and `cardType` are older names of `amount` and `card`. */
-export type SearchField = 'all' | 'amount' | 'category' | 'name' | 'description' | 'card' | 'date' | 'price' | 'cardType';
-
 /** Which rows are asked for; [0] is all months, [1] all years. */
 export interface LedgerQuery {
   months: readonly number[];

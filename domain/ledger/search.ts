@@ -3,6 +3,7 @@ import type { LedgerEntry } from './entry';
 /** A search may name several texts: the heat map asks for several days at once. */
 const ALTERNATIVES = ' | ';
 
+/** `price` and `cardType` are older names of `amount` and `card`. */
 const FIELDS: Record<string, (entry: LedgerEntry) => unknown> = {
   amount: amountTexts,
   price: amountTexts,

@@ -42,7 +42,7 @@ export function firstConfig(region: string): UserConfig {
 export function changeConfig(store: Store, userId: number, part: unknown): void {
   if (!isRecord(part)) throw new Refusal('These settings could not be read.');
   const before = readConfig(store, userId);
-  const after: UserConfig = { ...before, ...part };
+  const after: UserConfig = { ...before, ...part, catSpending: before.catSpending };
   for (const group of ['interface', 'notifications'] as const)
     if (part[group] !== undefined) after[group] = { ...before[group], ...switches(part[group]) };
   if (part.region !== undefined && !isRegion(part.region)) throw new Refusal('Choose a region from the list.');

@@ -1,3 +1,4 @@
+import { fromPence, toPence } from '#domain/money';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
@@ -100,8 +101,9 @@ function editBudget(plan: BudgetPlan, body: Record<string, unknown>): BudgetPlan
 }
 
 function parseAmount(value: unknown): number {
-  if (typeof value !== 'number' || !(value > 0) || !Number.isFinite(value)) throw new Refusal('Enter a budget amount greater than zero.');
-  return value;
+  const pence = typeof value === 'number' ? toPence(value) : 0;
+  if (!(pence > 0 && Number.isSafeInteger(pence))) throw new Refusal('Enter a budget amount greater than zero.');
+  return fromPence(pence);
 }
 
 function isYear(key: string): boolean {

@@ -24,10 +24,6 @@ export function readCards(store: Store, userId: number): CardLists {
   return (readDocument(store, userId, 'cards') as CardLists | undefined) ?? { CREDIT: [], DEBIT: [] };
 }
 
-export function isCreditCard(store: Store, userId: number, name: string): boolean {
-  return readCards(store, userId).CREDIT.includes(name);
-}
-
 /** Replaces both lists. Ledger rows keep the names they have. */
 export function writeCards(store: Store, userId: number, value: unknown): CardLists {
   if (!isRecord(value) || !isTextList(value.CREDIT) || !isTextList(value.DEBIT)) throw new Refusal('The cards could not be read.');
