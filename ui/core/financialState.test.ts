@@ -28,6 +28,15 @@ test('the base year is a year even before the ledger is known', () => {
   expect(FinancialState.BASE_YEAR).toBe(Calendar.THIS_YEAR);
 });
 
+test('a kept copy of the sinking funds can be put back, and their total goes on', () => {
+  FinancialState.SINKING_FUND.DEPOSITS = { Car: 0.1 };
+  const kept = structuredClone(FinancialState.SINKING_FUND);
+  FinancialState.SINKING_FUND = kept;
+  FinancialState.SINKING_FUND.DEPOSITS.Holiday = 0.2;
+  expect(FinancialState.SINKING_FUND.TOTAL_DEPOSITS).toBe(0.3);
+  FinancialState.SINKING_FUND.DEPOSITS = {};
+});
+
 test('year keys leave the month keys alone', () => {
   FinancialState.YEARS = ['2013', '2011', String(Calendar.THIS_YEAR)];
   expect(yearShortcutKeys()).toEqual(['00', String(Calendar.THIS_YEAR).slice(-2), '13']);

@@ -11,6 +11,17 @@ function twelveZeros(): number[] {
   return Array.from({ length: 12 }, () => 0);
 }
 
+/** By fund name; the order of the goals is the order shown. */
+const sinkingFund = {
+  GOALS: {} as Record<string, number>,
+  DEPOSITS: {} as Record<string, number>,
+  COLOUR: {} as Record<string, string>,
+  get TOTAL_DEPOSITS(): number {
+    return fromPence(Object.values(this.DEPOSITS).reduce((total, deposit) => total + toPence(Number(deposit) || 0), 0));
+  },
+  STATS: undefined as StoreRecord | undefined,
+};
+
 /**
  * The ledger and the figures that follow from it. The panels that own a group fill it from their replies and
  * change it ahead of the server when the user edits. Writers announce their changes on the event bus.
@@ -46,15 +57,12 @@ export const FinancialState = {
     TOTALS: {} as { emergency?: number; interest?: number; reserve?: number },
     INTEREST: twelveZeros(),
   },
-  /** By fund name; the order of the goals is the order shown. */
-  SINKING_FUND: {
-    GOALS: {} as Record<string, number>,
-    DEPOSITS: {} as Record<string, number>,
-    COLOUR: {} as Record<string, string>,
-    get TOTAL_DEPOSITS(): number {
-      return fromPence(Object.values(this.DEPOSITS).reduce((total, deposit) => total + toPence(Number(deposit) || 0), 0));
-    },
-    STATS: undefined as StoreRecord | undefined,
+  get SINKING_FUND() {
+    return sinkingFund;
+  },
+  /** Takes a copy's parts, since a copy has the total of its moment and would keep it for ever. */
+  set SINKING_FUND({ GOALS, DEPOSITS, COLOUR, STATS }: typeof sinkingFund) {
+    Object.assign(sinkingFund, { GOALS, DEPOSITS, COLOUR, STATS });
   },
   LOANS: {
     LIST: [] as StoreRecord[],
