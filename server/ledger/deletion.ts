@@ -89,7 +89,8 @@ export function deleteReserveMovement(context: ServerContext, userId: number, re
   if (!movement) throw new Refusal(GONE);
   store.prepare('DELETE FROM reserve_movements WHERE id = ?').run(movement.id);
   raise('restEasy');
-  recordDeletion(context, userId, { kind: 'Rava Devi', entityType: 'rest_easy', name: movement.name, pence: movement.pence }, [formatDay(movement.day)]);
+  const { name, pence, day } = movement;
+  recordDeletion(context, userId, { kind: 'Rava Devi', entityType: 'rest_easy', name, pence }, [formatDay(day)]);
 }
 
 /** The id decides. Only a row that never learnt its id is looked up by what it shows. */
@@ -103,8 +104,9 @@ function findRow(store: Store, userId: number, ledger: LedgerKind, id: unknown, 
 function findShownRow(store: Store, userId: number, ledger: LedgerKind, shown: Record<string, string | number | null>): number | undefined {
   const columns = Object.keys(shown);
   if (columns.length === 0) return undefined;
+  const conditions = ['user_id', 'ledger', ...columns].map((column) => `${column} = ?`).join(' AND ');
   return store
-    .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND ledger = ? AND ${columns.map((column) => `${column} = ?`).join(' AND ')} ORDER BY id`)
+    .prepare(`SELECT id FROM ledger_entries WHERE ${conditions} ORDER BY id`)
     .pluck()
     .get(userId, ledger, ...Object.values(shown)) as number | undefined;
 }
