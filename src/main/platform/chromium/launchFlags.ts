@@ -84,7 +84,10 @@ export function prepareProfile(folder: string, theme: BrowserOptions['theme']): 
       ...preferences,
       browser: { ...browser, custom_chrome_frame: false, theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] } },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
-      profile: { ...asRecord(preferences.profile), exit_type: 'Normal' },
+      profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
+      // Chromium would offer to keep passwords and addresses in a place of its own.
+      credentials_enable_service: false,
+      autofill: { ...asRecord(preferences.autofill), profile_enabled: false, credit_card_enabled: false },
     }),
   );
 }
