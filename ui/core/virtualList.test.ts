@@ -73,6 +73,7 @@ test.each([
   ['edited', (rows: string[]) => rows.with(210, '<div class="row" style="height: 70px">Edited</div>')],
   ['added above', (rows: string[]) => ['<div class="row" style="height: 40px">New</div>', ...rows]],
   ['removed above', (rows: string[]) => rows.slice(3)],
+  ['added above and the top one edited', (rows: string[]) => ['<div class="row" style="height: 40px">New</div>', ...rows.with(200, rows[200].replace('class', 'title="x" class'))]],
 ])('a new list with a row %s keeps the reader at the same row', async (_what, change) => {
   const rows = texts(1000);
   const list = show(rows);

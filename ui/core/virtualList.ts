@@ -47,7 +47,7 @@ const defaults: VirtualListOptions = {
 /** How long a jump through the list must have rested before the rows around the view are written as well. */
 const restMs = 80;
 
-/** Where the reader is: a row, and how far below the top of the view it stands. */
+/** A row in view, and how far below the top of the view it stands. */
 interface Place {
   row: ShownRow;
   distance: number;
@@ -176,13 +176,13 @@ export class VirtualList {
   }
 
   #replaceRows(rows: RowSource, addedInFront: number, reset = false): void {
-    const place = this.#place();
+    const places = this.#places();
     this.#rows = rows;
     this.#heights.resize(rows.length, addedInFront);
     this.#isOutdated = true;
     if (reset) this.#forget();
     this.#render();
-    if (place) this.#returnTo(place, addedInFront);
+    if (places.length) this.#returnTo(places, addedInFront);
   }
 
   #forget(): void {
@@ -190,21 +190,24 @@ export class VirtualList {
     this.#isBlank = true;
   }
 
-  /** None at the very top: there, new rows should come into view. */
-  #place(): Place | null {
-    const { scrollTop } = this.#scroller;
-    const row = this.#shown.find(({ el }) => this.#topOf(el) + el.offsetHeight > 0);
-    return scrollTop > 0 && row ? { row, distance: this.#topOf(row.el) } : null;
+  /** Where the reader is. Nowhere at the very top: there, new rows should come into view. */
+  #places(): Place[] {
+    const { scrollTop, clientHeight } = this.#scroller;
+    if (scrollTop <= 0) return [];
+    const places = this.#shown.map((row) => ({ row, distance: this.#topOf(row.el) }));
+    return places.filter(({ row, distance }) => distance + row.el.offsetHeight > 0 && distance < clientHeight);
   }
 
   #topOf(el: HTMLElement): number {
     return el.offsetTop - this.#content.offsetTop - this.#scroller.scrollTop;
   }
 
-  #returnTo({ row, distance }: Place, addedInFront: number): void {
-    const index = row.index + addedInFront;
-    const same = this.#shown.find(({ el }) => el === row.el) ?? this.#shown.find((shown) => shown.index === index);
-    const moved = same ? this.#topOf(same.el) - distance : 0;
+  /** To the first row that is still there; without any, to the row in the first one's place. */
+  #returnTo(places: readonly Place[], addedInFront: number): void {
+    const elements = new Set(this.#shown.map(({ el }) => el));
+    const { row, distance } = places.find((place) => elements.has(place.row.el)) ?? places[0];
+    const el = elements.has(row.el) ? row.el : this.#shown.find(({ index }) => index === row.index + addedInFront)?.el;
+    const moved = el ? this.#topOf(el) - distance : 0;
     if (!moved) return;
     this.#scroller.scrollTop += moved;
     this.#render();
