@@ -5,8 +5,8 @@ import type { ProcessQuery } from './engines/process';
 /** Reads the body of a ledger query; what is missing or unreadable asks for everything. */
 export function readProcessQuery(body: Record<string, unknown>): ProcessQuery {
   return {
-    months: numbersOf(body.months ?? body.month, ALL_MONTHS),
-    years: numbersOf(body.viewYears ?? body.viewYear, ALL_YEARS),
+    months: chosenOf(body.months ?? body.month, ALL_MONTHS, (month) => month >= 1 && month <= 12),
+    years: chosenOf(body.viewYears ?? body.viewYear, ALL_YEARS, (year) => year >= 1000 && year <= 9999),
     search: textOf(body.search),
     searchFields: textsOf(body.searchFields),
     filter: typeof body.filter === 'string' ? body.filter : textsOf(body.filter),
@@ -21,9 +21,10 @@ function groupsOf(groups: Record<string, unknown>): FilterGroups {
   return Object.fromEntries(FILTER_GROUPS.map((group) => [group, textsOf(groups[group])]).filter(([, tokens]) => tokens.length > 0));
 }
 
-function numbersOf(value: unknown, all: number): number[] {
-  const numbers = (Array.isArray(value) ? value : [value]).map(Number).filter(Number.isInteger);
-  return numbers.length > 0 ? numbers : [all];
+function chosenOf(value: unknown, all: number, exists: (choice: number) => boolean): number[] {
+  const choices = (Array.isArray(value) ? value : [value]).map(Number);
+  const known = choices.filter((choice) => choice === all || (Number.isInteger(choice) && exists(choice)));
+  return known.length > 0 ? known : [all];
 }
 
 function textsOf(value: unknown): string[] {
