@@ -42,6 +42,9 @@ export interface LoanMonth {
 /** No agreement runs longer; a payment below the interest would never end. */
 const LONGEST_MONTHS = 1200;
 
+/** Lenders count interest by the day: so small a part of an instalment, left after the last one, is no debt. */
+const NO_DEBT = 0.05;
+
 const monthIndexOf = (day: Day): number => yearOf(day) * 12 + monthOf(day) - 1;
 
 /**
@@ -69,6 +72,7 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[])
     const due = monthsLeft > 1 ? Math.min(agreed, balance + interest) : balance + interest;
     const paid = recorded.get(month) ?? (monthsLeft > 0 ? due : 0);
     balance = Math.max(0, balance + interest - paid);
+    if (monthsLeft <= 1 && recorded.has(month) && balance <= agreed * NO_DEBT) balance = 0;
     months.push({ month, paid, interest, balance });
     if (paid > due && loan.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT') agreed = instalment(balance, rate, monthsLeft - 1);
   }

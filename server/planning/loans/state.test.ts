@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { addMonths } from '#domain/dates';
+import type { Loan, LoanPaymentRecord } from './schedule';
+import { loanState } from './state';
+
+const car: Loan = {
+  id: 1,
+  name: 'Car',
+  pence: 1_000_000,
+  depositPence: 0,
+  overpaymentMode: 'REDUCE_TERM',
+  phases: [{ id: 1, startDay: 20240115, months: 12, periods: [{ rate: 0.05 }] }],
+};
+const paid = (months: number, pence: number): LoanPaymentRecord[] =>
+  Array.from({ length: months }, (_, index) => ({ day: addMonths(20240201, index), pence }));
+
+/** The lender asks for 856.07 a month. */
+test.each<[string, LoanPaymentRecord[], number, object]>([
+  ['before it starts', [], 20240114, { status: 'upcoming', currentOutstandingBalance: 0 }],
+  ['on its first day', [], 20240115, { status: 'active', currentOutstandingBalance: 10_000 }],
+  ['after a month nobody recorded', [], 20240301, { status: 'active', currentOutstandingBalance: 9185.59 }],
+  ['with an instalment recorded this month', paid(1, 85_608), 20240202, { currentOutstandingBalance: 9185.59 }],
+  ['after its end without any record', [], 20250201, { status: 'archived', completedDate: '15/01/2025', currentOutstandingBalance: 0 }],
+  ['after the last instalment, which is a little less', [...paid(11, 85_608), { day: 20250102, pence: 85_570 }], 20250103, { status: 'archived', completedDate: '02/01/2025' }],
+  ['paid off early', [{ day: 20240310, pence: 950_000 }], 20240310, { status: 'archived', completedDate: '10/03/2024' }],
+  ['half a year behind at its end', paid(12, 42_804), 20250301, { status: 'overdue', isArchived: false }],
+])('a loan %s', (_when, payments, today, state) => {
+  expect(loanState(car, payments, today)).toMatchObject(state);
+});
