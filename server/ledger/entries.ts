@@ -1,5 +1,5 @@
 import type { Day } from '#domain/dates';
-import type { BankImportStamp, LedgerEntry } from '#domain/ledger/entry';
+import type { BankImportStamp, BrokerageRecord, LedgerEntry } from '#domain/ledger/entry';
 import type { Store } from '#server/core/database';
 import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry, type NewEntry, type Spread, type StoredEntry } from './storedEntry';
 
@@ -19,6 +19,15 @@ export function readEntries(store: Store, userId: number, from: Day, to: Day): L
   const spreads = rows.some((row) => row.spread_id !== null) ? readSpreads(store, userId) : new Map<number, Spread>();
   const imports = readImports(store, userId, from, to);
   return rows.map((row) => toLedgerEntry(row, spreads.get(row.spread_id ?? 0), imports.get(row.id)));
+}
+
+/** What a brokerage reported of the trade behind one of the user's rows. */
+export function findTrade(store: Store, userId: number, id: string): BrokerageRecord | undefined {
+  const record = store
+    .prepare("SELECT brokerage FROM ledger_entries WHERE user_id = ? AND brokerage IS NOT NULL AND brokerage ->> 'id' = ?")
+    .pluck()
+    .get(userId, id) as string | undefined;
+  return record === undefined ? undefined : (JSON.parse(record) as BrokerageRecord);
 }
 
 /** Answers the row's id. */

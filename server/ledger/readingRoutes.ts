@@ -1,4 +1,5 @@
 import type { ServerContext } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
 import { ledgerBootstrap } from './engines/bootstrap';
 import { cardBalances } from './engines/cards';
@@ -7,6 +8,7 @@ import { spendingHeatMap } from './engines/heatMap';
 import { processTransactions } from './engines/process';
 import { reserveEngine } from './engines/reserve';
 import { financialSummary } from './engines/summary';
+import { findTrade } from './entries';
 import { readProcessQuery } from './query';
 import { readReserve } from './reserve';
 import { readLedgerData, readWealth } from './userData';
@@ -33,6 +35,11 @@ export function readingRoutes(routes: Routes, context: ServerContext): void {
   routes.query('/api/charts/gaussian', ({ user, body }) => {
     const { book, buckets, today } = readLedgerData(context, user.id);
     return { ...spendingDistribution(book, buckets, readProcessQuery(body).years, today, body.includeDpaAllocations === true) };
+  });
+  routes.read('/api/snaptrade/activity/:id/details', ({ user, params }) => {
+    const brokerage = findTrade(context.store, user.id, params.id ?? '');
+    if (!brokerage) throw new Refusal('This trade is no longer in your ledger.');
+    return { brokerage };
   });
   routes.read('/restEasy/engine', ({ user }) => reserveEngine(readReserve(context.store, user.id)));
   routes.read('/api/financial/summary', ({ user }) => ({ ...financialSummary(readWealth(context, user.id)) }));
