@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { ledgerTotals } from '#domain/ledger/totals';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/financialState';
+import { clearResourceCaches } from '#core/storage';
+import { forgetApplied, noteApplied } from '#core/storeVersions';
+import { answerRequests, removeHost } from '#core/testHost';
+import { UserState } from '#core/userState';
+import { VirtualListRegistry } from '#core/virtualListRegistry';
+import '../../../ui/styles/main.css';
+import './transaction.css';
+import page from './transaction.html?raw';
+import { Transaction } from './transaction';
+
+const year = new Date().getFullYear();
+const row = (id: number, fields: Partial<LedgerEntry> = {}): LedgerEntry => ({
+  id,
+  ledger: 'Spending',
+  date: `${String(28 - Math.floor(id / 4)).padStart(2, '0')}/01/${year}`,
+  amount: id,
+  name: `Shop ${id}`,
+  category: 'Groceries',
+  ...fields,
+});
+const ledger = (): LedgerEntry[] => [
+  row(1, { name: 'Tesco' }),
+  row(2, { name: 'Tesco' }),
+  ...Array.from({ length: 80 }, (_, index) => row(index + 3)),
+];
+
+let serverRows: LedgerEntry[];
+/** The server answers ledger queries once this has settled. */
+let serverReady: Promise<unknown>;
+let isDown: boolean;
+let container: Transaction;
+
+beforeEach(() => {
+  document.documentElement.dataset.theme = 'dark';
+  document.body.innerHTML = `<input id="monthSelectSpending" value="1"><input id="selectYear" value="${year}"><input id="searchSpending">
+    <div style="height: 600px">${page}</div>`;
+  VirtualListRegistry.ID = {};
+  clearResourceCaches();
+  forgetApplied();
+  noteApplied(['transactions'], { transactions: 1 });
+  FinancialState.TRANSACTION.LIST = ledger();
+  serverRows = ledger();
+  serverReady = Promise.resolve();
+  isDown = false;
+  answerRequests(async (path) => {
+    if (!path.startsWith('/api/transaction/process')) return { body: { success: false } };
+    await serverReady;
+    if (isDown) throw new Error('The server is away');
+    const globalTotals = ledgerTotals(serverRows, UserState.CARDS, UserState.CATEGORIES.SPENDING_BUCKETS);
+    return { body: { success: true, data: serverRows, globalTotals, credit: { entries: [], cardBalances: [] } } };
+  });
+  container = new Transaction(document.body);
+});
+afterEach(() => {
+  container.onDestroy();
+  removeHost();
+});
+
+const $ = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const rowOf = (name: string) => [...document.querySelectorAll<HTMLElement>('#transactionContent > .rowContainer')].find((one) => one.querySelector('.editName')?.textContent === name);
+const headline = () => $('#transactionSummaryMeta').textContent;
+const updated = () => new Promise<void>((resolve) => {
+  const stop = EventBus.subscribe('Financial:TotalsUpdated', (payload) => {
+    if (payload?.localOnly) return;
+    stop();
+    resolve();
+  });
+});
+
+function start(): void {
+  EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
+  container.onInit();
+}
+
+test('what the page holds is listed at once, and stays put when the server’s copy arrives', async () => {
+  let answer = () => {};
+  serverReady = new Promise<void>((resolve) => (answer = resolve));
+  start();
+  await vi.waitFor(() => expect(headline()).toBe('82 matching entries'));
+
+  $('.transactionGroupSummary').click();
+  rowOf('Shop 5')!.querySelector<HTMLElement>('.rowTexts')!.click();
+  await vi.waitFor(() => expect(getComputedStyle(rowOf('Shop 5')!.querySelector('.transactionDropdown')!).overflow).toBe('visible'));
+  const scroller = $('#transactionListScroll');
+  scroller.scrollTop = 100;
+  const [shop, top] = [rowOf('Shop 5')!, rowOf('Shop 5')!.getBoundingClientRect().top];
+
+  const done = updated();
+  // One payment has come in above, and one in the open group has changed.
+  serverRows = [row(100, { date: `31/01/${year}` }), row(1, { name: 'Tesco', amount: 9 }), ...ledger().slice(1)];
+  answer();
+  await done;
+  expect(headline()).toBe('83 matching entries');
+  expect(rowOf('Shop 5')).toBe(shop);
+  expect(shop.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  scroller.scrollTop = 0;
+  await vi.waitFor(() => expect(rowOf('Shop 100')).toBeDefined());
+  expect(rowOf('Tesco')).toHaveProperty('open', true);
+  expect(rowOf('Tesco')!.querySelector('.amount')?.textContent).toBe('- £11.00');
+  expect([...document.querySelectorAll('.idList')].map((number) => number.textContent).slice(0, 5)).toEqual(['1', '2', '2', '3', '4']);
+});
+
+test('a row that is being edited keeps its element when the ledger is drawn anew', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 3')).toBeDefined());
+  const edited = rowOf('Shop 3')!;
+  edited.classList.add('editingContainer');
+  FinancialState.TRANSACTION.LIST = ledger().map((entry) => ({ ...entry, category: 'Food' }));
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect(rowOf('Shop 3')).toBe(edited);
+  expect(rowOf('Shop 4')!.textContent).toContain('Food');
+});
+
+test('a search lists its rows as it is typed, and one that finds nothing leads on', async () => {
+  start();
+  const search = $<HTMLInputElement>('#searchSpending');
+  for (const [text, found] of [['shop 7', '11 matching entries'], ['shop 77', '1 matching entry'], ['nobody', 'No matching entries']]) {
+    search.value = text;
+    EventBus.emit('Spending:Search');
+    await vi.waitFor(() => expect(headline()).toBe(found), { interval: 5, timeout: 150 });
+  }
+  expect($('.transactionEmptyState').textContent).toContain('No Transactions Found');
+  $('[data-transaction-empty-action="clear"]').click();
+  expect(search.value).toBe('');
+});
+
+test('a ledger that can’t be read says so, and shows once it can', async () => {
+  forgetApplied();
+  FinancialState.TRANSACTION.LIST = [];
+  isDown = true;
+  start();
+  await vi.waitFor(() => expect($('.transactionEmptyState')?.textContent).toContain('Transactions Unavailable'));
+  isDown = false;
+  $('[data-transaction-empty-action="retry"]').click();
+  await vi.waitFor(() => expect(headline()).toBe('82 matching entries'));
+});
