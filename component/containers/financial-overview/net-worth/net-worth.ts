@@ -1,3 +1,4 @@
+import { isLedgerChanging } from '#containers/transaction/changes/ledgerMutations';
 import { Container } from '#core/container';
 import { html } from '#core/markup';
 import { UiElement } from '#core/element';
@@ -120,7 +121,8 @@ export class NetWorth extends Container {
     let isStale = false;
     try {
       const summary = await this.lumetoService.getFinancialSummary();
-      if (id !== this.summaryRefreshId) return;
+      // The server's word on a change of the user's own brings another refetch.
+      if (id !== this.summaryRefreshId || isLedgerChanging()) return;
       isStale = summary?.success !== true;
       if (!isStale && this.syncServerSummary(summary)) EventBus.emit('MainAccount:Change');
     } catch (error) {
