@@ -13,6 +13,8 @@ export default defineConfig({
           name: 'node',
           include: ['src/**/*.test.ts', 'domain/**/*.test.ts', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
           environment: 'node',
+          // Some start servers or fill whole ledgers, on computers that are busy otherwise.
+          testTimeout: 30_000,
         },
       },
       {

@@ -161,7 +161,7 @@ const WRITES: [what: string, write: Write][] = [
   ],
 ];
 
-test('whatever a write changes on screen, it raises, returns and keeps the versions of it', { timeout: 60_000 }, async () => {
+test('whatever a write changes on screen, it raises, returns and keeps the versions of it', async () => {
   const app = openTestApp();
   openDemoUser(app.context);
   const user = app.signIn('Demo');

@@ -133,11 +133,14 @@ export function normaliseCreditAction(value: unknown): CreditAction {
   return String(value ?? '').trim().toLowerCase() === 'cash_advance' ? 'cash_advance' : 'repayment';
 }
 
+/** Name and category of the starting income alone. */
+export const BASELINE = 'baseline';
+
 /** The starting income that onboarding writes: it can be changed in amount only. */
 export function isOpeningBalance(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'category'>): boolean {
   return entry.ledger === 'Income' && isBaseline(entry.name) && isBaseline(entry.category);
 }
 
 function isBaseline(value: string): boolean {
-  return value.trim().toLowerCase() === 'baseline';
+  return value.trim().toLowerCase() === BASELINE;
 }

@@ -1,14 +1,12 @@
 import { bucketCategories, INTERFACE_SWITCHES, normaliseSpendingBuckets, type SpendingBuckets, type UserConfig } from '#domain/config';
 import { isRegion } from '#domain/currencies';
+import { BASELINE } from '#domain/ledger/entry';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import { isRecord, isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './categories';
-
-/** Category of the opening balance alone. */
-const RESERVED = 'baseline';
 
 export const config: Field = {
   name: 'config',
@@ -83,7 +81,7 @@ function categories(value: unknown, taken: Set<string>): string[] {
     .map((name) => name.trim())
     .filter((name) => {
       const key = name.toLowerCase();
-      if (key === RESERVED) throw new Refusal('"Baseline" is the category of your opening balance. Choose another name.');
+      if (key === BASELINE) throw new Refusal('"Baseline" is the category of your opening balance. Choose another name.');
       const isNew = key !== '' && !taken.has(key);
       taken.add(key);
       return isNew;

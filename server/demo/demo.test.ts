@@ -4,7 +4,7 @@ import { openTestApp } from '#server/testApp';
 import { demoData, demoLedger, demoWealth } from './demoData';
 import { seedDemo } from './seed';
 
-test('the demo is the same in a store and as a value, on any day', { timeout: 20_000 }, async () => {
+test('the demo is the same in a store and as a value, on any day', async () => {
   for (const now of [new Date(2026, 11, 30), new Date(2028, 1, 29), new Date(2027, 2, 1)]) {
     const app = openTestApp({ now: () => now });
     const user = app.addUser();

@@ -1,6 +1,6 @@
 import { bucketCategories, INTERFACE_SWITCHES, type CardLists, type UserConfig } from '#domain/config';
 import { addDays, addMonths, formatDay, lastDayOfPreviousMonth, makeDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchantName';
 import { toPence, type Pence } from '#domain/money';
 import { portfolioWorth, type BrokerageAccount } from '#server/brokerage/portfolio';
@@ -138,7 +138,7 @@ function demoPlan({ from, to }: Span): BudgetPlan {
 /** Whatever the years cost, the household ends with the same money to spend. */
 function openingBalance(data: DemoData): Movement {
   const withoutIt = toPence(financialSummary(demoWealth(data)).disposable);
-  return { ledger: 'Income', day: data.movements[0].day, pence: Math.max(50_000, DISPOSABLE - withoutIt), name: 'baseline', category: 'baseline' };
+  return { ledger: 'Income', day: data.movements[0].day, pence: Math.max(50_000, DISPOSABLE - withoutIt), name: BASELINE, category: BASELINE };
 }
 
 function stampImported(movement: Movement, index: number, today: Day): Movement {

@@ -1,4 +1,5 @@
 import { dayOf } from '#domain/dates';
+import { BASELINE } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import { addEntry } from './entries';
@@ -7,6 +8,6 @@ import { addReserveMovement } from './reserve';
 /** What a new user starts with. The part put aside comes out of the whole. */
 export function addOpeningBalance({ store, now }: ServerContext, userId: number, opening: { baseline: Pence; reserve: Pence }): void {
   const day = dayOf(now());
-  addEntry(store, userId, { ledger: 'Income', day, pence: opening.baseline, name: 'baseline', category: 'baseline' });
+  addEntry(store, userId, { ledger: 'Income', day, pence: opening.baseline, name: BASELINE, category: BASELINE });
   if (opening.reserve > 0) addReserveMovement(store, userId, { day, pence: opening.reserve, name: 'Emergency Fund' });
 }

@@ -3,6 +3,7 @@ import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/l
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchantName';
 import { fromPence, toPence } from '#domain/money';
+import { SUBSCRIPTION } from '#server/accounts/categories';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */
@@ -16,7 +17,7 @@ export interface SubscriptionChoice {
 export type Subscription = SubscriptionTrackingReply['subscriptionTracking']['items'][number];
 
 /** Payments in this category are watched from the second one on, unless the user said otherwise. */
-const WATCHED_CATEGORY = 'subscription';
+const WATCHED_CATEGORY = SUBSCRIPTION.toLowerCase();
 
 const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: string }> = {
   tracked: { statusLabel: 'Active subscription', warningText: '' },
