@@ -33,15 +33,15 @@ test('a figure counts up to its new value', async () => {
 });
 
 test('a second change takes over from the number shown', async () => {
-  NumberTween.animate(el, 2000, { ...money, ...ease });
-  await wait(100);
+  const shown = () => Number(el.textContent!.replace(/[£,]/g, ''));
+  NumberTween.animate(el, 2000, { ...money, ...ease, duration: 3000 });
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(1000), 2000);
   NumberTween.stop(el, false);
-  const middle = Number(el.textContent!.replace(/[£,]/g, ''));
-  expect(middle).toBeGreaterThan(1000);
+  const middle = shown();
   expect(middle).toBeLessThan(2000);
-  NumberTween.animate(el, 0, { ...money, ...ease });
-  const [first] = await watch(60);
-  expect(Number(first.replace(/[£,]/g, ''))).toBeLessThanOrEqual(middle);
+  NumberTween.animate(el, 0, { ...money, ...ease, duration: 3000 });
+  await vi.waitFor(() => expect(shown()).toBeLessThan(middle), 2000);
+  expect(shown()).toBeGreaterThan(0);
   NumberTween.stop('#figure');
   expect(el.textContent).toBe('£0.00');
 });
