@@ -1,35 +1,71 @@
 import { UiElement } from '#core/element';
+import { Endpoints } from '#core/endpoints';
 import { openExternalLink } from '#core/hostBridge';
-import { isApprovedPortal, type SnapTradeService } from '#core/snapTradeService';
+import { isApprovedPortal, type BrokerageConnectionsReply, type SnapTradeService } from '#core/snapTradeService';
 
-type Tone = 'neutral' | 'pending' | 'success' | 'error';
+interface Status {
+  tone: 'neutral' | 'pending' | 'success' | 'error';
+  text: string;
+}
 
-function showStatus(tone: Tone, text: string): void {
+const pending = 'Connection pending. Complete the read-only portal in your browser, then check status.';
+
+function showStatus({ tone, text }: Status): void {
   UiElement.getId('OB_snapTradeStatus').text(text).dataset('tone', tone);
+}
+
+function describeConnections(reply: BrokerageConnectionsReply | null): Status {
+  if (!reply) return { tone: 'error', text: 'Connection status is temporarily unavailable.' };
+  if (reply.connections.some(({ state }) => state === 'connected'))
+    return { tone: 'success', text: 'Brokerage connected with read-only access.' };
+  if (reply.reserved > 0) return { tone: 'pending', text: 'The brokerage connection is still pending.' };
+  return { tone: 'neutral', text: 'No brokerage is connected. You can safely skip this step.' };
 }
 
 /** The last page: a brokerage can be linked there, or later. */
 export class BrokerageStep {
+  private changes: EventSource | null = null;
+
   constructor(private readonly snapTradeService: SnapTradeService) {}
 
   async connectSnapTrade(): Promise<void> {
     try {
       const { success, portalUrl } = await this.snapTradeService.createPortal();
       if (success !== true || !isApprovedPortal(portalUrl)) throw new Error('The reply leads to no portal.');
+      this.watchPortal();
       await openExternalLink(portalUrl);
-      showStatus('pending', 'Connection pending. Complete the read-only portal in your browser, then check status.');
+      showStatus({ tone: 'pending', text: pending });
     } catch {
-      showStatus('error', 'The read-only brokerage portal could not be opened.');
+      showStatus({ tone: 'error', text: 'The read-only brokerage portal could not be opened.' });
     }
   }
 
   async refreshSnapTradeConnections(): Promise<void> {
+    showStatus(describeConnections(await this.readConnections()));
+  }
+
+  stopWatching(): void {
+    this.changes?.close();
+    this.changes = null;
+  }
+
+  private async readConnections(): Promise<BrokerageConnectionsReply | null> {
     const reply = await this.snapTradeService.getConnections().catch(() => null);
-    if (reply?.success !== true || !Array.isArray(reply.connections))
-      return showStatus('error', 'Connection status is temporarily unavailable.');
-    if (reply.connections.some(({ state }) => state === 'connected'))
-      return showStatus('success', 'Brokerage connected with read-only access.');
-    if (Number(reply.reserved) > 0) return showStatus('pending', 'The brokerage connection is still pending.');
-    showStatus('neutral', 'No brokerage is connected. You can safely skip this step.');
+    return reply?.success === true && Array.isArray(reply.connections) ? (reply as typeof reply & BrokerageConnectionsReply) : null;
+  }
+
+  /** What the user decides in the portal shows here by itself. */
+  private watchPortal(): void {
+    this.stopWatching();
+    const changes = new EventSource(Endpoints.URL(Endpoints.LUMETO.REALTIME_EVENTS), { withCredentials: true });
+    this.changes = changes;
+    const look = async () => {
+      const connections = await this.readConnections();
+      if (this.changes !== changes || !connections || connections.reserved > 0) return;
+      this.stopWatching();
+      showStatus(describeConnections(connections));
+    };
+    // The stream begins with a snapshot, also when it was lost for a while.
+    for (const type of ['resources-snapshot', 'resources-changed']) changes.addEventListener(type, look);
   }
 }

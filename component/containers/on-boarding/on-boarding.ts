@@ -91,6 +91,7 @@ export class OnBoarding extends Container {
   override onDestroy(): void {
     this.onboardingDestroyed = true;
     this.bankConnection.stopConnectionWatch();
+    this.brokerage.stopWatching();
   }
 
   private attachAccountListeners(): void {

@@ -1,0 +1,183 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '#containers/shared-ui/select/customSelect';
+import { loadContainers } from '#core/containerHost';
+import { EventBus } from '#core/eventBus';
+import { answerRequests, removeHost, type ServerAnswer } from '#core/testHost';
+import { UserState } from '#core/userState';
+import type { LoginPayload } from '#domain/session';
+import '../../../ui/styles/main.css';
+import { OnBoarding } from './on-boarding';
+
+type Answers = Record<string, (body: Record<string, unknown>) => ServerAnswer | Promise<ServerAnswer>>;
+
+const monzo = { label: 'Monzo', value: 'MONZO_MONZGB2L' };
+const connectionId = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
+const sent: { path: string; body: Record<string, unknown> }[] = [];
+const warnings: string[] = [];
+const completed: LoginPayload[] = [];
+EventBus.subscribe('Notification:Show', ({ title = '' }) => warnings.push(title));
+EventBus.subscribe('OnBoarding:Completed', (reply) => completed.push(reply));
+
+class Stream extends EventTarget {
+  static latest: Stream;
+
+  constructor() {
+    super();
+    Stream.latest = this;
+  }
+
+  close(): void {}
+
+  tell(data: object): void {
+    this.dispatchEvent(new MessageEvent('gocardless', { data: JSON.stringify(data) }));
+  }
+}
+
+const element = <T extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as T;
+const click = (id: string) => element(id).click();
+const choose = (id: string, value: string) => element<HTMLElementTagNameMap['custom-select']>(id).selectValue(value);
+const page = () => element('pageIndicator').textContent;
+const messages = () => [...document.querySelectorAll('.field-error')].map(({ textContent }) => textContent).filter(Boolean);
+const connectButton = () => document.querySelector<HTMLButtonElement>('.OB_connectBankAccount')!;
+const setUps = () => sent.filter(({ path }) => path === '/onboarded').map(({ body }) => body);
+
+async function openWizard(answers: Answers = {}): Promise<void> {
+  answerRequests((path, options) => {
+    const body = JSON.parse(options.body || '{}') as Record<string, unknown>;
+    sent.push({ path, body });
+    return answers[path.split('?')[0]]?.(body) ?? { body: { success: true } };
+  });
+  expect(await loadContainers([{ container: OnBoarding }])).toBe(true);
+}
+
+async function fillPages(): Promise<void> {
+  click('nextOnboardPage');
+  choose('OB_region', 'United Kingdom');
+  click('nextOnboardPage');
+  await userEvent.fill(element('OB_baseline'), '1000');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.fill(element('OB_bankName'), 'monzo');
+  choose('OB_typeOfCard', 'DEBIT');
+  click('OB_addBankAccount');
+}
+
+beforeEach(() => {
+  document.documentElement.dataset.theme = 'dark';
+  localStorage.clear();
+  vi.stubGlobal('EventSource', Stream);
+  UserState.CARDS.DEBIT = [];
+  UserState.CARDS.CREDIT = [];
+  UserState.BANKS = { CONNECTED: [], PENDING: [], ATTENTION: [] };
+  for (const list of [sent, warnings, completed]) list.length = 0;
+});
+
+afterEach(() => {
+  document.querySelector('on-boarding-container')?.remove();
+  removeHost();
+  vi.unstubAllGlobals();
+});
+
+test('each page refuses what makes no sense, and says so at the field', async () => {
+  await openWizard();
+  expect(element('OB_username').textContent).toBe('Beta Tester');
+  click('nextOnboardPage');
+  click('nextOnboardPage');
+  expect([page(), messages()]).toEqual(['2', ['Choose your home region from the list.']]);
+  choose('OB_region', 'Germany');
+  click('nextOnboardPage');
+
+  const balances = [
+    ['', '', 'Enter the amount you own right now.'],
+    ['1.234', '', 'Enter an amount such as 1,234.56.'],
+    ['0', '', 'Enter an amount above zero.'],
+    ['1000', '1000.01', 'This is more than your baseline cash.'],
+  ];
+  for (const [baseline, reserve, message] of balances) {
+    await userEvent.fill(element('OB_baseline'), baseline);
+    await userEvent.fill(element('OB_emergency'), reserve);
+    await userEvent.keyboard('{Enter}');
+    expect([page(), messages()]).toEqual(['3', [message]]);
+  }
+  await userEvent.fill(element('OB_emergency'), '1000');
+  click('nextOnboardPage');
+
+  click('nextOnboardPage');
+  expect([page(), messages()]).toEqual(['4', ['Add a debit account before you go on.']]);
+  for (const [name, type] of [['HSBC', 'CREDIT'], ['hsbc', 'DEBIT'], ['monzo', 'DEBIT']]) {
+    await userEvent.fill(element('OB_bankName'), name);
+    choose('OB_typeOfCard', type);
+    await userEvent.keyboard('{Enter}');
+  }
+  expect(UserState.CARDS).toMatchObject({ CREDIT: ['Hsbc'], DEBIT: ['Monzo'] });
+  expect(warnings).toEqual(['Emergency Amount Too High', 'Debit Card Required', 'Card Already Exists']);
+});
+
+test('a set-up without an answer stays as it is and is sent again, until the server has it', async () => {
+  const answers: (() => ServerAnswer)[] = [
+    () => {
+      throw new Error('The server cannot be reached.');
+    },
+    () => ({ body: { success: false, code: 'ONBOARDING_SETUP_REJECTED', message: 'No.' } }),
+    () => ({ body: { success: true, hasOnboarded: true, userId: 7 } }),
+  ];
+  await openWizard({ '/onboarded': () => answers.shift()!() });
+  await fillPages();
+  click('nextOnboardPage');
+  click('nextOnboardPage');
+  click('nextOnboardPage');
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Retry'));
+  document.querySelector<HTMLElement>('[data-ob-step-nav="3"]')!.click();
+  expect([page(), element('previousOnboardPage').disabled, element('page5').inert]).toEqual(['5', true, true]);
+
+  click('nextOnboardPage');
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Finish'));
+  click('previousOnboardPage');
+  expect(page()).toBe('4');
+  click('nextOnboardPage');
+  click('nextOnboardPage');
+  await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]));
+  const setUp = { region: 'United Kingdom', baseline: '1000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] }, bankMappings: [] };
+  expect(setUps()).toEqual([setUp, setUp, setUp].map((each) => ({ ...each, year: new Date().getFullYear() })));
+  expect(warnings).toEqual(['Setup Not Saved', 'Setup Not Saved']);
+  expect(document.querySelector('on-boarding-container')).toBeNull();
+});
+
+test('a card is linked once its bank says so, and takes its account into the set-up', async () => {
+  const account = { accountId: 'acc-1', institutionId: monzo.value, connectionActive: true };
+  let cancels = 0;
+  await openWizard({
+    '/goCardless/institutions': () => ({ body: { success: true, supported: true, institutions: [monzo, monzo, { label: ' ' }] } }),
+    '/goCardless/createRequisition': () => ({ body: { status: 'pending', connectionId, link: 'https://api.lumeto.localhost/consent' } }),
+    '/goCardless/getBanks': () => ({ body: { success: false } }),
+    '/goCardless/cancel': () => ({ body: { success: ++cancels > 1, message: 'Not now' } }),
+    '/api/bank-sync/status': () => ({ body: { success: true, accounts: [account, { ...account, accountId: 'old', connectionActive: false }] } }),
+  });
+  vi.spyOn(window, 'open').mockReturnValue(null);
+  await fillPages();
+  const link = async () => {
+    connectButton().click();
+    await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]));
+    choose('OB_bankInstitution', monzo.value);
+    click('OB_openBankingConnect');
+    await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'));
+  };
+
+  await link();
+  expect(element('OB_bankConnectionLimitSummary').textContent).toContain('1 pending connection');
+  click('abortConnection');
+  await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'));
+  click('abortConnection');
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'));
+
+  await link();
+  Stream.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
+  Stream.latest.tell({ connectionId, status: 'pending' });
+  expect(connectButton().textContent).toContain('Pending Approval');
+  Stream.latest.tell({ connectionId, status: 'connected' });
+  expect(connectButton().textContent).toContain('Connected');
+
+  click('nextOnboardPage');
+  click('nextOnboardPage');
+  await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]));
+});
