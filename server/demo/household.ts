@@ -161,9 +161,9 @@ export const windfalls: readonly Event[] = [
 ];
 
 export const demoFunds = [
-  { name: 'Holiday', target: 2000, deposit: 1240, colour: '#3f9bf5' },
-  { name: 'Car', target: 1200, deposit: 860, colour: '#d98236' },
-  { name: 'Gifts', target: 900, deposit: 740, colour: '#b079d6' },
+  { name: 'Holiday', target: 2000, deposit: 1240, colour: '#1f69bd' },
+  { name: 'Car', target: 1200, deposit: 860, colour: '#a85a16' },
+  { name: 'Gifts', target: 900, deposit: 740, colour: '#8448b0' },
 ] as const;
 
 export const demoBudgets = [
