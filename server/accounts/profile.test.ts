@@ -35,6 +35,13 @@ test('each change of the account needs its proof', async () => {
   });
 });
 
+test('of two new passwords at once only the first counts', async () => {
+  const { ada } = await openProfile();
+  const change = (newPassword: string) => ada.post('/account', { ...SAME, currentPassword: PASSWORD, newPassword });
+  const replies = await Promise.all([change('Newer1815'), change('Newest1815')]);
+  expect(replies.filter(({ success }) => success)).toHaveLength(1);
+});
+
 test('a new address is proven by the code sent to it, for one change', async () => {
   const { app, ada } = await openProfile(true);
   const email = 'new@example.org';

@@ -28,10 +28,12 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
 
   routes.task('/account', async ({ user: session, body }, request) => {
     const change = { username: textOf(body.username).trim(), email: textOf(body.email).trim(), newPassword: textOf(body.newPassword) };
-    checkChange(context, userOf(context, session.id), change);
-    const passwordHash = await newPasswordHash(context, userOf(context, session.id), change, textOf(body.currentPassword));
-    // Hashing takes a while, and somebody may have taken name or address meanwhile.
+    const before = userOf(context, session.id);
+    checkChange(context, before, change);
+    const passwordHash = await newPasswordHash(context, before, change, textOf(body.currentPassword));
+    // Hashing takes a while: somebody may have taken name or address meanwhile, or the owner has shut out who asks.
     const user = userOf(context, session.id);
+    if (user.passwordHash !== before.passwordHash) throw new Refusal('The current password has just been changed.');
     checkChange(context, user, change);
     store
       .prepare('UPDATE users SET username = ?, username_key = ?, email = ?, email_key = ?, password_hash = ? WHERE id = ?')
