@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Application } from './application.ts';
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await Application.start({ demo: true, values: ['--size', '1440x2000'] });
+  await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
+  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await application.page.waitForSelector('#transactionContent > .rowContainer');
+});
+afterAll(() => application?.stop());
+
+const expectText = (selector: string, text: string) =>
+  vi.waitFor(async () => expect(await application.page.textContent(selector)).toBe(text), { timeout: 10_000, interval: 50 });
+
+/** Opens the menu of the first row that has such a badge or none, and chooses. */
+async function choose(row: string, choice: string): Promise<void> {
+  const { page } = application;
+  await page.locator(row).first().hover();
+  await page.locator(row).first().locator('.rowDropDownMenuIcon').click();
+  await page.locator('.transactionDetachedOverlay .menuItem', { hasText: choice }).click();
+}
+
+test('a payment is found, read and deleted; what the server never heard of comes back', async () => {
+  const { page } = application;
+  await page.click('#toolbarSearchToggle');
+  await page.fill('#searchSpending', 'octopus');
+  await page.evaluate(() => {
+    for (const id of ['monthSelectSpending', 'selectYear'])
+      document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${id}`)!.selectValue(id === 'selectYear' ? '1' : '0');
+  });
+  // A year of instalments for one bill, among the ordinary bills of the same merchant.
+  await expectText('#transactionSummaryMeta', '38 matching entries');
+
+  const bill = '#transactionContent > .rowContainer:not(:has(.dpaIndicator))';
+  await page.locator(bill).first().locator('.rowTexts').click();
+  await page.locator(`${bill} .transactionDetails`, { hasText: 'Bills' }).first().waitFor();
+
+  await choose('#transactionContent > .rowContainer:has(.dpaIndicator)', 'Delete All');
+  await expectText('#transactionSummaryMeta', '26 matching entries');
+  const before = await page.textContent('#disposableValue');
+
+  process.kill(application.serverPid!, 'SIGSTOP');
+  await choose(bill, 'Delete');
+  await expectText('#transactionSummaryMeta', '25 matching entries');
+  process.kill(application.serverPid!, 'SIGKILL');
+  await expectText('#transactionSummaryMeta', '26 matching entries');
+  await expectText('#disposableValue', before!);
+});
