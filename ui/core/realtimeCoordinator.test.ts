@@ -90,12 +90,36 @@ test('a version that rises while its data is being read is still news', async ()
   expect(paths().filter((path) => path === '/api/transactions/bootstrap')).toHaveLength(2);
 });
 
-test('an own change that is already shown cancels its refetch', async () => {
-  tell('resources-changed', { transactions: 43 });
-  EventBus.emit('Realtime:HydrateRequested', { appliedResources: ['transactions'], resourceVersions: { transactions: 43 }, source: 'ledger_mutation' });
-  tell('resources-snapshot', { transactions: 43 });
+/** The answer to a change that the page shows already. */
+function acknowledge(transactions: number) {
+  EventBus.emit('Realtime:HydrateRequested', { appliedResources: ['transactions'], resourceVersions: { transactions }, source: 'ledger_mutation' });
+}
+
+const orders = [
+  { name: 'its news come first', own: [() => tell('resources-changed', { transactions: 41 }), () => acknowledge(41)] },
+  { name: 'its answer comes first', own: [() => acknowledge(41), () => tell('resources-changed', { transactions: 41 })] },
+  { name: 'two are answered in the wrong order', own: [() => acknowledge(42), () => acknowledge(41), () => tell('resources-changed', { transactions: 42 })] },
+];
+
+test.each(orders)('an own change that is already shown fetches nothing when $name', async ({ own }) => {
+  own.forEach((step) => step());
+  await vi.advanceTimersByTimeAsync(1000);
+  tell('resources-snapshot', { transactions: getAppliedVersion('transactions') });
   await vi.advanceTimersByTimeAsync(1000);
   expect(paths()).toEqual([]);
+});
+
+const neighbours = [
+  { name: 'just before', events: [() => tell('resources-changed', { transactions: 41 }), () => acknowledge(42)] },
+  { name: 'just after', events: [() => tell('resources-changed', { transactions: 42 }), () => acknowledge(41)] },
+  { name: 'before, without news of it', events: [() => acknowledge(42)] },
+];
+
+test.each(neighbours)('a change made elsewhere $name an own one is fetched', async ({ events }) => {
+  events.forEach((step) => step());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(paths()).toEqual(['/api/financial/summary', '/api/transactions/bootstrap']);
+  expect(getAppliedVersion('transactions')).toBe(42);
 });
 
 test('an own change during a refetch is not lost with the reply that was already under way', async () => {

@@ -11,7 +11,7 @@ import { bindBridge } from './hostBridge';
 import { LumetoService } from './lumetoService';
 import { getSafeVersion, normaliseFinancialSummary, parseEventPayload, refreshableResources, supportedResources } from './resourceEvents';
 import { refreshResources } from './resourceRefresh';
-import { getAppliedVersion, isUnread, noteApplied, storedResources } from './storeVersions';
+import { getAppliedVersion, isUnread, noteOwnChange, storedResources } from './storeVersions';
 import { UserState } from './userState';
 
 /** Sent by whoever changed data: what to fetch again, and what their own change has already put into the stores. */
@@ -54,7 +54,10 @@ function readSource(source: unknown, fallback: string): string {
 export class RealtimeCoordinator extends PollingTask {
   private eventSource: { close(): void } | null = null;
   private eventStreamConnected = false;
-  private readonly pendingResources = new Set<ResourceName>();
+  /** What waits to be fetched, with the version that called for it: a store that gets there by itself needs no fetch. */
+  private readonly pendingResources = new Map<ResourceName, number>();
+  /** The newest change that the page made itself. */
+  private readonly ownVersions: ResourceVersions = {};
   private pendingSource = 'server';
   private refreshTimer: number | null = null;
   /** What is being fetched at this moment; empty between fetches. */
@@ -132,15 +135,20 @@ export class RealtimeCoordinator extends PollingTask {
   private handleResourceEvent(data: unknown, isSnapshot: boolean): void {
     const event = parseEventPayload(data);
     if (!event) return;
-    const isNews = (name: ResourceName) => (getSafeVersion(event.resourceVersions[name]) ?? 0) > getAppliedVersion(name);
-    const changed = refreshableResources(event.resources).filter((name) => !isSnapshot || isNews(name));
+    const isNews = (name: ResourceName) => {
+      const version = getSafeVersion(event.resourceVersions[name]);
+      if (isSnapshot) return (version ?? 0) > getAppliedVersion(name);
+      // The answer to an own change may overtake its news.
+      return version === null || version > Math.min(getAppliedVersion(name), this.ownVersions[name] ?? -1);
+    };
+    const changed = refreshableResources(event.resources).filter(isNews);
     this.mergeResourceVersions(event.resourceVersions);
 
     const source = readSource(event.source, 'server');
     if (event.resources.includes('portfolio')) {
       EventBus.emit('Portfolio:Invalidated', { financialSummary: normaliseFinancialSummary(event.financialSummary), source });
     }
-    this.refreshLater(changed, source, refreshDebounceMs);
+    this.refreshLater(changed, source, refreshDebounceMs, event.resourceVersions);
   }
 
   private mergeResourceVersions(versions: Record<string, unknown>): void {
@@ -161,24 +169,32 @@ export class RealtimeCoordinator extends PollingTask {
   private acknowledgeAppliedResources(applied: readonly string[] = [], versions: Record<string, unknown>): void {
     for (const name of supportedResources.filter((supported) => applied.some((given) => String(given).trim() === supported))) {
       const version = getSafeVersion(versions[name]);
-      const newest = Math.max(getAppliedVersion(name), getSafeVersion(UserState.RESOURCE_VERSIONS[name]) ?? 0);
       // A change put into a store that was never filled does not make it whole.
-      if (version === null || version < newest || isUnread(name)) continue;
-      if (this.refreshing.has(name)) {
-        // The reply under way may date from before the change, and will replace it in the store.
-        this.refreshLater([name], 'server', refreshDebounceMs);
-        continue;
+      if (version === null || isUnread(name)) continue;
+      // The reply under way may date from before the change, and will replace it in the store.
+      if (!this.refreshing.has(name)) {
+        noteOwnChange(name, version);
+        this.ownVersions[name] = Math.max(version, this.ownVersions[name] ?? 0);
       }
-      noteApplied([name], { [name]: version });
-      this.pendingResources.delete(name);
+      this.forgetReached(name);
+      // Somebody else's change came before it.
+      if (version > getAppliedVersion(name)) this.refreshLater([name], 'server', refreshDebounceMs, versions);
     }
   }
 
-  private refreshLater(names: readonly ResourceName[], source: string, delay: number): void {
+  private forgetReached(name: ResourceName): void {
+    if ((this.pendingResources.get(name) ?? Infinity) <= getAppliedVersion(name)) this.pendingResources.delete(name);
+  }
+
+  private refreshLater(names: readonly ResourceName[], source: string, delay: number, versions: Record<string, unknown> = {}): void {
     if (names.length === 0) return;
     this.pendingSource = source;
-    for (const name of names) this.pendingResources.add(name);
+    for (const name of names) this.awaitVersion(name, getSafeVersion(versions[name]) ?? Infinity);
     this.scheduleResourceRefresh(delay);
+  }
+
+  private awaitVersion(name: ResourceName, version: number): void {
+    this.pendingResources.set(name, Math.max(version, this.pendingResources.get(name) ?? 0));
   }
 
   /** A timer that is already set stands: it gathers everything that comes until it fires. */
@@ -192,7 +208,8 @@ export class RealtimeCoordinator extends PollingTask {
   private async flushResourceRefresh(): Promise<void> {
     if (this.refreshing.size > 0) return this.scheduleResourceRefresh();
     if (this.pendingResources.size === 0) return;
-    const changed = new Set(this.pendingResources);
+    const pending = new Map(this.pendingResources);
+    const changed = new Set(pending.keys());
     const source = this.pendingSource;
     this.pendingResources.clear();
     this.pendingSource = 'server';
@@ -201,11 +218,11 @@ export class RealtimeCoordinator extends PollingTask {
     // A version that rises while the reads are under way must still count as news afterwards.
     const versions = { ...UserState.RESOURCE_VERSIONS };
     try {
-      await refreshResources(this.lumetoService, changed, source);
-      noteApplied([...changed], versions);
+      await refreshResources(this.lumetoService, changed, { source, versions });
+      changed.forEach((name) => this.forgetReached(name));
       EventBus.emit('Realtime:ResourcesChanged', { resources: [...changed], source });
     } catch {
-      for (const name of changed) this.pendingResources.add(name);
+      pending.forEach((version, name) => this.awaitVersion(name, version));
       this.scheduleResourceRefresh(refreshRetryMs);
     } finally {
       this.refreshing = new Set();

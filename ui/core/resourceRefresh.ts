@@ -1,11 +1,11 @@
-import type { ResourceName } from '#domain/resources';
+import type { ResourceName, ResourceVersions } from '#domain/resources';
 import type { Answer } from './apiClient';
 import { EventBus } from './eventBus';
 import { applyFinancialSummary } from './financialState';
 import { InterfaceVisibility } from './interfaceVisibility';
 import type { LumetoService } from './lumetoService';
 import { fillCards, fillConfig, fillSinkingFunds, fillTransactions } from './storeFill';
-import { isUnread } from './storeVersions';
+import { isUnread, noteApplied } from './storeVersions';
 import { UserState } from './userState';
 
 /** A reply that has what was asked for; anything else fails the refresh, so that it is tried again. */
@@ -47,8 +47,14 @@ async function refreshConfig(service: LumetoService): Promise<void> {
   InterfaceVisibility.applyInterfaceVisibility();
 }
 
+interface Occasion {
+  source: string;
+  /** Known before the fetch, so that its replies are at least as new. */
+  versions: ResourceVersions;
+}
+
 /** Fetches what has changed into the stores, then tells the containers. Rejects when any part of it failed. */
-export async function refreshResources(service: LumetoService, changed: ReadonlySet<ResourceName>, source: string): Promise<void> {
+export async function refreshResources(service: LumetoService, changed: ReadonlySet<ResourceName>, { source, versions }: Occasion): Promise<void> {
   const hasAny = (...names: ResourceName[]) => names.some((name) => changed.has(name));
   // Settings are edited in their store, so a change made elsewhere must not overwrite them: they are read until they are known.
   const needsConfig = changed.has('config') && isUnread('config');
@@ -66,6 +72,7 @@ export async function refreshResources(service: LumetoService, changed: Readonly
     changed.has('banks') && EventBus.emit('Realtime:BanksChanged'),
     changed.has('bankSync') && EventBus.emitAsync('BankSync:Refresh', { rejectOnError: true }),
   ]);
+  noteApplied([...changed], versions);
 
   if (needsConfig || hasAny('budgets', 'cards', 'sinkingFunds', 'transactions')) {
     const skipTransactionRefresh = source === 'bank_sync_action';

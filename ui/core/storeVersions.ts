@@ -8,6 +8,8 @@ export function isStored(name: ResourceName): boolean {
 }
 
 const applied: ResourceVersions = {};
+/** Own changes whose turn has not come: one before them is still missing. */
+const ownChanges: Partial<Record<ResourceName, number[]>> = {};
 
 /**
  * Remembers that the page now shows these resources. The versions are those from before they were read: one that
@@ -15,6 +17,16 @@ const applied: ResourceVersions = {};
  */
 export function noteApplied(names: readonly ResourceName[], versions: ResourceVersions): void {
   for (const name of names) applied[name] = Math.max(getAppliedVersion(name), Number(versions[name]) || 0);
+}
+
+/**
+ * Remembers a change that the page made itself and shows already. Every change raises a version by one, so a version
+ * that was left out belongs to a change made elsewhere: the page is only as new as the last one before it.
+ */
+export function noteOwnChange(name: ResourceName, version: number): void {
+  const own = [...(ownChanges[name] ?? []), version];
+  while (own.includes(getAppliedVersion(name) + 1)) applied[name] = getAppliedVersion(name) + 1;
+  ownChanges[name] = own.filter((later) => later > getAppliedVersion(name));
 }
 
 /** The version whose data the page shows; 0 when it has none. */
@@ -29,5 +41,8 @@ export function isUnread(name: ResourceName): boolean {
 
 /** For tests, which share one page. */
 export function forgetApplied(): void {
-  for (const name of Object.keys(applied) as ResourceName[]) delete applied[name];
+  for (const name of Object.keys(applied) as ResourceName[]) {
+    delete applied[name];
+    delete ownChanges[name];
+  }
 }
