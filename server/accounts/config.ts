@@ -7,6 +7,7 @@ import { readDocument, writeDocument } from '#server/core/documents';
 import { isRecord, isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './categories';
+import { mergeChange } from './mergeChange';
 
 export const config: Field = {
   name: 'config',
@@ -15,7 +16,7 @@ export const config: Field = {
     routes.read('/api/config', ({ user }) => ({ config: readConfig(store, user.id) }));
 
     routes.write('/insert/config', ({ user, body }, raise) => {
-      changeConfig(store, user.id, body.feature_flag);
+      changeConfig(store, user.id, body.feature_flag, body.before);
       raise('config');
     });
   },
@@ -36,10 +37,14 @@ export function firstConfig(region: string): UserConfig {
   };
 }
 
-/** Takes over the given part; members of the two groups of switches one by one, everything else whole. */
-export function changeConfig(store: Store, userId: number, part: unknown): void {
-  if (!isRecord(part)) throw new Refusal('These settings could not be read.');
+/**
+ * Takes over the given part; members of the two groups of switches one by one, everything else whole. A client that
+ * says what it knew changes only what it changed itself, however old its settings are.
+ */
+export function changeConfig(store: Store, userId: number, given: unknown, known?: unknown): void {
   const before = readConfig(store, userId);
+  const part = known === undefined ? given : mergeChange(known, given, before);
+  if (!isRecord(given) || !isRecord(part)) throw new Refusal('These settings could not be read.');
   const after: UserConfig = { ...before, ...part, catSpending: before.catSpending };
   for (const group of ['interface', 'notifications'] as const)
     if (part[group] !== undefined) after[group] = { ...before[group], ...switches(part[group]) };

@@ -108,6 +108,23 @@ test('a later failure leaves what the stores already hold', async () => {
   expect(isUnread('cards')).toBe(false);
 });
 
+test('saved settings say what the page knew, so that they undo nothing that was changed elsewhere', async () => {
+  const saved: { feature_flag: object; before: object }[] = [];
+  answerRequests((path, { body }) => {
+    if (path === '/insert/config') saved.push(JSON.parse(body!));
+    return { body: { success: true, ...replies[path] } };
+  });
+  await hydrateState();
+  const service = new LumetoService();
+  await service.insert({ feature_flag: { catIncome: ['Salary', 'Rent'] } }, 'config');
+  await service.insert({ feature_flag: { deskAppearance: 'dark' } }, 'config');
+  expect(saved.map(({ before }) => before)).toMatchObject([
+    { region: 'Ireland', catIncome: ['Salary'], spendingBuckets: { flexible: ['Food'] } },
+    { region: 'Ireland', catIncome: ['Salary', 'Rent'] },
+  ]);
+  expect(saved[1].before).not.toHaveProperty('deskAppearance');
+});
+
 test('an own change does not make a ledger whole that was never read', async () => {
   vi.useFakeTimers();
   const server = startServer(new Set(['/api/transactions/bootstrap']));

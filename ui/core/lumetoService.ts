@@ -9,6 +9,7 @@ import { BankSyncService } from './bankSyncService';
 import { Calendar } from './constants';
 import { formatDate } from './dates';
 import { Endpoints } from './endpoints';
+import { noteSavedSettings, withKnownSettings } from './knownSettings';
 import { toTextList } from './selections';
 import { cacheReply, clearProductTourBankCache, readCachedReply, resolveCacheVersionSignature } from './serviceCache';
 import type { BanksPayload, PortfolioReply, PresetsReply, SinkingFundsReply } from './serviceReplies';
@@ -211,7 +212,12 @@ export class LumetoService extends BankSyncService {
 
   /** Lists that are saved whole are refused while the page has never read them. */
   async insert<Fields>(body: object, kind: string): Promise<Answer<Fields>> {
-    return (refuseUnreadSave(body, kind) as Answer<Fields> | null) ?? this.send(postRequest(`/insert/${kind}`, body));
+    const refusal = refuseUnreadSave(body, kind) as Answer<Fields> | null;
+    if (refusal) return refusal;
+    if (kind !== 'config') return this.send(postRequest(`/insert/${kind}`, body));
+    const reply = await this.send<Fields>(postRequest('/insert/config', withKnownSettings(body)));
+    if (reply?.success === true) noteSavedSettings(body);
+    return reply;
   }
 
   delete<Fields>(body: object, kind: string): Promise<Answer<Fields>> {

@@ -2,6 +2,7 @@ import type { CardLists, UserConfig } from '#domain/config';
 import type { TransactionsReply } from '#domain/ledger/replies';
 import { normaliseFilterOptions } from './filterOptions';
 import { FinancialState } from './financialState';
+import { noteSettings } from './knownSettings';
 import type { PortfolioReply, SinkingFundsReply } from './serviceReplies';
 import { bucketCategories, normaliseSpendingBuckets, orderSpendingCategories } from './spendingBuckets';
 import { UserState } from './userState';
@@ -22,6 +23,7 @@ export function fillConfig(config: UserConfig): void {
   UserState.CATEGORIES.SPENDING_BUCKETS = buckets;
   UserState.CATEGORIES.SPENDING = spending;
   UserState.CONFIG = structuredClone({ ...config, notifications, spendingBuckets: buckets, catSpending: spending });
+  noteSettings(UserState.CONFIG);
 
   const shown = config.interface ?? {};
   UserState.INTERFACE.MERCHANT_ICON = shown.MerchantIcons;
