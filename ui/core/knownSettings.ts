@@ -12,8 +12,7 @@ export function noteSettings(settings: UserConfig): void {
  * server tells them apart by what the page knew. An appearance is only ever sent because somebody chose it.
  */
 export function withKnownSettings(body: { feature_flag?: UserConfig }): object {
-  const { deskAppearance, ...before } = known;
-  return { ...body, before };
+  return { ...body, before: { ...known, deskAppearance: undefined } };
 }
 
 export function noteSavedSettings({ feature_flag: saved = {} }: { feature_flag?: UserConfig }): void {
