@@ -17,8 +17,12 @@ export async function openTestDisplay() {
   const [number] = await once(server.stdio[3], 'data');
   process.env.LUMETO_TEST_DISPLAY = `:${String(number).trim()}`;
   const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: process.env.LUMETO_TEST_DISPLAY } });
-  return () => {
+  const close = () => {
     manager.kill();
     server.kill();
   };
+  // However this process ends, nothing of the screen stays behind.
+  process.once('exit', close);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
+  return close;
 }

@@ -49,6 +49,8 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   private readonly openWindows = new Set<Window>();
   private localServer: LocalServer | null = null;
+  /** Opened at once: the connection is ready by the time there is a window to place. */
+  private readonly x11Opening = process.platform === 'linux' && !isHeadless ? X11Desktop.open() : Promise.resolve(null);
   private x11: X11Desktop | null = null;
   private browser: Browser | null = null;
   private pages: Pages | null = null;
@@ -74,7 +76,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   async start(localServer: LocalServer | null): Promise<void> {
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
-    if (process.platform === 'linux' && !isHeadless) this.x11 = await X11Desktop.open();
+    this.x11 = await this.x11Opening;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 

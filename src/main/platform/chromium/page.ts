@@ -68,6 +68,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.mainFrame = new Frame(targetId, null);
     this.frames = new FrameTree(this.mainFrame);
     browser.listen(sessionId, (event) => this.receive(event));
+    // The window was opened with an address that nothing answers yet.
+    this.order('Page.stopLoading');
     this.order('Page.enable');
     this.order('Page.setLifecycleEventsEnabled', { enabled: true });
     this.order('Runtime.enable');

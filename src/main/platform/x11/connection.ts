@@ -85,10 +85,6 @@ export class XConnection extends Emitter<{ event: XEvent }> {
     this.client.RaiseWindow(window);
   }
 
-  move(window: number, { x, y }: Point): void {
-    this.client.MoveWindow(window, x, y);
-  }
-
   place(window: number, { x, y, width, height }: Rectangle): void {
     this.client.MoveResizeWindow(window, x, y, width, height);
   }

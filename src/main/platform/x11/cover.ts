@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from '../types.ts';
+import type { Rectangle } from '../types.ts';
 import type { XConnection } from './connection.ts';
 
 const LONGEST_MS = 10_000;
@@ -19,10 +19,6 @@ export class Cover {
       if (wid !== this.id && (name === 'MapNotify' || name === 'ConfigureNotify')) connection.raise(this.id);
     });
     this.timer = setTimeout(() => this.lift(), LONGEST_MS);
-  }
-
-  moveTo(place: Point): void {
-    this.connection.move(this.id, place);
   }
 
   lift(): void {

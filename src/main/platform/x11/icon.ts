@@ -19,16 +19,16 @@ export function windowIcon(png: Buffer): number[] {
 
 /** Colours count as much as they are opaque, so that no dark rim appears. */
 function average(pixels: Buffer, width: number, left: number, top: number, step: number): number {
-  const sum = [0, 0, 0, 0];
+  let [red, green, blue, alpha] = [0, 0, 0, 0];
   for (let y = top; y < top + step; y += 1) {
-    for (let x = left; x < left + step; x += 1) {
-      const place = (y * width + x) * CHANNELS;
-      const alpha = pixels[place + 3] ?? 0;
-      for (let channel = 0; channel < 3; channel += 1) sum[channel] = (sum[channel] ?? 0) + (pixels[place + channel] ?? 0) * alpha;
-      sum[3] = (sum[3] ?? 0) + alpha;
+    for (let place = (y * width + left) * CHANNELS; place < (y * width + left + step) * CHANNELS; place += CHANNELS) {
+      const opacity = pixels[place + 3]!;
+      red += pixels[place]! * opacity;
+      green += pixels[place + 1]! * opacity;
+      blue += pixels[place + 2]! * opacity;
+      alpha += opacity;
     }
   }
-  const [red = 0, green = 0, blue = 0, alpha = 0] = sum;
   const colour = (total: number): number => (alpha === 0 ? 0 : Math.round(total / alpha));
   return ((Math.round(alpha / step ** 2) << 24) | (colour(red) << 16) | (colour(green) << 8) | colour(blue)) >>> 0;
 }
@@ -51,28 +51,33 @@ function decode(png: Buffer): { width: number; height: number; pixels: Buffer } 
   return { width, height, pixels: unfilter(inflateSync(Buffer.concat(parts)), width * CHANNELS, height) };
 }
 
+/** A million bytes pass here while the application runs, so the loop stays plain. */
 function unfilter(raw: Buffer, stride: number, height: number): Buffer {
-  const pixels = Buffer.alloc(stride * height);
+  const pixels = Buffer.alloc(stride * (height + 1));
   for (let row = 0; row < height; row += 1) {
-    const filter = raw[row * (stride + 1)];
+    const source = row * (stride + 1) + 1;
+    // The row above the first one is empty.
+    const target = (row + 1) * stride;
+    const filter = raw[source - 1];
     for (let index = 0; index < stride; index += 1) {
-      const place = row * stride + index;
-      const left = index >= CHANNELS ? (pixels[place - CHANNELS] ?? 0) : 0;
-      const above = row > 0 ? (pixels[place - stride] ?? 0) : 0;
-      const corner = row > 0 && index >= CHANNELS ? (pixels[place - stride - CHANNELS] ?? 0) : 0;
-      pixels[place] = (raw[row * (stride + 1) + 1 + index] ?? 0) + predict(filter, left, above, corner);
+      const isFirst = index < CHANNELS;
+      const left = isFirst ? 0 : pixels[target + index - CHANNELS]!;
+      const above = pixels[target + index - stride]!;
+      let guess = 0;
+      if (filter === 1) guess = left;
+      else if (filter === 2) guess = above;
+      else if (filter === 3) guess = (left + above) >> 1;
+      else if (filter === 4) guess = nearest(left, above, isFirst ? 0 : pixels[target + index - CHANNELS - stride]!);
+      pixels[target + index] = raw[source + index]! + guess;
     }
   }
-  return pixels;
+  return pixels.subarray(stride);
 }
 
-function predict(filter: number | undefined, left: number, above: number, corner: number): number {
-  if (filter === 1) return left;
-  if (filter === 2) return above;
-  if (filter === 3) return (left + above) >> 1;
-  if (filter !== 4) return 0;
-  const guess = left + above - corner;
-  const [toLeft, toAbove, toCorner] = [left, above, corner].map((value) => Math.abs(guess - value)) as [number, number, number];
+function nearest(left: number, above: number, corner: number): number {
+  const toLeft = Math.abs(above - corner);
+  const toAbove = Math.abs(left - corner);
+  const toCorner = Math.abs(left + above - 2 * corner);
   if (toLeft <= toAbove && toLeft <= toCorner) return left;
   return toAbove <= toCorner ? above : corner;
 }

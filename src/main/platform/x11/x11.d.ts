@@ -44,7 +44,6 @@ declare module 'x11' {
       values: { backgroundPixel: number; overrideRedirect: number },
     ): void;
     MapWindow(window: number): void;
-    MoveWindow(window: number, x: number, y: number): void;
     MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
     RaiseWindow(window: number): void;
     DestroyWindow(window: number): void;

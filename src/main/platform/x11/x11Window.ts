@@ -9,6 +9,8 @@ const SMALLEST_SIZE = 1 << 4;
 const LARGEST_SIZE = 1 << 5;
 const NORMAL_HINTS_LENGTH = 18;
 const WITHOUT_DECORATIONS = [2, 0, 0, 0, 0];
+/** Until then the browser shows the page's own icon, and the start has better things to do. */
+const ICON_DELAY_MS = 1000;
 /** A frame that is wider above than this holds a title bar. */
 const WIDEST_BORDER = 10;
 
@@ -17,6 +19,7 @@ export class X11Window implements NativeWindow {
   hasTitleBar: boolean;
   private readonly listeners: (() => void)[] = [];
   private limits: SizeLimits | null = null;
+  private iconFile = '';
   private icon: number[] | null = null;
   private changes: Promise<void> = Promise.resolve();
 
@@ -38,6 +41,7 @@ export class X11Window implements NativeWindow {
 
   reveal(): void {
     this.cover?.lift();
+    setTimeout(() => this.showIcon(), ICON_DELAY_MS).unref();
   }
 
   /** The browser itself would stay one pixel short of the whole screen. */
@@ -57,8 +61,9 @@ export class X11Window implements NativeWindow {
   }
 
   setIcon(file: string): void {
-    this.icon = windowIcon(readFileSync(file));
-    this.holdIcon();
+    if (file === this.iconFile) return;
+    this.iconFile = file;
+    if (this.icon) this.showIcon();
   }
 
   activate(): void {
@@ -68,6 +73,12 @@ export class X11Window implements NativeWindow {
 
   onChange(listener: () => void): void {
     this.listeners.push(listener);
+  }
+
+  private showIcon(): void {
+    if (!this.iconFile) return;
+    this.icon = windowIcon(readFileSync(this.iconFile));
+    this.holdIcon();
   }
 
   private changed(): void {

@@ -1,0 +1,19 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { measureStartUp } from './bench/startUp.mjs';
+import { build } from './build.mjs';
+import { setUpBrowser, setUpPackages } from './setup.mjs';
+import { openTestDisplay } from './testDisplay.mjs';
+
+await setUpPackages();
+setUpBrowser();
+process.env.LUMETO_BUILD = await build();
+const closeDisplay = await openTestDisplay();
+const folder = mkdtempSync(join(tmpdir(), 'lumeto-bench-'));
+try {
+  await measureStartUp(folder);
+} finally {
+  closeDisplay();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+}
