@@ -6,12 +6,11 @@ import { bindBridge } from '#core/hostBridge';
 import { hydrateState } from '#core/hydration';
 import { InterfaceVisibility } from '#core/interfaceVisibility';
 import { tryStored } from '#core/storage';
+import { UiEvents } from '#core/uiEvents';
 import { UserState } from '#core/userState';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
 import { warmSharedControls } from './sharedControls';
-
-const wait = (duration: number) => new Promise<void>((resolve) => window.setTimeout(resolve, duration));
 
 export function startPolls(entries: readonly PollEntry[]): void {
   for (const { poll } of entries) void new poll().onInit();
@@ -19,10 +18,6 @@ export function startPolls(entries: readonly PollEntry[]): void {
 
 export function startServices(entries: readonly ServiceEntry[]): void {
   for (const { service } of entries) void new service().onInit();
-}
-
-export async function renderLoader(): Promise<void> {
-  await Loader.toggle(true);
 }
 
 function announceWorkspace(): void {
@@ -52,7 +47,7 @@ export async function refreshState(reply: LoginPayload, { removeLoader = true } 
     startPolls(ContainerRegistry.pollGroups.safeGuard);
     InterfaceVisibility.init();
   } else {
-    await wait(100);
+    await UiEvents.wait(100);
     if (!(await loadContainers(ContainerRegistry.onboardingGroup))) return false;
   }
   startServices(ContainerRegistry.serviceGroups.safeGuard);

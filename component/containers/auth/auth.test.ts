@@ -86,6 +86,16 @@ test('says at the field what is wrong, and takes the message away after five sec
   await vi.waitFor(() => expect(message()).toBe(''), { timeout: 6000 });
 }, 10_000);
 
+test('a key that is held down uses up one attempt, not all of them', async () => {
+  await openPage({});
+  await userEvent.click(element('loginPage'));
+  await userEvent.fill(element('userEmail'), 'ada@example.com');
+  await userEvent.fill(element('userPassword'), 'wrong');
+  await userEvent.keyboard('{Enter>20/}');
+  await vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'));
+  expect(sent).toHaveLength(1);
+});
+
 test('a verified address signs in with what was entered before', async () => {
   let isVerified = false;
   await openPage({

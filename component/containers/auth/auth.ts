@@ -1,15 +1,17 @@
-import { Calendar, Platform } from '#core/constants';
+import { offerClosing } from '#containers/shared-ui/closeButton';
+import { Calendar } from '#core/constants';
 import { Container } from '#core/container';
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
-import { controlWindow, hasSystemTitleBar, openExternalLink, stateFlag } from '#core/hostBridge';
+import { openExternalLink, stateFlag } from '#core/hostBridge';
 import { LumetoService } from '#core/lumetoService';
 import { Maker } from '#core/maker';
 import { titleCase } from '#core/markup';
 import { getStored } from '#core/storage';
 import { UiEvents } from '#core/uiEvents';
+import { whileBusy } from '#core/whileBusy';
 import { AuthAlert } from './authAlert';
-import { fill, typed, whileBusy, write } from './authFields';
+import { fill, typed, write } from './authFields';
 import { AuthPages, requestLoginWindow, switchPages } from './authPages';
 import { AutomaticSignIn } from './automaticSignIn';
 import { CodeStep } from './codeStep';
@@ -57,7 +59,7 @@ export class Auth extends Container {
     {
       chooseFirstPage: () => this.isNewUser(),
       showAuthScreen: () => this.showAuthScreen(),
-      showAuthIssue: (text) => this.alert.showAuthIssue(text),
+      showAuthAlert: (text) => this.alert.showAuthAlert(text),
       showEmailVerificationStep: this.showEmailVerificationStep,
     },
     this.pending,
@@ -71,17 +73,11 @@ export class Auth extends Container {
     await this.isNewUser({ resize: false });
     this.attachListeners();
     void this.autoFill.setupPasswordAutoFill();
-    void this.offerClosing();
+    void offerClosing(this.host);
   }
 
   override afterInit(): void {
     void this.automatic.autoLoginWhenOnline();
-  }
-
-  /** The workspace's title bar isn't there yet, and the frameless window has none of its own. */
-  private async offerClosing(): Promise<void> {
-    const hasOtherButtons = Platform.OS === 'macOS' || (await hasSystemTitleBar().catch(() => true));
-    document.getElementById('authClose')?.toggleAttribute('hidden', hasOtherButtons);
   }
 
   /** Somebody who has been here before starts at the sign-in page. */
@@ -101,6 +97,8 @@ export class Auth extends Container {
   }
 
   private attachListeners(): void {
+    // Somebody who leans on Enter would otherwise use up their attempts with one password.
+    this.host.addEventListener('keydown', (event) => event.key === 'Enter' && event.repeat && event.preventDefault());
     for (const [id, page] of Object.entries(switchPages)) UiEvents.onClick(`#${id}`, () => this.pages.toggleUserForm(page));
     for (const [eye, field] of Object.entries(eyes)) UiEvents.onClick(`#${eye}`, () => this.togglePassword(eye, field));
     UiEvents.onClick('#codeStepBackButton', () => this.handleCodeStepBack());
@@ -108,7 +106,6 @@ export class Auth extends Container {
     UiEvents.onClick('#backToCodeEntry', () => this.pages.toggleUserForm('verify'));
     UiEvents.onClick('#termsAgreementLink', (event) => this.openTerms(event));
     UiEvents.onClick('#passwordAutoFill', () => this.autoFill.fillSavedPassword());
-    UiEvents.onClick('#authClose', () => controlWindow('close'));
     UiEvents.onClick('#logout', () => whileBusy('logout', () => this.logout()));
 
     this.onSubmit('loginContainer', 'login', () => {

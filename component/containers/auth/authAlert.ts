@@ -40,7 +40,8 @@ export class AuthAlert {
 
   private makeRoom(line: HTMLElement, fieldId: string | undefined): void {
     const form = document.querySelector<HTMLElement>('.authForm.isActive');
-    const field = fieldId && document.getElementById(fieldId)?.closest('.authField');
+    // The answer may come when the user has already left the field's page.
+    const field = fieldId && form?.querySelector(`#${fieldId}`)?.closest('.authField');
     const anchor = field || form?.querySelector('[type=submit]');
     if (!form || !anchor) return;
     anchor.classList.add('hasMessage');

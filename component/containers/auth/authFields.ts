@@ -1,5 +1,3 @@
-export { whileBusy } from '#core/whileBusy';
-
 const field = (id: string) => document.getElementById(id) as HTMLInputElement | null;
 
 /** As typed: passwords may begin or end with a blank. */

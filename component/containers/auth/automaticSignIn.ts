@@ -3,7 +3,7 @@ import { getDeviceId, isOnline, readTrustState } from '#core/hostBridge';
 import type { LumetoService } from '#core/lumetoService';
 import { getStored } from '#core/storage';
 import type { PendingVerification } from './pendingVerification';
-import { completeSignIn, removeTokenCaches, ResumeFlags, type AuthReply } from './signedIn';
+import { handleLoginSuccess, removeTokenCaches, ResumeFlags, type AuthReply } from './signedIn';
 import { wantsVerification } from './signIn';
 
 interface SessionResume {
@@ -24,7 +24,7 @@ interface TrustedDeviceResume {
 export interface SignInPages {
   chooseFirstPage(options?: { resize: boolean }): Promise<void>;
   showAuthScreen(): void;
-  showAuthIssue(text: string): void;
+  showAuthAlert(text: string): void;
   showEmailVerificationStep(reply: AuthReply, email?: string): void;
 }
 
@@ -73,7 +73,7 @@ export class AutomaticSignIn {
     if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume()).handled) return;
     await this.pages.chooseFirstPage();
     this.pages.showAuthScreen();
-    this.pages.showAuthIssue(session.message);
+    this.pages.showAuthAlert(session.message);
   }
 
   private failedAutoLogin(message: string): void {
@@ -81,7 +81,7 @@ export class AutomaticSignIn {
     removeTokenCaches();
     ResumeFlags.clear('settingsReload', 'activeSession');
     this.pages.showAuthScreen();
-    this.pages.showAuthIssue(message);
+    this.pages.showAuthAlert(message);
   }
 
   private async resumeCookieSession(): Promise<SessionResume> {
@@ -91,7 +91,7 @@ export class AutomaticSignIn {
       if (reply.success) {
         this.pending.clear();
         const { username, userId } = storedUser();
-        completeSignIn({
+        handleLoginSuccess({
           ...reply,
           username: reply.username || username || '',
           email: reply.email || getStored('email') || undefined,
@@ -123,7 +123,7 @@ export class AutomaticSignIn {
       const reply = await this.service.sendAuthRender(request);
       this.pending.clear();
       if (reply.success) {
-        completeSignIn(reply);
+        handleLoginSuccess(reply);
         return { attempted: true, handled: true, success: true };
       }
       if (wantsVerification(reply)) {

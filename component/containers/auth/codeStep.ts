@@ -46,7 +46,8 @@ export class CodeStep {
 
   close(): void {
     this.inputs.clear();
-    this.setCodeStepState({ flow: null, email: '' });
+    // The page keeps its texts: it may show for a moment longer.
+    this.codeStepState = { flow: null, email: '' };
   }
 
   /** Gives the code, or null after saying what is missing. */
@@ -67,12 +68,12 @@ export class CodeStep {
     this.alert.showAuthIssue(text, verificationInputIds);
   }
 
-  private setCodeStepState(state: CodeStepState, texts: Partial<CodeStepTexts> = {}): void {
+  private setCodeStepState(state: CodeStepState, texts: Partial<CodeStepTexts>): void {
     this.codeStepState = state;
     const { title, message, submit, resend, back } = { ...defaultTexts, ...texts };
     write('codeStepTitle', title);
     write('verifyMessage', message);
-    write('verifyTargetEmail', state.email && `Code sent to ${state.email}`);
+    write('verifyTargetEmail', `Code sent to ${state.email}`);
     write('codeStepSubmitLabel', submit);
     write('codeStepResendButton', resend);
     write('codeStepBackButton', back);

@@ -7,7 +7,7 @@ import type { AuthPages } from './authPages';
 import { messages } from './authRules';
 import type { CodeStep } from './codeStep';
 import { rebuildSignInRequest, type PendingVerification } from './pendingVerification';
-import { completeSignIn, removeTokenCaches, type AuthReply } from './signedIn';
+import { handleLoginSuccess, removeTokenCaches, type AuthReply } from './signedIn';
 
 /** Proves the address with a code, then signs in with what the user had entered before. */
 export class EmailVerification {
@@ -84,7 +84,7 @@ export class EmailVerification {
     try {
       const request = rebuildSignInRequest(record, email, record.hwid || (await getDeviceId()));
       const reply = await this.service.sendAuthRender(request);
-      if (reply.success) completeSignIn(reply);
+      if (reply.success) handleLoginSuccess(reply);
       else this.askForPassword(failure);
     } catch {
       this.askForPassword(failure);

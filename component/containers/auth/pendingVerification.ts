@@ -28,7 +28,7 @@ const hasDevice = ({ hwid, username, userId, isTrustedCookieResume }: PendingEma
  * the password, so it lives in memory only and is given out once.
  */
 export class PendingVerification {
-  private pending: PendingEmailVerificationAuth | null = null;
+  private pendingEmailVerificationAuth: PendingEmailVerificationAuth | null = null;
 
   set(given: Given): void {
     const record = {
@@ -40,18 +40,18 @@ export class PendingVerification {
       isTrustedCookieResume: Boolean(given.isTrustedCookieResume),
       isTrustedDevice: Boolean(given.isTrustedDevice),
     };
-    if (hasPassword(record)) this.pending = record;
-    else this.pending = hasDevice(record) ? { ...record, isTrustedDevice: true } : null;
+    if (hasPassword(record)) this.pendingEmailVerificationAuth = record;
+    else this.pendingEmailVerificationAuth = hasDevice(record) ? { ...record, isTrustedDevice: true } : null;
   }
 
   clear(): void {
-    this.pending = null;
+    this.pendingEmailVerificationAuth = null;
   }
 
   /** Null when nothing is pending, or something for another address. */
   consumePendingEmailVerificationAuth(verifiedEmail: string): PendingEmailVerificationAuth | null {
-    const record = this.pending;
-    this.pending = null;
+    const record = this.pendingEmailVerificationAuth;
+    this.clear();
     const isOther = record?.email && verifiedEmail && record.email.toLowerCase() !== verifiedEmail.trim().toLowerCase();
     return isOther ? null : record;
   }

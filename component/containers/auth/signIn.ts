@@ -4,7 +4,7 @@ import type { AuthAlert } from './authAlert';
 import { isTicked, trimmed, typed } from './authFields';
 import { emailRegex, messages } from './authRules';
 import type { PendingVerification } from './pendingVerification';
-import { completeSignIn, type AuthReply } from './signedIn';
+import { handleLoginSuccess, type AuthReply } from './signedIn';
 
 export function wantsVerification(reply: AuthReply): boolean {
   return reply.code === 'EMAIL_NOT_VERIFIED' || Boolean(reply.requiresEmailVerification);
@@ -29,7 +29,7 @@ export class SignIn {
       const hwid = await getDeviceId();
       const reply = await this.service.sendAuthRender({ ...request, hwid });
       this.pending.clear();
-      if (reply.success) return completeSignIn(reply);
+      if (reply.success) return handleLoginSuccess(reply);
       if (wantsVerification(reply)) {
         this.pending.set({ ...request, hwid });
         return this.showEmailVerificationStep(reply, email);

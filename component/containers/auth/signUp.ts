@@ -4,7 +4,7 @@ import type { AuthAlert } from './authAlert';
 import { fill, isTicked, trimmed, typed } from './authFields';
 import { emailRegex, messages, passwordRegex, usernameRegex } from './authRules';
 import type { PendingVerification } from './pendingVerification';
-import { completeSignIn, type AuthReply } from './signedIn';
+import { handleLoginSuccess, type AuthReply } from './signedIn';
 
 interface Issue {
   text: string;
@@ -65,7 +65,7 @@ export class SignUp {
         if (!this.hasSignupInputError(reply)) this.showFailure();
         return;
       }
-      if (!reply.requiresEmailVerification) return completeSignIn(reply);
+      if (!reply.requiresEmailVerification) return handleLoginSuccess(reply);
       this.pending.set({ email, password, hwid });
       fill('newPassword', '');
       this.showEmailVerificationStep(reply, email);

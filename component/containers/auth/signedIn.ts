@@ -40,7 +40,7 @@ export function removeTokenCaches(): void {
 }
 
 /** Remembers who has signed in and hands over to the workspace. */
-export function completeSignIn(reply: AuthReply): void {
+export function handleLoginSuccess(reply: AuthReply): void {
   removeTokenCaches();
   const payload = normaliseLoginPayload(reply);
   for (const secret of ['token', 'trustToken']) Reflect.deleteProperty(payload, secret);

@@ -1,7 +1,10 @@
+import { offerClosing } from '#containers/shared-ui/closeButton';
 import { loadContainers, type LoaderStatus } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/fadeEngine';
 import { requestWindowResize } from '#core/hostBridge';
+import { nextFrame, reducedMotion } from '#core/motion';
+import { UiEvents } from '#core/uiEvents';
 import { LoaderPage, type ErrorReport, type LoaderContext } from './loaderPage';
 import { LoadingBar } from './loadingBar';
 import { LoadingLogoAnimation } from './loadingLogoAnimation';
@@ -15,8 +18,7 @@ export interface LoaderDisplayOptions {
   replayLogo?: boolean;
 }
 
-const wait = (duration: number) => new Promise<void>((resolve) => window.setTimeout(resolve, duration));
-const nextFrame = () => new Promise<void>((resolve) => requestAnimationFrame(() => resolve()));
+const { wait } = UiEvents;
 
 /**
  * The cover over everything that isn't ready yet. It has a page but no object:
@@ -81,6 +83,7 @@ export abstract class Loader {
     this.bar.setProgress(status.progress ?? 100);
     this.bar.remove();
     LoaderPage.showError(status);
+    void offerClosing(LoaderPage.cover!);
   }
 
   private static async show({ context = 'workspace', fadeIn = false, replayLogo = false }: LoaderDisplayOptions) {
@@ -129,7 +132,7 @@ export abstract class Loader {
 
   /** Gives the removal's token, or null when there is nothing to remove. */
   private static async startRemoval(preserveBackdrop: boolean): Promise<number | null> {
-    if (!LoaderPage.cover || !EventBus.get('Loader:Active') || this.removing || LoaderPage.showsError) return null;
+    if (!LoaderPage.cover || this.removing || LoaderPage.showsError) return null;
     this.removing = true;
     this.preservingBackdrop = preserveBackdrop;
     this.cancelPending();
@@ -185,7 +188,7 @@ export abstract class Loader {
 
   /** The logo waits until the window has stopped changing size. */
   private static queueLogoReveal(): void {
-    let timer: number | undefined;
+    let loadingLogoRevealTimer: number | undefined;
     const reveal = () => {
       this.cancelLogoReveal();
       this.startLogo();
@@ -194,11 +197,11 @@ export abstract class Loader {
       this.bar.fadeIn(way);
     };
     const restart = () => {
-      window.clearTimeout(timer);
-      timer = window.setTimeout(reveal, this.resizeSettleDelay);
+      window.clearTimeout(loadingLogoRevealTimer);
+      loadingLogoRevealTimer = window.setTimeout(reveal, this.resizeSettleDelay);
     };
     this.cancelLogoReveal = () => {
-      window.clearTimeout(timer);
+      window.clearTimeout(loadingLogoRevealTimer);
       window.removeEventListener('resize', restart);
     };
     window.addEventListener('resize', restart);
@@ -248,7 +251,7 @@ export abstract class Loader {
 
   private static get prefersStillness(): boolean {
     if (!this.motionQuery) {
-      this.motionQuery = window.matchMedia('(prefers-reduced-motion: reduce)');
+      this.motionQuery = reducedMotion;
       this.motionQuery.addEventListener('change', ({ matches }) => matches && this.calmDown());
     }
     return this.motionQuery.matches;

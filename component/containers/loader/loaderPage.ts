@@ -63,7 +63,9 @@ export const LoaderPage = {
     write('loadingErrorEmail', Maker.supportEmail);
     write('loadingErrorCode', `Error code: ${code || buildContainerErrorCode(container || name || '', '')}`);
     const popup = part('loadingErrorPopup');
-    if (popup) popup.style.display = 'block';
+    if (!popup) return;
+    popup.style.display = 'block';
+    popup.focus();
     fadeOpacity(popup, 0, 1, { duration: 150, easing: 'ease-out' });
   },
 };

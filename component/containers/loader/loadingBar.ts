@@ -6,13 +6,13 @@ const part = (id: string) => document.getElementById(id);
 
 /** The progress bar below the logo, with its own pending hide. */
 export class LoadingBar {
-  private hideTimer: number | undefined;
+  private loadingBarHideTimer: number | undefined;
   /** Whoever shows or hides the bar takes the next value; steps of an older one stop. */
-  private hideToken = 0;
+  private loadingBarHideToken = 0;
 
   cancelHide(): void {
-    this.hideToken++;
-    window.clearTimeout(this.hideTimer);
+    this.loadingBarHideToken++;
+    window.clearTimeout(this.loadingBarHideTimer);
   }
 
   setProgress(percent: number, status = ''): void {
@@ -45,11 +45,11 @@ export class LoadingBar {
 
   hide(delay = 500, fade = 100): void {
     this.cancelHide();
-    const token = this.hideToken;
-    this.hideTimer = window.setTimeout(() => {
+    const token = this.loadingBarHideToken;
+    this.loadingBarHideTimer = window.setTimeout(() => {
       fadeOpacity(part('loadingBar'), shownOpacity, 0, { duration: fade, easing: 'ease-in' });
-      this.hideTimer = window.setTimeout(() => {
-        if (token === this.hideToken) this.remove();
+      this.loadingBarHideTimer = window.setTimeout(() => {
+        if (token === this.loadingBarHideToken) this.remove();
       }, fade);
     }, delay);
   }
