@@ -76,6 +76,14 @@ it('fills the work area at first, and maximises a window that was left maximised
   expect(later.window.bounds).toEqual(savedBounds);
 });
 
+it('leaves a window alone that is where it belongs already, as after a reload', async () => {
+  const { window, resize } = open({ 'mainWindow.bounds': savedBounds, 'mainWindow.isMaximized': true });
+  await resize({});
+  const frames = vi.spyOn(window, 'setBounds');
+  await resize({ animate: true });
+  expect([frames.mock.calls, window.maximised]).toEqual([[], true]);
+});
+
 it('leaves fullscreen first and shrinks from the whole work area', async () => {
   const { window, resize } = open();
   window.fullscreen = true;

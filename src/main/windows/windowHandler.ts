@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { normaliseResizeOptions } from '#bridge/checks/resizeOptions';
 import type { Platform, PlatformWindow, Rectangle } from '../platform/types.ts';
 import { getTrustedRendererWindow, registerPrivilegedIpcHandler } from '../security/trustedRenderer.ts';
@@ -50,6 +51,8 @@ async function resizeWindow(
     ? { bounds: centreWithin(workArea, LOGIN_SIZE), isMaximized: false }
     : getMainWindowState(store, screen.displays(), workArea, workArea);
   const target = isMaximized ? workArea : bounds;
+  // As after a reload: sent there again, a maximised window would shrink and grow before the person's eyes.
+  const isThere = (): boolean => (isMaximized ? window.isMaximised() : isDeepStrictEqual(window.getBounds(), target));
 
   if (window.isFullscreen()) {
     await leaveFullscreen(window);
@@ -59,13 +62,13 @@ async function resizeWindow(
   prepareResizing(window);
   if (window.isMaximised() && !isMaximized) window.unmaximise();
 
-  if (animate) {
+  if (animate && !isThere()) {
     await animateToCentered(window, window.getBounds(), target, isWanted);
     if (!isWanted()) return;
   }
   if (isLogin) lockSize(window, LOGIN_SIZE.width, LOGIN_SIZE.height);
   else prepareResizing(window);
-  if (!animate) window.setBounds(target);
+  if (!animate && !isThere()) window.setBounds(target);
   if (isMaximized && !window.isMaximised()) {
     window.maximise();
     // It has grown to the whole screen by now, which is not the size to go back to.
