@@ -99,6 +99,8 @@ export class ListRevealAnimation {
     this.#start('exit', context, rows);
     const timing = { duration: exitDuration, easing: 'cubic-bezier(0.32, 0, 0.67, 0)', fill: 'forwards' } as const;
     this.#animations = rows.map((row) => row.animate({ opacity: [1, 0] }, timing));
+    // Left to itself, it would begin a frame later: somebody is waiting for the new rows.
+    for (const animation of this.#animations) animation.startTime = document.timeline.currentTime;
     await this.#ended();
     return this.isCurrent(context);
   }

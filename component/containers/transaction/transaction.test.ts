@@ -32,6 +32,8 @@ const ledger = (): LedgerEntry[] => [
 let serverRows: LedgerEntry[];
 /** The server answers ledger queries once this has settled. */
 let serverReady: Promise<unknown>;
+/** Ledger queries that wait for their answer. */
+let pending: number;
 let isDown: boolean;
 let container: Transaction;
 
@@ -47,9 +49,12 @@ beforeEach(() => {
   serverRows = ledger();
   serverReady = Promise.resolve();
   isDown = false;
+  pending = 0;
   answerRequests(async (path) => {
     if (!path.startsWith('/api/transaction/process')) return { body: { success: false } };
+    pending++;
     await serverReady;
+    pending--;
     if (isDown) throw new Error('The server is away');
     const globalTotals = ledgerTotals(serverRows, UserState.CARDS, UserState.CATEGORIES.SPENDING_BUCKETS);
     return { body: { success: true, data: serverRows, globalTotals, credit: { entries: [], cardBalances: [] } } };
@@ -138,4 +143,22 @@ test('a ledger that can’t be read says so, and shows once it can', async () =>
   isDown = false;
   $('[data-transaction-empty-action="retry"]').click();
   await vi.waitFor(() => expect(headline()).toBe('82 matching entries'));
+});
+
+test('an answer from before a deletion doesn’t bring the row back', async () => {
+  start();
+  await vi.waitFor(() => expect(headline()).toBe('82 matching entries'));
+  let answer = () => {};
+  serverReady = new Promise<void>((resolve) => (answer = resolve));
+  $<HTMLInputElement>('#monthSelectSpending').value = '0';
+  EventBus.emit('FinancialMonth:Change');
+  await vi.waitFor(() => expect(pending).toBe(1));
+  FinancialState.TRANSACTION.LIST.splice(4, 1);
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect(headline()).toBe('81 matching entries');
+  answer();
+  await vi.waitFor(() => expect(pending).toBe(0));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(headline()).toBe('81 matching entries');
+  expect(rowOf('Shop 5')).toBeUndefined();
 });

@@ -43,6 +43,9 @@ export class Transaction extends Container {
       if (!restoredWorkspace) this.#reveal();
     }),
     EventBus.subscribe('Financial:SpendingList', (request) => this.#refresh(request)),
+    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
+      if (resources.includes('restEasy')) this.#refresh({ refreshRestEasy: true });
+    }),
     EventBus.subscribe('Spending:Search', (change?: ScopeChange) => this.#changeScope(change, { animateList: false })),
     EventBus.batchSubscribe('Spending:Filter Shortcut:SpendingMonth FinancialMonth:Change FinancialYear:Change', (change?: ScopeChange) =>
       this.#changeScope(change),
@@ -68,7 +71,7 @@ export class Transaction extends Container {
 
   /** With the subscriptions, whose badges the rows carry. */
   #load(options?: LedgerLoadOptions): void {
-    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#engine.renderLocalSpendingList());
+    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#engine.renderRowsAnew());
     this.#show(options);
   }
 

@@ -71,7 +71,7 @@ export class TransactionEngine {
     this.#order.observe(entries);
     entries.forEach(textOf);
   });
-  #shown: Pick<Draft, 'from' | 'ledgerEntries'> = { from: [], ledgerEntries: [] };
+  #shown: Draft | null = null;
   #localChanges = 0;
   #lastLoad = Number.NEGATIVE_INFINITY;
 
@@ -111,13 +111,18 @@ export class TransactionEngine {
     }
   }
 
-  /** Lists what the stores hold, without a request. False while the page has no list. */
+  /** After a change of the ledger in the stores: lists it without a request. False while the page has no list. */
   renderLocalSpendingList(): boolean {
     this.#localChanges++;
     if (!hasLedgerList()) return false;
     const state = readToolbarFilters();
     this.#show(this.#compose(state, findStoredEntries(state)));
     return true;
+  }
+
+  /** After news about the listed rows, such as who their subscriptions are. */
+  renderRowsAnew(): void {
+    if (this.#shown) this.#show(this.#compose(this.#shown.state, this.#shown.ledgerEntries));
   }
 
   /** Null for a load that was overtaken, or whose answer is older than what the page shows. */
@@ -127,19 +132,20 @@ export class TransactionEngine {
     if (sinceLast < burst) await new Promise((resolve) => setTimeout(resolve, burst));
     if (!isCurrent()) return null;
     const changes = this.#localChanges;
+    // Whoever changes the ledger loads it again when the change is through.
+    const isOutdated = (): boolean => changes !== this.#localChanges || isLedgerChanging();
     const [reply] = await Promise.all([
       this.#lumetoService.processTransactions(toProcessQuery(state), getAppliedVersion('transactions')),
       this.#loanLedger.refresh(),
-      refreshRestEasy && this.#refreshRestEasy(),
+      refreshRestEasy && this.#refreshRestEasy(isOutdated),
     ]);
-    // Whoever changes the ledger loads it again when the change is through.
-    return changes === this.#localChanges && !isLedgerChanging() ? reply : null;
+    return isOutdated() ? null : reply;
   }
 
-  async #refreshRestEasy(): Promise<void> {
+  async #refreshRestEasy(isOutdated: () => boolean): Promise<void> {
     try {
       const reply = await this.#lumetoService.getComputedRestEasy();
-      if (!reply?.success || !Array.isArray(reply.entries)) return;
+      if (!reply?.success || !Array.isArray(reply.entries) || isOutdated()) return;
       if (!sameRows(reply.entries, FinancialState.REST_EASY.ENTRY)) FinancialState.REST_EASY.ENTRY = reply.entries;
     } catch (failure) {
       console.warn('Failed to refresh Rava Devi transaction rows', failure);
@@ -167,7 +173,7 @@ export class TransactionEngine {
     const { TRANSACTION, CREDIT } = FinancialState;
     const flags = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...subscriptionTracking?.transactionFlags };
     if (!sameRows([flags], [TRANSACTION.SUBSCRIPTION_FLAGS])) TRANSACTION.SUBSCRIPTION_FLAGS = flags;
-    const listed = this.#shown.ledgerEntries;
+    const listed = this.#shown?.ledgerEntries ?? [];
     this.#show(this.#compose(state, !data || !shownKinds(state).ledger || sameRows(data, listed) ? listed : data));
     if (globalTotals) applyLedgerTotals(globalTotals);
     if (credit) {
@@ -183,7 +189,7 @@ export class TransactionEngine {
   #compose(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): Draft | null {
     const movements = FinancialState.REST_EASY.ENTRY;
     const from = [JSON.stringify(state), ledgerEntries, movements, ...rowSources()];
-    if (sameList(from, this.#shown.from)) return null;
+    if (this.#shown && sameList(from, this.#shown.from)) return null;
     const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(movements, state)];
     return { state, from, ledgerEntries, entries, rows: this.#createRows(entries, () => emptyState(state)) };
   }
@@ -195,7 +201,7 @@ export class TransactionEngine {
 
   #show(draft: Draft | null): void {
     if (!draft) return;
-    const isNewView = draft.from[0] !== this.#shown.from[0];
+    const isNewView = draft.from[0] !== this.#shown?.from[0];
     this.#shown = draft;
     this.summary.renderFilterSummary(draft.entries, draft.state);
     if (!hasLedgerList()) return;
@@ -204,7 +210,7 @@ export class TransactionEngine {
   }
 
   #showFailure(): void {
-    this.#shown = { from: [], ledgerEntries: [] };
+    this.#shown = null;
     if (hasLedgerList()) showLedgerRows(this.#createRows([], failedState), true);
   }
 }
