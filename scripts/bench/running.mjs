@@ -13,12 +13,10 @@ const display = () => process.env.LUMETO_TEST_DISPLAY;
 async function open(program, values, browserFolder, env) {
   const portFile = join(browserFolder, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
-  const started = Date.now();
   const child = spawn(program, values, { stdio: 'ignore', env: { ...process.env, DISPLAY: display() ?? '', ...env } });
   const ended = once(child, 'exit');
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await readPort(portFile)}`);
   return {
-    started,
     page: browser.contexts()[0].pages()[0],
     async close() {
       await browser.close();
@@ -47,8 +45,17 @@ export function openLumeto(profile, values = [], env = {}) {
 
 /** The least that the same browser can do: a window with one word in it. */
 export function openBareWindow(profile) {
-  const page = 'data:text/html,<title>Bare</title><body>Bare';
-  const values = [`--app=${page}`, '--window-size=380,500', `--user-data-dir=${profile}`, '--no-first-run', '--test-type', '--password-store=basic', '--remote-debugging-port=0'];
+  const page = 'data:text/html,<title>Bare</title><body>Bare'.concat('<p>Bare'.repeat(20));
+  const values = [
+    `--app=${page}`,
+    '--window-size=380,500',
+    '--window-position=610,250',
+    `--user-data-dir=${profile}`,
+    '--no-first-run',
+    '--test-type',
+    '--password-store=basic',
+    '--remote-debugging-port=0',
+  ];
   if (process.getuid?.() === 0) values.push('--no-sandbox');
   if (!display()) values.push('--headless=new');
   return open(process.env.LUMETO_BROWSER, values, profile);

@@ -1,33 +1,38 @@
 import { join } from 'node:path';
 import { openBareWindow, openLumeto } from './running.mjs';
+import { waitForSight } from './sight.mjs';
 
 const ROUNDS = 7;
+/** Both windows open in the middle of the screen; this lies well inside. */
+const INSIDE = { x: 640, y: 300, width: 320, height: 400 };
 
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
-/** Milliseconds from the launch to the first thing there is to see, as the page's own clock has it. */
-async function timeToPage(opening) {
-  const window = await opening; if (process.env.DBG) console.log('open');
-  const seen = await window.page.evaluate(async () => {
-    const find = () => performance.getEntriesByName('first-contentful-paint')[0];
-    while (!find()) await new Promise((resolve) => setTimeout(resolve, 20));
-    return performance.timeOrigin + find().startTime;
-  });
-  if (process.env.DBG) console.log('seen'); await window.close(); if (process.env.DBG) console.log('closed');
-  return seen - window.started;
+async function timeToSight(open) {
+  const started = Date.now();
+  const [seen, window] = await Promise.all([waitForSight(process.env.LUMETO_TEST_DISPLAY, INSIDE), open()]);
+  await window.close();
+  return seen - started;
 }
 
 export async function measureStartUp(folder) {
+  if (!process.env.LUMETO_TEST_DISPLAY) {
+    console.log('Start-up is measured on a screen of its own, which needs Xvfb and openbox.');
+    return;
+  }
   const bare = [];
   const lumeto = [];
   // The first round fills both profiles and the disk cache.
   for (let round = 0; round <= ROUNDS; round += 1) {
-    const times = [await timeToPage(openBareWindow(join(folder, 'bare'))), await timeToPage(openLumeto(join(folder, 'start-up'), ['--signed-out']))];
-    if (round > 0) [bare, lumeto].forEach((list, index) => list.push(times[index]));
+    const bareTime = await timeToSight(() => openBareWindow(join(folder, 'bare')));
+    const lumetoTime = await timeToSight(() => openLumeto(join(folder, 'start-up'), ['--signed-out']));
+    if (round === 0) continue;
+    bare.push(bareTime);
+    lumeto.push(lumetoTime);
   }
   const ratios = lumeto.map((time, index) => time / bare[index]);
-  console.log(`Start-up, from launch to a visible page (median of ${ROUNDS}):
-  bare Chromium window  ${median(bare).toFixed(0)} ms
-  Lumeto                ${median(lumeto).toFixed(0)} ms
+  console.log(`Start-up, from launch to something to read on the screen (median of ${ROUNDS}):
+  bare Chromium window  ${median(bare)} ms
+  Lumeto                ${median(lumeto)} ms
   ratio                 ${median(ratios).toFixed(2)} (aim: at most 1.5)`);
 }
