@@ -162,3 +162,67 @@ test('an answer from before a deletion doesn’t bring the row back', async () =
   expect(headline()).toBe('81 matching entries');
   expect(rowOf('Shop 5')).toBeUndefined();
 });
+
+const menu = () => $('.transactionDetachedOverlay.rowDropDownMenu:not([inert])');
+const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+
+test('a row opens its details and its menu, each closed by what closes it', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
+  const shop = rowOf('Shop 5')!;
+  const details = shop.querySelector<HTMLElement>('.transactionDropdown')!;
+  const icon = shop.querySelector<HTMLElement>('.rowDropDownMenuIcon')!;
+
+  click(icon);
+  expect([...menu().querySelectorAll<HTMLElement>('.menuItem')].filter((item) => item.offsetHeight).map((item) => item.textContent)).toEqual(['View Details', 'Delete']);
+  click(document.body);
+  expect(menu()).toBeNull();
+
+  // By keyboard the menu takes the focus, and gives it back.
+  icon.focus();
+  icon.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(document.activeElement?.textContent).toBe('View Details');
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  expect(document.activeElement).toBe(icon);
+
+  click(icon);
+  click(menu().querySelector('.transactionDropdownToggle span')!);
+  expect(menu()).toBeNull();
+  expect(details.style.display).toBe('block');
+  expect(shop.querySelector('.transactionDropdownToggle')!.textContent).toBe('Close Details');
+  click(details.querySelector('.txDetailsData')!);
+  expect(details.style.display).toBe('block');
+  click(shop.querySelector('.editName')!);
+  await vi.waitFor(() => expect(details.style.display).toBe('none'));
+});
+
+test('a trade is asked for when it is first looked at, again after a failure, and its purchases turn like pages', async () => {
+  const rows = [{ label: 'Symbol', value: 'VWRL' }];
+  const purchases = [1, 2].map((number) => ({ label: `Purchase ${number}: Fees`, value: `£${number}` }));
+  FinancialState.TRANSACTION.LIST = serverRows = [row(1, { brokerage: { id: 'b1', rows } })];
+  start();
+  await vi.waitFor(() => expect($('.brokerageTradeToggle')).not.toBeNull());
+  const asked: string[] = [];
+  let reply: object = { success: false };
+  answerRequests((path) => {
+    asked.push(path);
+    return { body: reply };
+  });
+  const toggle = $('.brokerageTradeToggle');
+  const status = () => $('.brokerageDetailStatus')?.textContent;
+  click(toggle);
+  expect(status()).toBe('Loading trade details…');
+  await vi.waitFor(() => expect(status()).toBe(''));
+  reply = { success: true, brokerage: { id: 'b1', rows: [...rows, ...purchases] } };
+  for (const _look of ['closed', 'open', 'closed', 'open']) click(toggle);
+  await vi.waitFor(() => expect($('.brokeragePurchaseCount')?.textContent).toBe('1 of 2'));
+  expect(asked).toEqual(['/api/snaptrade/activity/b1/details', '/api/snaptrade/activity/b1/details']);
+
+  const [previous, next] = document.querySelectorAll('.brokeragePurchaseArrow');
+  click(previous);
+  expect($('.brokeragePurchaseCount').textContent).toBe('1 of 2');
+  click(next);
+  expect($('.brokeragePurchaseCount').textContent).toBe('2 of 2');
+  expect($('.brokeragePurchasePage:not([hidden])').textContent).toContain('£2');
+  expect(next.getAttribute('aria-disabled')).toBe('true');
+});
