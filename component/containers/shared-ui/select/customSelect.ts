@@ -153,7 +153,7 @@ export class CustomSelect extends HTMLElement {
     CustomSelect.activeSelect = this;
     this.#trigger.classList.add('open');
     this.#trigger.setAttribute('aria-expanded', 'true');
-    this.#rows.draw();
+    this.#rows.renderOptions();
     this.#popup.open(() => this.closeDropdown());
 
     this.#rows.focusSelected();
@@ -216,7 +216,7 @@ export class CustomSelect extends HTMLElement {
     if (this.#isMirroring || before === value) return;
     if (name === 'value') this.value = value;
     if (!this.#isMounted) return;
-    if (name === 'placeholder') this.#showTriggerText();
+    if (name === 'placeholder') this.#updateDisplay();
     if (name === 'disabled') this.#applyDisabled();
     if (name === 'multiple') this.parseOptions();
   }
@@ -258,10 +258,10 @@ export class CustomSelect extends HTMLElement {
       option.toggleAttribute('selected', selected);
       option.selected = selected;
     }
-    this.#showTriggerText();
+    this.#updateDisplay();
   }
 
-  #showTriggerText(): void {
+  #updateDisplay(): void {
     const chosen = this.getSelectedOptions();
     const [first] = chosen;
     const text = this.#trigger.querySelector<HTMLElement>('.select-value')!;

@@ -29,11 +29,11 @@ export class OptionRows {
     this.#options = options;
     this.#isDrawn = false;
     if (!this.list.classList.contains('open')) return;
-    this.draw();
+    this.renderOptions();
     if (!this.#focused) this.focusSelected();
   }
 
-  draw(): void {
+  renderOptions(): void {
     if (this.#isDrawn) return;
     this.#isDrawn = true;
     const isSearching = this.search?.matches(':focus');
@@ -46,7 +46,7 @@ export class OptionRows {
     if (!needsSearch) this.#query = '';
     if (this.search && this.#query) {
       this.search.value = this.#query;
-      this.filter(this.#query);
+      this.applySearchFilter(this.#query);
     }
     if (isSearching) this.search?.focus({ preventScroll: true });
   }
@@ -65,7 +65,7 @@ export class OptionRows {
     }
   }
 
-  filter(query: string): void {
+  applySearchFilter(query: string): void {
     this.#query = query.trim().toLowerCase();
     for (const row of this.#rows) row.hidden = !labelOf(row).toLowerCase().includes(this.#query);
     this.focus(null);

@@ -136,7 +136,7 @@ export class SelectControls {
 
   #filter(event: Event): void {
     event.stopPropagation();
-    this.rows.filter(this.rows.search!.value);
+    this.rows.applySearchFilter(this.rows.search!.value);
     this.popup.requestPlacement();
   }
 

@@ -3,10 +3,10 @@ import { SharedLayer } from '../sharedLayer';
 import { placeDropdown } from './dropdownPlacement';
 import { selectSheet } from './selectSheet';
 
-const FADE_MS = 100;
+const dropdownFadeMs = 100;
 /** The fade needs a moment to end before the list can go back. */
-const CLOSE_MS = FADE_MS + 40;
-const POINTER_BOUNDARY = 50;
+const dropdownCloseMs = dropdownFadeMs + 40;
+const dropdownMouseBoundary = 50;
 
 const layer = new SharedLayer({ className: 'uiSelectLayer', attribute: 'data-shared-select-root', sheet: selectSheet });
 
@@ -34,7 +34,7 @@ export class SelectPopup {
   open(leaveWithPointer: () => void): void {
     this.isOpen = true;
     this.list.classList.add('open');
-    FadeEngine.fadeIn({ el: this.list }, FADE_MS, 'block', 0, null, false);
+    FadeEngine.fadeIn({ el: this.list }, dropdownFadeMs, 'block', 0, null, false);
     // Only here does the width that the select's surroundings set apply.
     this.#openWidth = Math.ceil(this.list.getBoundingClientRect().width || this.host.getBoundingClientRect().width);
     this.#copyContextStyles();
@@ -53,11 +53,11 @@ export class SelectPopup {
 
   close(onClosed: () => void): void {
     this.#stop();
-    FadeEngine.fadeOut({ el: this.list }, FADE_MS, 0, false);
+    FadeEngine.fadeOut({ el: this.list }, dropdownFadeMs, 0, false);
     this.#closeTimer = window.setTimeout(() => {
       this.#putBack();
       onClosed();
-    }, CLOSE_MS);
+    }, dropdownCloseMs);
   }
 
   /** Closes at once, for a select that leaves the page. */
@@ -136,10 +136,10 @@ export class SelectPopup {
     const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
     const [right, bottom] = [Math.max(...boxes.map((box) => box.right)), Math.max(...boxes.map((box) => box.bottom))];
     return (
-      clientX >= left - POINTER_BOUNDARY &&
-      clientX <= right + POINTER_BOUNDARY &&
-      clientY >= top - POINTER_BOUNDARY &&
-      clientY <= bottom + POINTER_BOUNDARY
+      clientX >= left - dropdownMouseBoundary &&
+      clientX <= right + dropdownMouseBoundary &&
+      clientY >= top - dropdownMouseBoundary &&
+      clientY <= bottom + dropdownMouseBoundary
     );
   }
 }

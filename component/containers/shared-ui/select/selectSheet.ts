@@ -1,5 +1,5 @@
-import styles from './select.css?inline';
+import customSelectStyles from './select.css?inline';
 
 /** One sheet for every select and for the layer that open lists stand in. */
 export const selectSheet = new CSSStyleSheet();
-selectSheet.replaceSync(styles);
+selectSheet.replaceSync(customSelectStyles);

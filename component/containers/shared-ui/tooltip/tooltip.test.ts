@@ -4,7 +4,7 @@ import { UserState } from '#core/userState';
 import '../../../../ui/styles/main.css';
 import { Tooltip } from './tooltip';
 import { formatShortcut } from './tooltipContent';
-import { placeTooltip } from './tooltipPlacement';
+import { positionTooltip } from './tooltipPlacement';
 
 const tooltips = new Tooltip();
 const settled = () => new Promise((resolve) => setTimeout(resolve));
@@ -115,5 +115,5 @@ test.each([
   ['inside the window, its arrow at the target', [0, 100], 'bottom', { left: 12, arrowLeft: 14 }],
   ['inside the window at the right', [760, 100], 'bottom', { left: 588, arrowLeft: 186 }],
 ] as const)('stands %s', (_rule, [left, top], preferred, placement) => {
-  expect(placeTooltip(new DOMRect(left, top, 40, 20), tooltip, viewport, preferred)).toMatchObject(placement);
+  expect(positionTooltip(new DOMRect(left, top, 40, 20), tooltip, viewport, preferred)).toMatchObject(placement);
 });

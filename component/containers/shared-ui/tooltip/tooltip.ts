@@ -1,7 +1,7 @@
 import { UserState } from '#core/userState';
 import { declareTooltip, fillTooltip, ignoresPreference, preferredSide, TARGET_SELECTOR, titleOf, TOOLTIP_ATTRIBUTES, type TooltipOptions } from './tooltipContent';
-import { placeTooltip } from './tooltipPlacement';
-import styles from './tooltip.css?inline';
+import { positionTooltip } from './tooltipPlacement';
+import tooltipStyles from './tooltip.css?inline';
 
 const LAYER = 'data-shared-tooltip-root';
 const ANCHOR = 'uiTooltipAnchor';
@@ -16,7 +16,7 @@ const tooltipByTarget = new WeakMap<Element, HTMLElement>();
 
 const isElement = (node: unknown): node is HTMLElement => node instanceof Element;
 const isSuppressed = (target: Element) => target.getAttribute(SUPPRESSED) === 'true';
-const canShow = (target: Element) => ignoresPreference(target) || UserState.INTERFACE.TOOLTIPS !== false;
+const canShowForUserPreference = (target: Element) => ignoresPreference(target) || UserState.INTERFACE.TOOLTIPS !== false;
 
 /**
  * The workspace's tooltips. Markup declares them with `data-tooltip-…`; the
@@ -28,7 +28,7 @@ export class Tooltip {
   onInit(root: Document | HTMLElement = document): MutationObserver | null {
     if (!observer && root === document && document.body) {
       const sheet = new CSSStyleSheet();
-      sheet.replaceSync(styles);
+      sheet.replaceSync(tooltipStyles);
       document.adoptedStyleSheets.push(sheet);
       listen(this);
       observer = new MutationObserver((records) => this.#follow(records));
@@ -53,7 +53,7 @@ export class Tooltip {
   /** Brings the tooltip of an element in line with what the element declares. */
   sync(target: HTMLElement): void {
     if (!isElement(target)) return;
-    if (!titleOf(target) || !canShow(target)) {
+    if (!titleOf(target) || !canShowForUserPreference(target)) {
       this.clear(target);
       return;
     }
@@ -68,7 +68,7 @@ export class Tooltip {
 
   show(target: HTMLElement): void {
     if (!isElement(target) || isSuppressed(target)) return;
-    if (!titleOf(target) || !canShow(target)) {
+    if (!titleOf(target) || !canShowForUserPreference(target)) {
       this.clear(target);
       return;
     }
@@ -133,12 +133,12 @@ export class Tooltip {
     if (!target || !tooltip) return;
     const box = target.getBoundingClientRect();
     const isGone = !target.isConnected || (box.width === 0 && box.height === 0);
-    if (isGone || isSuppressed(target) || !titleOf(target) || !canShow(target)) {
+    if (isGone || isSuppressed(target) || !titleOf(target) || !canShowForUserPreference(target)) {
       this.hide(target);
       return;
     }
     const size = { width: tooltip.offsetWidth, height: tooltip.offsetHeight };
-    const { side, left, top, arrowLeft } = placeTooltip(box, size, { width: innerWidth, height: innerHeight }, preferredSide(target));
+    const { side, left, top, arrowLeft } = positionTooltip(box, size, { width: innerWidth, height: innerHeight }, preferredSide(target));
     tooltip.dataset.position = side;
     tooltip.style.left = `${left}px`;
     tooltip.style.top = `${top}px`;
@@ -147,7 +147,7 @@ export class Tooltip {
   }
 }
 
-function ensureLayer(): HTMLElement {
+function ensureRoot(): HTMLElement {
   if (layer?.isConnected) return layer;
   layer = document.querySelector<HTMLElement>(`[${LAYER}="true"]`) ?? document.createElement('div');
   layer.className = 'uiTooltipLayer';
@@ -162,7 +162,7 @@ function createTooltip(): HTMLElement {
   tooltip.className = 'uiTooltip';
   tooltip.role = 'tooltip';
   tooltip.dataset.tooltipGenerated = 'true';
-  ensureLayer().append(tooltip);
+  ensureRoot().append(tooltip);
   return tooltip;
 }
 

@@ -19,7 +19,7 @@ export interface TooltipPlacement {
 }
 
 /** Beside its target on the side it prefers, or on the other one when only that has room. */
-export function placeTooltip(target: DOMRect, tooltip: Size, viewport: Size, preferred: TooltipSide): TooltipPlacement {
+export function positionTooltip(target: DOMRect, tooltip: Size, viewport: Size, preferred: TooltipSide): TooltipPlacement {
   const tops = { bottom: target.bottom + GAP, top: target.top - GAP - tooltip.height };
   const fits = { bottom: tops.bottom + tooltip.height + GUTTER <= viewport.height, top: tops.top >= 0 };
   const other = preferred === 'top' ? 'bottom' : 'top';
