@@ -196,7 +196,10 @@ export class OnBoarding extends Container {
   }
 
   private async sendSetup(payload: OnboardingPayload): Promise<LoginPayload> {
-    const reply = await this.lumetoService.onboarding(payload);
+    const reply = await this.lumetoService.onboarding(payload).catch(() => {
+      // The failure itself speaks of ports and sockets.
+      throw new Error('Lumeto could not reach the server. Your answers are kept, so you can try again.');
+    });
     if (reply.success === true && reply.hasOnboarded === true) return reply as LoginPayload;
     if (reply.code === 'ONBOARDING_SETUP_REJECTED') this.completionPayload = null;
     throw new Error(reply.message || 'Your setup has not been confirmed. Please try again.');
