@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -51,5 +51,12 @@ function installDependencies() {
 function runInstall() {
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   const values = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
-  return spawnSync(npm, values, { cwd: projectFolder, stdio: 'inherit', shell: process.platform === 'win32' }).status;
+  const env = { ...process.env, ...ownHeaders() };
+  return spawnSync(npm, values, { cwd: projectFolder, env, stdio: 'inherit', shell: process.platform === 'win32' }).status;
+}
+
+/** What is compiled needs Node's headers; those that came with it spare a download. */
+function ownHeaders() {
+  const home = dirname(dirname(process.execPath));
+  return existsSync(join(home, 'include/node/node.h')) ? { npm_config_nodedir: home } : {};
 }
