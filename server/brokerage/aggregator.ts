@@ -14,6 +14,11 @@ export interface Brokerage {
   slug: string;
 }
 
+export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
+  /** It reaches back far enough to tell what was paid in, so nobody need be asked. */
+  isHistoryComplete: boolean;
+}
+
 export type PortalState =
   | { state: 'open' | 'declined' | 'ended' }
-  | { state: 'granted'; brokerage: Brokerage; accounts: readonly Omit<BrokerageAccount, 'appliedPence'>[] };
+  | { state: 'granted'; brokerage: Brokerage; accounts: readonly GrantedAccount[] };

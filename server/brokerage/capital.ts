@@ -26,12 +26,17 @@ export function capitalAccounts(store: Store, userId: number): Fields[] {
       reviewRequired: false,
       method: 'invested-cash',
       reconnectionRequired: account.appliedPence === null && earlier !== null,
-      source: account.appliedPence !== null ? 'user' : earlier !== null ? 'previous-confirmation' : 'history',
+      source: sourceOf(account.appliedPence, earlier, invested),
       amount: fromPence(proposed).toFixed(2),
       appliedAmount: fromPence(account.appliedPence ?? 0).toFixed(2),
       reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency: account.currency },
     };
   });
+}
+
+function sourceOf(applied: Pence | null, earlier: Pence | null, invested: Pence): string {
+  if (applied === null && earlier !== null) return 'previous-confirmation';
+  return applied === null || applied === invested ? 'history' : 'user';
 }
 
 /** The confirmed amount leaves the main account. */
@@ -56,7 +61,8 @@ export function confirmCapital(context: ServerContext, userId: number, body: Fie
   });
 }
 
-function investedIn(account: BrokerageAccount): Pence {
+/** What the holdings cost, and the cash beside them. */
+export function investedIn(account: Pick<BrokerageAccount, 'cashPence' | 'holdings'>): Pence {
   return account.holdings.reduce((sum, { costPence }) => sum + costPence, account.cashPence);
 }
 

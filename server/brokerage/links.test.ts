@@ -19,9 +19,9 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', {});
   expect(await user.get('/api/snaptrade/connections')).toMatchObject({ connections: [], reserved: 1, limit: 5 });
-  await answer(app, portalUrl, { answer: 'approve', brokerage: 'TRADING212' });
+  await answer(app, portalUrl, { answer: 'approve', brokerage: 'QUESTRADE' });
   const { connections, reserved } = await user.get('/api/snaptrade/connections');
-  expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Trading 212', state: 'connected', disabled: false }], 0]);
+  expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Questrade', state: 'connected', disabled: false }], 0]);
   expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: true, netWorth: null, disposable: 5000 });
 
   const [account] = (await user.get('/api/snaptrade/capital')).accounts;
@@ -47,6 +47,22 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   expect(await user.delete(`/api/snaptrade/connections/${connections[0].id}`)).toMatchObject({ success: true });
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 5000, netWorth: 5000 });
   expect(await user.get('/api/portfolio')).toMatchObject({ portfolio: null });
+});
+
+test('what a brokerage’s own history tells leaves the main account without a question', async () => {
+  const { app, user } = await openUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const { investments, cash } = (await user.get('/api/portfolio')).portfolio.account;
+  const paidIn = investments.totalCost + cash.availableToTrade;
+  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
+    { confirmationRequired: false, source: 'history', appliedAmount: paidIn.toFixed(2) },
+  ]);
+  expect(await user.get('/api/financial/summary')).toMatchObject({
+    mainConfirmationRequired: false,
+    disposable: 5000 - paidIn,
+    netWorth: 5000 + investments.unrealizedProfitLoss,
+  });
 });
 
 test('what a brokerage had gained does not count into the monthly change once it is gone', async () => {

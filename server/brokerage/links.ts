@@ -4,6 +4,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { Brokerage, BrokerageAggregator } from './aggregator';
+import { investedIn } from './capital';
 import { addAccount, forgetGains } from './portfolio';
 
 export const MOST_LINKS = 5;
@@ -98,7 +99,10 @@ export class BrokerageLinks {
           .run(slug, name, link.id);
         const earlier = link.repairs ? this.dropForRepair(link.repairs) : new Map<string, Pence>();
         for (const account of portal.accounts) {
-          addAccount(store, link.userId, { ...account, appliedPence: null });
+          // An amount from before a repair is for the user to restore.
+          const isVerified = account.isHistoryComplete && !earlier.has(account.label);
+          addAccount(store, link.userId, { ...account, appliedPence: isVerified ? investedIn(account) : null });
+          if (isVerified) forgetGains(store, link.userId);
           store
             .prepare('UPDATE brokerage_accounts SET link_id = ?, earlier_pence = ? WHERE id = ?')
             .run(link.id, earlier.get(account.label) ?? null, account.id);

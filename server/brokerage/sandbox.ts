@@ -3,8 +3,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { randomToken } from '#server/core/secrets';
 import { settings } from '#settings';
-import type { Brokerage, BrokerageAggregator, PortalState } from './aggregator';
-import type { BrokerageAccount } from './portfolio';
+import type { Brokerage, BrokerageAggregator, GrantedAccount, PortalState } from './aggregator';
 import { holdingOf } from './shares';
 
 /** An open portal nobody answers frees its place again. */
@@ -29,6 +28,9 @@ export const brokerages: readonly Brokerage[] = [
   { name: 'Trading 212', slug: 'TRADING212' },
   { name: 'Wealthsimple', slug: 'WEALTHSIMPLE' },
 ];
+
+/** Doesn't reach back far enough to tell what was paid in. */
+const SHORT_HISTORY = 'QUESTRADE';
 
 /** Plays the aggregator and its brokerages. */
 export class BrokerageSandbox implements BrokerageAggregator {
@@ -75,7 +77,7 @@ export class BrokerageSandbox implements BrokerageAggregator {
 }
 
 /** A little more or less of the same few shares, so that two accounts differ. */
-function account(brokerage: Brokerage, portalId: string): Omit<BrokerageAccount, 'appliedPence'> {
+function account(brokerage: Brokerage, portalId: string): GrantedAccount {
   const [luck = 0] = createHash('sha256').update(portalId).digest();
   const size = 1 + (luck % 5);
   return {
@@ -83,6 +85,7 @@ function account(brokerage: Brokerage, portalId: string): Omit<BrokerageAccount,
     label: `${brokerage.name} account`,
     currency: 'GBP',
     cashPence: 12_050 * size,
+    isHistoryComplete: brokerage.slug !== SHORT_HISTORY,
     holdings: [
       holdingOf('VWRL', 6 * size, 55_300 * size),
       holdingOf('AAPL', 2 * size, 31_000 * size),
