@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
+import { nextFrame } from '#core/motion';
 import type { NotificationEntry, NotificationHistoryState } from '../notificationRecords';
 import { NotificationHistory } from './notification-history';
 import page from './notification-history.html?raw';
+import { NotificationTemplates } from './notificationTemplates';
 
 let container: NotificationHistory;
 let state: NotificationHistoryState;
@@ -17,20 +19,22 @@ function entry(title: string, fields: Partial<NotificationEntry> = {}): Notifica
   return { id: title, createdAt: '2025-01-05T14:03:09', tone: 'info', eyebrow: 'info', title, message: 'a\nb', unread: false, sourceKey: '', destination: '', ...fields };
 }
 
-function publish(change: Partial<NotificationHistoryState>) {
+/** The panel follows within a frame. */
+function publish(change: Partial<NotificationHistoryState>): Promise<void> {
   state = { ...state, ...change };
   EventBus.set('Notification:HistoryChanged', state);
+  return nextFrame();
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   document.body.innerHTML = `<button id="openNotifications"></button><main></main>${page}`;
   state = { entries: [], unreadCount: 0, open: false, nextCursor: '', loading: true, historyLoaded: false, syncError: '', clearing: false };
-  publish({});
   container = new NotificationHistory(document.body);
   container.onInit();
+  await publish({});
   // The store marks everything read as soon as the panel opens.
   removeVisibility = EventBus.subscribe('Notification:HistoryVisibility', (open) => {
-    if (open) publish({ entries: state.entries.map((one) => ({ ...one, unread: false })) });
+    if (open) void publish({ entries: state.entries.map((one) => ({ ...one, unread: false })) });
   });
 });
 
@@ -39,28 +43,36 @@ afterEach(() => {
   removeVisibility();
 });
 
-test('what was new when the panel opened stays new until it closes', () => {
-  publish({ historyLoaded: true, loading: false, entries: [entry('c', { unread: true }), entry('b'), entry('a')] });
+test('what was new when the panel opened stays new until it closes', async () => {
+  await publish({ historyLoaded: true, loading: false, entries: [entry('c', { unread: true }), entry('b'), entry('a')] });
   expect([newTitles(), olderTitles(), element('notificationHistoryTitle').textContent]).toEqual([['c'], ['b', 'a'], '3 notifications']);
   EventBus.emit('Notification:OpenHistory');
-  publish({ entries: [entry('d', { unread: true }), ...state.entries] });
+  await publish({ entries: [entry('d', { unread: true }), ...state.entries] });
   expect([newTitles(), olderTitles()]).toEqual([['d', 'c'], ['b', 'a']]);
   EventBus.emit('Notification:CloseHistory');
-  publish({ entries: state.entries.map((one) => ({ ...one, unread: false })) });
+  await publish({ entries: state.entries.map((one) => ({ ...one, unread: false })) });
   expect(olderTitles()).toHaveLength(4);
 });
 
-test('loading, failed and empty each have their own words', () => {
+test('a burst of notifications is drawn once, and before anyone sees the list', () => {
+  const groups = vi.spyOn(NotificationTemplates, 'groups');
+  for (let count = 1; count <= 200; count += 1) void publish({ historyLoaded: true, loading: false, entries: [entry(`n${count}`, { unread: true }), ...state.entries] });
+  EventBus.emit('Notification:OpenHistory');
+  expect([newTitles().length, groups.mock.calls.length]).toEqual([200, 1]);
+  groups.mockRestore();
+});
+
+test('loading, failed and empty each have their own words', async () => {
   const shown = () => ['notificationHistoryStatus', 'retryNotificationHistory', 'notificationHistoryEmpty'].map((id) => !element(id).hidden);
   expect([shown(), element('notificationHistoryStatusMessage').textContent]).toEqual([[true, false, false], 'Loading notifications…']);
-  publish({ loading: false, syncError: 'Could not sync.' });
+  await publish({ loading: false, syncError: 'Could not sync.' });
   expect([shown(), element('notificationHistoryStatusMessage').textContent]).toEqual([[true, true, false], 'Could not sync.']);
-  publish({ syncError: '', historyLoaded: true });
+  await publish({ syncError: '', historyLoaded: true });
   expect(shown()).toEqual([false, false, true]);
 });
 
-test('entries show what they say, never run it', () => {
-  publish({ entries: [entry('<img src=x>', { eyebrow: 'Bank', destination: 'connections' })] });
+test('entries show what they say, never run it', async () => {
+  await publish({ entries: [entry('<img src=x>', { eyebrow: 'Bank', destination: 'connections' })] });
   const item = document.querySelector('#notificationHistoryEntries li')!;
   expect([item.querySelector('img'), item.querySelector('time')?.textContent]).toEqual([null, '5 Jan 2025, 14:03:09']);
   expect(item.querySelector('button')?.getAttribute('aria-label')).toBe('Open: <img src=x>');

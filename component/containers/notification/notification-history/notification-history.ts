@@ -14,8 +14,11 @@ export class NotificationHistory extends Container {
   static override readonly containerId = 'NotificationHistory';
 
   private isOpen = false;
+  private state: NotificationHistoryState | undefined;
   private entries: readonly NotificationEntry[] = [];
   private renderedEntries: string | null = null;
+  /** A burst of notifications is drawn once. */
+  private nextDrawing: number | null = null;
   /** While open: what the user had not read when it opened, and what has come since. */
   private readonly newEntryIds = new Set<string>();
   private returnFocus: Element | null = null;
@@ -27,7 +30,7 @@ export class NotificationHistory extends Container {
 
   override onInit(): void {
     this.subscriptions = [
-      EventBus.subscribe('Notification:HistoryChanged', (state) => this.render(state)),
+      EventBus.subscribe('Notification:HistoryChanged', (state) => this.follow(state)),
       EventBus.subscribe('Notification:ToggleHistory', () => (this.isOpen ? this.close() : this.open())),
       EventBus.subscribe('Notification:OpenHistory', () => this.open()),
       EventBus.subscribe('Notification:CloseHistory', () => this.close(false)),
@@ -41,12 +44,13 @@ export class NotificationHistory extends Container {
     );
     UiElement.onEventDo(document, 'click', 'NotificationHistory:outside', (event) => this.closeFromOutside(event));
     UiElement.onEventDo(document, 'keydown', 'NotificationHistory:escape', (event) => this.closeByKey(event));
-    this.render(EventBus.get('Notification:HistoryChanged'));
+    this.follow(EventBus.get('Notification:HistoryChanged'));
   }
 
   override onDestroy(): void {
     this.close(false);
     for (const unsubscribe of this.subscriptions) unsubscribe();
+    if (this.nextDrawing !== null) cancelAnimationFrame(this.nextDrawing);
     UiElement.offEventDo(document, 'click', 'NotificationHistory:outside');
     UiElement.offEventDo(document, 'keydown', 'NotificationHistory:escape');
   }
@@ -62,6 +66,7 @@ export class NotificationHistory extends Container {
     panel.dataset.state = 'open';
     EventBus.emit('Notification:DismissToast');
     EventBus.emit('Notification:HistoryVisibility', true);
+    this.render();
     UiElement.getId('notificationHistoryScroll').scrollTop(0);
     UiElement.getId('closeNotificationHistory').focus();
   }
@@ -91,12 +96,22 @@ export class NotificationHistory extends Container {
     this.close();
   }
 
-  private render(state?: NotificationHistoryState): void {
+  private follow(state?: NotificationHistoryState): void {
     if (!state) return;
-    const known = new Set(this.entries.map(({ id }) => id));
-    if (this.isOpen) for (const { id, unread } of state.entries) if (unread && !known.has(id)) this.newEntryIds.add(id);
+    if (this.isOpen && state.entries !== this.entries) {
+      const known = new Set(this.entries.map(({ id }) => id));
+      for (const { id, unread } of state.entries) if (unread && !known.has(id)) this.newEntryIds.add(id);
+    }
+    this.state = state;
     this.entries = state.entries;
+    this.nextDrawing ??= requestAnimationFrame(() => this.render());
+  }
 
+  private render(): void {
+    const { state } = this;
+    if (this.nextDrawing !== null) cancelAnimationFrame(this.nextDrawing);
+    this.nextDrawing = null;
+    if (!state) return;
     const isNew = ({ id, unread }: NotificationEntry) => (this.isOpen ? this.newEntryIds.has(id) : unread);
     const older = state.entries.filter((entry) => !isNew(entry));
     this.renderEntries(state.entries.filter(isNew), older);
