@@ -56,6 +56,14 @@ test('missing figures are asked for once half a minute has passed, or at once on
   expect(takeAsked()).toBe('portfolio summary');
 });
 
+test('a clock that is put back holds nothing up', async () => {
+  await coordinator.onInit();
+  vi.setSystemTime(Date.now() - 86_400_000);
+  EventBus.emit('Portfolio:Invalidated', undefined);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(takeAsked()).toContain('summary');
+});
+
 test('a demand overtakes the refresh under way', async () => {
   const waiting: ((answer: ServerAnswer) => void)[] = [];
   portfolioAnswer = () => new Promise((resolve) => waiting.push(resolve));

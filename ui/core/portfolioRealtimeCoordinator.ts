@@ -33,7 +33,8 @@ function normalisePortfolioSnapshot(portfolio: unknown): Portfolio | null {
  * server is asked for them, at most every half minute unless the sender needs them now.
  */
 export class PortfolioRealtimeCoordinator extends PollingTask {
-  private lastSummaryRefreshAt = Date.now();
+  /** On a clock that nobody can set. */
+  private lastSummaryRefreshAt = performance.now();
   private pendingFinancialSummary: FinancialSummary | null = null;
   private retryAttempt = 0;
   private isTourActive = EventBus.get('ProductTour:Active') === true;
@@ -88,7 +89,7 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
     this.isTourActive = isActive;
     this.forgetPending();
     if (isActive) return;
-    this.lastSummaryRefreshAt = 0;
+    this.lastSummaryRefreshAt = Number.NEGATIVE_INFINITY;
     this.summaryFallbackPending = true;
     this.scheduleRefresh();
   }
@@ -153,7 +154,7 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
 
   private async refresh(version: number, figures: FinancialSummary | null): Promise<void> {
     const isSummaryDue = !figures && this.isFallbackSummaryDue();
-    if (isSummaryDue) this.lastSummaryRefreshAt = Date.now();
+    if (isSummaryDue) this.lastSummaryRefreshAt = performance.now();
     const [reply, summary] = await Promise.all([
       this.lumetoService.getPortfolio(),
       isSummaryDue ? this.lumetoService.getCurrentFinancialSummary() : null,
@@ -182,13 +183,13 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
   }
 
   private isFallbackSummaryDue(): boolean {
-    const isOld = Date.now() - this.lastSummaryRefreshAt >= fallbackSummaryIntervalMs;
+    const isOld = performance.now() - this.lastSummaryRefreshAt >= fallbackSummaryIntervalMs;
     return this.summaryFallbackPending && (this.summaryRefreshRequired || isOld);
   }
 
   private scheduleFallbackSummary(): void {
     if (this.isTourActive || !this.summaryFallbackPending) return;
-    const delay = Math.max(0, fallbackSummaryIntervalMs - (Date.now() - this.lastSummaryRefreshAt));
+    const delay = Math.max(0, fallbackSummaryIntervalMs - (performance.now() - this.lastSummaryRefreshAt));
     this.summaryTimeoutId ??= window.setTimeout(() => {
       this.summaryTimeoutId = null;
       if (this.summaryFallbackPending) this.scheduleRefresh();

@@ -8,6 +8,7 @@ import { NumberRoll } from '#core/numberRoll';
 import { SnapTradeService, type SyncEstimate } from '#core/snapTradeService';
 import { isWorkspaceRevealed, showHeadline, signColour, write } from '../headline';
 import { showNote, staleNote } from '../panelNote';
+import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
 import { loadBrokerageConnections } from './brokerageConnections';
 import { getPortfolioMetrics, type PortfolioMetrics } from './portfolioMetrics';
@@ -27,6 +28,7 @@ export class Portfolio extends Container {
   private syncEstimateReceivedAt: number | null = null;
   private syncStatusLoading = false;
   private readonly syncService = new SnapTradeService();
+  private readonly connectionsRetry = new Retry(() => this.loadConnections());
   private readonly syncPoller = new PortfolioSyncPolling(
     this.syncService,
     (estimate) => this.updateSyncEstimate(estimate),
@@ -46,7 +48,7 @@ export class Portfolio extends Container {
     EventBus.subscribe('ProductTour:Active', () => this.refreshSyncStatus());
     EventBus.batchSubscribe(['Portfolio:Change', 'Portfolio:Stale', 'ProductTour:Connections'], () => this.handlePortfolio());
     EventBus.subscribe('Portfolio:Invalidated', (news) => {
-      if (news?.source === 'snaptrade') void loadBrokerageConnections(this.syncService);
+      if (news?.source === 'snaptrade') void this.loadConnections();
     });
     EventBus.subscribe('Loader:RevealStart', () => this.revealMoneyFromZero());
   }
@@ -62,11 +64,12 @@ export class Portfolio extends Container {
     });
     UiElement.onEvent(icon, 'focus', 'Portfolio:sync', () => this.refreshSyncStatus());
     this.refreshSyncStatus();
-    void loadBrokerageConnections(this.syncService);
+    void this.loadConnections();
   }
 
   override onDestroy(): void {
     this.forgetEstimate();
+    this.connectionsRetry.stop();
     UiElement.offEvent('portfolioSync', 'focus', 'Portfolio:sync');
   }
 
@@ -115,7 +118,7 @@ export class Portfolio extends Container {
   updateSyncEstimate(estimate: SyncEstimate | null | undefined): void {
     if (estimate !== null) {
       this.syncEstimate = readSyncEstimate(estimate);
-      this.syncEstimateReceivedAt = Date.now();
+      this.syncEstimateReceivedAt = performance.now();
     }
     this.syncPoller.scheduleNext(this.syncEstimate, { elapsedMs: this.elapsedMs });
     this.renderSync();
@@ -141,11 +144,15 @@ export class Portfolio extends Container {
   }
 
   private get elapsedMs(): number {
-    return this.syncEstimateReceivedAt === null ? 0 : Date.now() - this.syncEstimateReceivedAt;
+    return this.syncEstimateReceivedAt === null ? 0 : performance.now() - this.syncEstimateReceivedAt;
+  }
+
+  private async loadConnections(): Promise<void> {
+    this.connectionsRetry.note(!(await loadBrokerageConnections(this.syncService)));
   }
 
   private askAgain(): void {
-    void loadBrokerageConnections(this.syncService);
+    void this.loadConnections();
     EventBus.emit('Portfolio:Invalidated', { source: 'retry', refreshFinancialSummary: true });
   }
 
