@@ -9,6 +9,7 @@ import { NumberTween } from '#core/numberTween';
 import { UserState } from '#core/userState';
 import { isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
+import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
 
 declare module '#core/eventBus' {
@@ -32,6 +33,7 @@ export class NetWorth extends Container {
   /** Counts the refetches asked for; only the newest may draw. */
   private summaryRefreshId = 0;
   private readonly lumetoService = new LumetoService();
+  private readonly retry = new Retry(() => this.setupNetWorth());
 
   constructor(private readonly host: HTMLElement) {
     super(host);
@@ -39,7 +41,7 @@ export class NetWorth extends Container {
       ['LoanBalance:Change', 'RestEasy:Change', 'Financial:TotalsUpdated'],
       (change) => (change?.localOnly ? this.showLocalChange() : this.setupNetWorth()),
     );
-    EventBus.subscribe('Financial:ServerSummaryUpdated', () => this.renderNetWorth());
+    EventBus.subscribe('Financial:ServerSummaryUpdated', () => this.noteOutcome(false));
     EventBus.subscribe('Financial:RefreshSummary', () => this.setupNetWorth());
     EventBus.subscribe('Loader:RevealStart', () => this.revealMoneyFromZero());
   }
@@ -51,6 +53,7 @@ export class NetWorth extends Container {
 
   override onDestroy(): void {
     this.cancelSummaryRefresh();
+    this.retry.stop();
   }
 
   /** Shows what is known, and a second after the last of a burst of changes what the server makes of them. */
@@ -130,6 +133,11 @@ export class NetWorth extends Container {
       if (id !== this.summaryRefreshId) return;
       isStale = true;
     }
+    this.noteOutcome(isStale);
+  }
+
+  private noteOutcome(isStale: boolean): void {
+    this.retry.note(isStale);
     EventBus.set('Financial:SummaryStale', isStale);
     this.renderNetWorth();
   }

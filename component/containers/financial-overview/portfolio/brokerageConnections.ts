@@ -19,11 +19,13 @@ export function getBrokerageState(): BrokerageState {
   return connections.length > 0 ? 'importing' : 'disconnected';
 }
 
-/** Publishes the user's brokerages; a failure leaves the last known ones standing. */
-export async function loadBrokerageConnections(service: SnapTradeService): Promise<void> {
+/** Publishes the user's brokerages; a failure leaves the last known ones standing, and gives false. */
+export async function loadBrokerageConnections(service: SnapTradeService): Promise<boolean> {
   const reply = await service.getConnections().catch(() => null);
-  if (reply?.success && Array.isArray(reply.connections)) EventBus.set('SnapTrade:Connections', reply.connections);
+  const connections = reply?.success ? reply.connections : null;
+  if (Array.isArray(connections)) EventBus.set('SnapTrade:Connections', connections);
   else if (!Array.isArray(EventBus.get('SnapTrade:Connections'))) EventBus.set('SnapTrade:Connections', null);
+  return Array.isArray(connections);
 }
 
 export function openConnectedAccounts(): void {

@@ -13,6 +13,7 @@ import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
 import { isWorkspaceRevealed, showHeadline, signColour, write } from '../headline';
 import { showNote, staleNote } from '../panelNote';
+import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
 import { RestEasyTemplates } from './restEasyTemplates';
 
@@ -27,6 +28,7 @@ export class RestEasy extends Container {
 
   private moneyRevealStarted = isWorkspaceRevealed();
   private readonly lumetoService = new LumetoService();
+  private readonly retry = new Retry(() => this.setupRestEasy());
 
   constructor(private readonly host: HTMLElement) {
     super(host);
@@ -42,6 +44,10 @@ export class RestEasy extends Container {
     await this.setupRestEasy();
   }
 
+  override onDestroy(): void {
+    this.retry.stop();
+  }
+
   /** Takes over the server's figures, or keeps the last ones and says so. */
   async setupRestEasy(): Promise<void> {
     let isStale = true;
@@ -52,6 +58,7 @@ export class RestEasy extends Container {
     } catch (error) {
       console.error('Failed to refresh Rava Devi data', error);
     }
+    this.retry.note(isStale);
     showNote('restEasyNote', isStale ? staleNote('Rava Devi could not be updated', () => void this.setupRestEasy()) : null);
     this.renderRestEasyEntries();
   }
