@@ -3,6 +3,7 @@ import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createKeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
@@ -32,7 +33,7 @@ test('who asks while the server starts gets an answer, also after it has failed'
   const { port } = socket.address() as AddressInfo;
   const ask = (path: string) =>
     new Promise<string>((resolve, reject) => {
-      const options = { host: LOOPBACK, port, path, ca: keyPair.certificate, servername: 'api.example.org', agent: false, timeout: 3000 };
+      const options = { host: LOOPBACK, port, path, ca: keyPair.certificate, servername: 'api.example.org', agent: false, timeout: 10_000 };
       const request = https.get(options, (reply) => void reply.toArray().then((parts) => resolve(parts.join('')), reject));
       request.on('timeout', () => request.destroy(new Error('Nobody answers')));
       request.on('error', reject);
@@ -40,11 +41,11 @@ test('who asks while the server starts gets an answer, also after it has failed'
 
   const server = new ServerProcess(program, folder, keyPair, port);
   await server.start(socket);
-  const answers = await Promise.all([ask('/'), ask('/'), new Promise((resolve) => setTimeout(resolve, 200)).then(() => ask('/'))]);
+  const answers = await Promise.all([ask('/'), ask('/'), pause(200).then(() => ask('/'))]);
   expect(new Set(answers).size).toBe(1);
 
   await expect(ask('/fail')).rejects.toThrow();
-  await expect.poll(() => ask('/').catch((error: Error) => error.message), { timeout: 5000, interval: 50 }).toMatch(/^\d+$/);
+  await pause(150);
   expect(await ask('/')).not.toBe(answers[0]);
   server.leave();
   await ask('/fail').catch(() => {});

@@ -25,16 +25,25 @@ export class ServerProcess {
   ) {}
 
   /** Answers what the demo signs in with, and for everybody else nothing, at once. */
-  start(port: Server): Promise<Cookie[]> {
-    const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
-    const started = Date.now();
+  async start(port: Server, delay = 0): Promise<Cookie[]> {
     const early: Socket[] = [];
     port.on('connection', (connection) => early.push(connection));
-    child.send(this.keyPair);
-    child.once('exit', (code, signal) => {
+    const turnAway = (): void => {
       port.close();
       for (const connection of early) connection.destroy();
-      void this.ended(code ?? signal, Date.now() - started);
+    };
+    if (delay > 0) await pause(delay);
+    if (this.isLeaving) {
+      turnAway();
+      return [];
+    }
+
+    const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
+    const started = performance.now();
+    child.send(this.keyPair);
+    child.once('exit', (code, signal) => {
+      turnAway();
+      void this.ended(code ?? signal, performance.now() - started);
     });
 
     const ready = new Promise<Cookie[]>((resolve) => {
@@ -47,7 +56,7 @@ export class ServerProcess {
         resolve(cookies);
       });
     });
-    return process.env.LUMETO_DEMO === '1' ? ready : Promise.resolve([]);
+    return process.env.LUMETO_DEMO === '1' ? ready : [];
   }
 
   /** From now on its end is no failure. */
@@ -59,11 +68,13 @@ export class ServerProcess {
     if (this.isLeaving) return;
     console.error(`The API server has ended (${reason}) and is started again`);
     if (lifetime > STEADY_MS) this.nextPause = FIRST_PAUSE_MS;
-    await pause(this.nextPause);
-    this.nextPause = Math.min(this.nextPause * 2, LONGEST_PAUSE_MS);
+    const delay = this.nextPause;
+    this.nextPause = Math.min(delay * 2, LONGEST_PAUSE_MS);
     try {
-      if (!this.isLeaving) await this.start(await openPort(this.port));
+      // Whoever asks before the next one is there waits, and is not turned away.
+      await this.start(await openPort(this.port), delay);
     } catch (error) {
+      await pause(delay);
       await this.ended((error as Error).message, 0);
     }
   }
