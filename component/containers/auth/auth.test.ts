@@ -208,6 +208,17 @@ test('waits for the network before it asks for anything', async () => {
   delete document.body.dataset.network_status;
 });
 
+test.each(['/auth', '/account'])('a server that is just being started again asks nobody for a password (%s)', async (path) => {
+  if (path === '/account') sessionStorage.setItem('lumeto:active-session', 'true');
+  const dropOnce = () => {
+    if (sent.length === 1) throw new Error('read ECONNRESET');
+    return ada;
+  };
+  await openPage({ [path]: dropOnce }, { hasTrustUser: true });
+  await vi.waitFor(() => expect(signedIn).toHaveLength(1));
+  expect(sent.map((request) => request.path)).toEqual([path, path]);
+});
+
 test('a sign-out that does not reach the server says so and changes nothing', async () => {
   localStorage.setItem('username', 'ada');
   await openPage({ '/auth': ada });

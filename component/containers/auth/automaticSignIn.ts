@@ -30,6 +30,15 @@ export interface SignInPages {
 
 const storedUser = () => ({ username: getStored('username'), userId: getStored('userId') });
 
+/** A server that is just being started again drops a request once; nobody should have to type a password for that. */
+async function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
+  try {
+    return await ask();
+  } catch {
+    return ask();
+  }
+}
+
 /** Signs in without a password where it can: after a reload, or on a trusted device. */
 export class AutomaticSignIn {
   private waitingForNetwork = false;
@@ -87,7 +96,7 @@ export class AutomaticSignIn {
   private async resumeCookieSession(): Promise<SessionResume> {
     const failure = 'Unable to restore your session. Please try again.';
     try {
-      const reply = await this.service.getAccountStatus();
+      const reply = await askTwice(() => this.service.getAccountStatus());
       if (reply.success) {
         this.pending.clear();
         const { username, userId } = storedUser();
@@ -120,7 +129,7 @@ export class AutomaticSignIn {
       const request = hasTrustUser
         ? { hwid, isTrustedCookieResume: true as const }
         : { hwid, ...(username && { username }), ...(userId && { userId }) };
-      const reply = await this.service.sendAuthRender(request);
+      const reply = await askTwice(() => this.service.sendAuthRender(request));
       this.pending.clear();
       if (reply.success) {
         handleLoginSuccess(reply);
