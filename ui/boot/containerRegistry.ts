@@ -53,8 +53,8 @@ export const ContainerRegistry = {
     safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
   } as Groups<ContainerEntry>,
 
-  /** Takes the safeguarded group's place until the user has set up their workspace. */
-  onboardingGroup: [notificationGroup, { container: OnBoarding }] as ContainerEntry[],
+  /** Takes the safeguarded group's place until the user has set up their workspace. The window keeps its title bar. */
+  onboardingGroup: [notificationGroup, { container: InvestmentBar }, { container: OnBoarding }] as ContainerEntry[],
 
   pollGroups: {
     public: [],

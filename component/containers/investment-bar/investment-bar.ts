@@ -30,13 +30,12 @@ export class InvestmentBar extends Container {
       ['Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'],
       () => this.extractDataUpdateUi(),
     );
-    document.getElementById('investments')!.hidden = !UserState.INTERFACE.INVESTMENT_HEAD;
     await this.controls.show();
   }
 
   override afterInit(): void {
     this.controls?.watch();
-    if (UserState.INTERFACE.INVESTMENT_HEAD) this.extractDataUpdateUi();
+    this.extractDataUpdateUi();
   }
 
   override onDestroy(): void {
@@ -48,6 +47,9 @@ export class InvestmentBar extends Container {
   extractDataUpdateUi(): void {
     const list = document.getElementById('investmentHoldings');
     if (!list) return;
+    // The bar stands before the first set-up has switched the ticker on.
+    document.getElementById('investments')!.hidden = !UserState.INTERFACE.INVESTMENT_HEAD;
+    if (!UserState.INTERFACE.INVESTMENT_HEAD) return;
     const holdings = FinancialState.INVESTMENT.PORTFOLIO;
     if (holdings.length > 0) {
       try {
