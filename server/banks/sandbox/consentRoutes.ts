@@ -20,10 +20,11 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
       const question = sandbox.question(id);
       const answer = formOf(request);
       const chosen = question?.accounts.filter((account) => answer.getAll('account').includes(account.id)) ?? [];
-      if (answer.get('answer') === 'approve' && chosen.length > 0) sandbox.grant(id, chosen);
+      const isApproved = answer.get('answer') === 'approve';
+      if (isApproved && chosen.length > 0) sandbox.grant(id, chosen);
       if (answer.get('answer') === 'decline') await sandbox.endConsent(id);
       await settle(id);
-      return showQuestion(reply, sandbox, id);
+      return showQuestion(reply, sandbox, id, isApproved && chosen.length === 0 ? 'Choose at least one account, or decline.' : '');
     });
   });
 
@@ -31,7 +32,7 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
   server.get('/gc-prd-institution_icons-production/*', (request, reply) => sendLogo(reply, request.url));
 }
 
-function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string): FastifyReply {
+function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, notice = ''): FastifyReply {
   const question = sandbox.question(id);
   if (!question)
     return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
@@ -57,6 +58,7 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string): Fa
 <p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
 <form method="post">
 <fieldset><legend>Accounts</legend>${accounts.join('')}</fieldset>
+${notice && `<p role="alert">${notice}</p>`}
 <div class="buttons"><button name="answer" value="decline">Decline</button><button class="primary" name="answer" value="approve">Approve</button></div>
 </form>`,
   );
