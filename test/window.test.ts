@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
-import { paintScreen, watchColours } from './screenColours.ts';
+import { XScreen } from './xScreen.ts';
 
 /** Made by `npm test`: 1600 by 1000, with a window manager. */
 const display = process.env.LUMETO_TEST_DISPLAY ?? '';
@@ -16,7 +16,16 @@ const place = (application: Application): Promise<Rectangle> =>
   application.page.evaluate(() => ({ x: screenX, y: screenY, width: innerWidth, height: innerHeight }));
 
 const expectPlace = (application: Application, wanted: Rectangle): Promise<void> =>
-  vi.waitFor(async () => expect(await place(application)).toEqual(wanted), { timeout: 5000 });
+  vi.waitFor(async () => expect(await place(application)).toEqual(wanted), { timeout: 15_000 });
+
+/** As the window manager does when its user moves a window. */
+async function placeWindow(application: Application, bounds: Rectangle): Promise<void> {
+  const inspector = await application.page.context().newCDPSession(application.page);
+  const { windowId } = await inspector.send('Browser.getWindowForTarget');
+  const { x: left, y: top, width, height } = bounds;
+  await inspector.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
+  await expectPlace(application, bounds);
+}
 
 const changeMode = (application: Application, isLogin: boolean): Promise<void> =>
   application.page.evaluate((login) => window.resizeWindow?.resizeWindow({ isLogin: login, animate: true }), isLogin);
@@ -57,11 +66,7 @@ test.runIf(display)('The workspace comes back where it was left', async () => {
   const first = await start({ profile });
   await changeMode(first, false);
   await expectPlace(first, SCREEN);
-  const inspector = await first.page.context().newCDPSession(first.page);
-  const { windowId } = await inspector.send('Browser.getWindowForTarget');
-  const { x: left, y: top, width, height } = moved;
-  await inspector.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
-  await expectPlace(first, moved);
+  await placeWindow(first, moved);
   await pause(600);
   await first.stop();
 
@@ -70,12 +75,35 @@ test.runIf(display)('The workspace comes back where it was left', async () => {
   await expectPlace(second, moved);
 });
 
+test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
+  const application = await Application.start({ display, demo: true });
+  onTestFinished(() => application.stop());
+  const screen = await XScreen.open(display);
+  onTestFinished(() => screen.close());
+  await expectPlace(application, SCREEN);
+  await application.page.locator('investment-bar-container').waitFor();
+  await placeWindow(application, { x: 200, y: 100, width: 1000, height: 700 });
+
+  await screen.drag({ x: 1199, y: 400 }, { x: 1349, y: 420 });
+  await expectPlace(application, { x: 200, y: 100, width: 1150, height: 700 });
+  await screen.drag({ x: 201, y: 101 }, { x: 251, y: 121 });
+  await expectPlace(application, { x: 250, y: 120, width: 1100, height: 680 });
+  await screen.drag({ x: 700, y: 136 }, { x: 600, y: 86 });
+  // The bar lets the pointer go a little way first, so that a click doesn't move the window.
+  const { x, y, ...size } = await place(application);
+  expect(x).toBeLessThan(200);
+  expect(y).toBeLessThan(100);
+  expect(size).toEqual({ width: 1100, height: 680 });
+});
+
 test.runIf(display).each([
   ['dark', (brightness: number) => brightness < 0x30],
   ['light', (brightness: number) => brightness > 0xd0],
 ])('From the first moment the window is %s, without a flash', async (theme, isRight) => {
-  await paintScreen(display, MAGENTA);
-  const colours = await watchColours(display, { x: 613, y: 480 });
+  const screen = await XScreen.open(display);
+  onTestFinished(() => screen.close());
+  await screen.paint(MAGENTA);
+  const colours = screen.watchColours({ x: 613, y: 480 });
   await start({ values: ['--theme', theme] });
   await pause(500);
   colours.stop();

@@ -1,15 +1,28 @@
+export type Edge = 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w' | 'nw';
+
+/** A place on the screen; with the first word after the button went down, the window still stands where it was. */
+export interface HeldPointer {
+  x: number;
+  y: number;
+  isFirst: boolean;
+}
+
 /** What crosses between a page and the desktop, as JSON texts. */
 export type FromPage =
-  | { kind: 'invoke'; id: number; channel: string; values: unknown[]; pointer?: [number, number] }
-  | { kind: 'send'; channel: string; values: unknown[]; pointer?: [number, number] }
+  | { kind: 'invoke'; id: number; channel: string; values: unknown[]; pointer?: HeldPointer }
+  | { kind: 'send'; channel: string; values: unknown[]; pointer?: HeldPointer }
   | { kind: 'focus'; focused: boolean }
   | { kind: 'displays' }
-  | { kind: 'theme'; dark: boolean };
+  | { kind: 'theme'; dark: boolean }
+  /** The window's edge follows the pointer, until it is let go. */
+  | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; isLast: boolean };
 
 export type ToPage =
   | { kind: 'reply'; id: number; value?: unknown }
   | { kind: 'failure'; id: number; message: string }
-  | { kind: 'notice'; channel: string; values: unknown[] };
+  | { kind: 'notice'; channel: string; values: unknown[] }
+  /** Whether the page's own rim may change the window's size. */
+  | { kind: 'edges'; isResizable: boolean };
 
 /** Begins a message to the page that is gzipped, in base64: one large text takes the browser seconds. */
 export const PACKED = 'gzip,';
@@ -30,9 +43,21 @@ export function readMessage(text: string): FromPage | null {
     return null;
   }
   if (typeof message !== 'object' || message === null) return null;
-  const { kind, id, channel, values } = message as Record<string, unknown>;
-  const isCall = typeof channel === 'string' && Array.isArray(values);
-  if (kind === 'invoke') return isCall && Number.isSafeInteger(id) ? (message as FromPage) : null;
-  if (kind === 'send') return isCall ? (message as FromPage) : null;
-  return kind === 'focus' || kind === 'displays' || kind === 'theme' ? (message as FromPage) : null;
+  const { kind, id, channel, values, edge, pointer } = message as Record<string, unknown>;
+  const isPlaced = pointer === undefined || isHeldPointer(pointer);
+  const isCall = typeof channel === 'string' && Array.isArray(values) && isPlaced;
+  const isWellFormed = {
+    invoke: isCall && Number.isSafeInteger(id),
+    send: isCall,
+    stretch: isPlaced && /^([ns][ew]?|[ew])$/.test(String(edge)),
+    focus: true,
+    displays: true,
+    theme: true,
+  }[String(kind)];
+  return isWellFormed ? (message as FromPage) : null;
+}
+
+function isHeldPointer(value: unknown): value is HeldPointer {
+  const { x, y } = (value ?? {}) as Partial<HeldPointer>;
+  return Number.isFinite(x) && Number.isFinite(y);
 }

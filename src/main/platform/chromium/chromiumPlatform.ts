@@ -151,6 +151,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.browser = browser;
     this.pages = new Pages(browser, {
       appPath: this.appPath,
+      isDevelopment: !this.isPackaged,
       bridge: this.bridge,
       screen: this.screen,
       theme: this.theme,

@@ -3,7 +3,7 @@ import { gzip } from 'node:zlib';
 import { toHostUrl, toPageUrl } from '../address.ts';
 import { Emitter } from '../emitter.ts';
 import type { Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
-import { PACKED, readMessage, type FromPage, type ToPage } from '../wire.ts';
+import { PACKED, readMessage, type FromPage, type HeldPointer, type ToPage } from '../wire.ts';
 import type { Browser } from './browser.ts';
 import { Frame, FrameTree } from './frames.ts';
 import type { PageScript } from './pageScript.ts';
@@ -42,9 +42,13 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   readonly mainFrame: Frame;
   readonly frames: FrameTree;
   processId: number | null = null;
+  /** Runs before a message that was sent with a button held. */
+  locatePointer: (place: HeldPointer) => Promise<void> = async () => {};
   title = '';
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
+  /** One after the other, in the order they were sent. */
+  private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
   private ownLoads: string[] = [];
   private shownLoader = '';
@@ -115,6 +119,12 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   setZoomFactor(factor: number): void {
     const zoom = JSON.stringify(factor === 1 ? '' : String(factor));
     this.order('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${zoom}` });
+  }
+
+  /** A painted page is on the screen two frames later. */
+  async showsFrame(): Promise<void> {
+    const expression = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
+    await this.ask('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
   }
 
   setRules(rules: PageRules): void {
@@ -189,7 +199,11 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   private called({ name, payload, executionContextId }: PageProtocolEvents['Runtime.bindingCalled']): void {
     const frame = this.frames.frameOfContext(executionContextId);
     const message = name === this.script.binding && frame ? readMessage(payload) : null;
-    if (frame && message) this.emit('message', { frame, message, contextId: executionContextId });
+    if (!frame || !message) return;
+    this.messages = this.messages.then(async () => {
+      if ('pointer' in message && message.pointer) await this.locatePointer(message.pointer);
+      this.emit('message', { frame, message, contextId: executionContextId });
+    });
   }
 }
 

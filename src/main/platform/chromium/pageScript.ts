@@ -11,7 +11,7 @@ export interface PageScript {
 }
 
 /** The desktop's own script with the bridge script inside it, for every document of a page. */
-export function pageScript(appPath: string, bridgeScript: string): PageScript {
+export function pageScript(appPath: string, isDevelopment: boolean, bridgeScript: string): PageScript {
   const binding = `desktop${randomBytes(8).toString('hex')}`;
   const answers = `answers${randomBytes(16).toString('hex')}`;
   const desktopScript = readFileSync(join(appPath, 'desktop.js'), 'utf8');
@@ -20,6 +20,7 @@ ${desktopScript}
 })({
   binding: ${JSON.stringify(binding)},
   answers: ${JSON.stringify(answers)},
+  isDevelopment: ${isDevelopment},
   openBridge(bridgeTransport) {
 ${bridgeScript}
   },

@@ -11,6 +11,7 @@ import type { BrowserTheme } from './theme.ts';
 
 export interface PageSurroundings {
   appPath: string;
+  isDevelopment: boolean;
   bridge: Bridge;
   screen: Screen;
   theme: BrowserTheme;
@@ -56,7 +57,7 @@ export class Pages {
   next(bridgeScript: string, ready: (page: Page) => void = () => {}): Promise<Page> {
     return new Promise((resolve) => {
       this.awaited.push(({ sessionId, target }) => {
-        const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.surroundings.appPath, bridgeScript));
+        const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.surroundings.appPath, this.surroundings.isDevelopment, bridgeScript));
         this.hasShown = true;
         this.adopt(page);
         ready(page);
@@ -86,11 +87,10 @@ export class Pages {
     this.pages.set(page.targetId, page);
     page.once('destroyed', () => this.pages.delete(page.targetId));
     page.on('navigating', () => this.permissions.settle(page));
+    page.locatePointer = (place) => screen.pointerHeld(place, x11);
     page.on('message', ({ frame, message, contextId }) => {
-      if (message.kind === 'invoke' || message.kind === 'send') {
-        if (message.pointer) screen.pointerHeld(message.pointer, x11);
-        bridge.receive(page, frame, contextId, message);
-      } else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
+      if (message.kind === 'invoke' || message.kind === 'send') bridge.receive(page, frame, contextId, message);
+      else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
       else if (message.kind === 'displays') void screen.look(page);
     });
     this.showTheme(page);

@@ -1,5 +1,6 @@
 import type { Display, Point } from '../types.ts';
 import type { X11Desktop } from '../x11/x11Desktop.ts';
+import type { HeldPointer } from '../wire.ts';
 import type { Page } from './page.ts';
 
 interface ScreenInfo {
@@ -23,10 +24,10 @@ export class Screen {
   displays = (): Display[] => this.known;
   cursor = (): Point => this.pointer;
 
-  /** A page tells where the pointer is, but not exactly so while its window moves. */
-  pointerHeld([x, y]: [number, number], x11: X11Desktop | null): void {
-    if (!x11?.isFollowing) this.pointer = { x, y };
-    x11?.followPointer((place) => (this.pointer = { x: place.x / this.pixelRatio, y: place.y / this.pixelRatio }));
+  /** Once a window follows the pointer, its page no longer knows exactly where that is; the window system does. */
+  async pointerHeld({ x, y, isFirst }: HeldPointer, x11: X11Desktop | null): Promise<void> {
+    const place = isFirst ? null : await x11?.pointer().catch(() => null);
+    this.pointer = place ? { x: place.x / this.pixelRatio, y: place.y / this.pixelRatio } : { x, y };
   }
 
   async look(page: Page): Promise<void> {

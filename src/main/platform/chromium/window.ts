@@ -1,8 +1,10 @@
 import { Emitter } from '../emitter.ts';
-import type { PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
 import type { NativeWindow } from '../nativeWindow.ts';
+import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
+import type { FromPage } from '../wire.ts';
 import type { Page } from './page.ts';
 import type { Screen } from './screen.ts';
+import { stretch } from './stretch.ts';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -32,7 +34,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private largest = { width: 0, height: 0 };
   private orders: Promise<unknown> = Promise.resolve();
   private nextBounds: Rectangle | null = null;
+  private wanted: Rectangle | null = null;
   private settling: NodeJS.Timeout | undefined;
+  private stretching: { bounds: Rectangle; pointer: Point } | null = null;
 
   constructor(
     readonly page: Page,
@@ -48,10 +52,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.setBackgroundColour(backgroundColour);
     this.limitSize();
     page.on('resized', () => void this.look());
-    page.on('message', ({ message }) => {
-      if (message.kind === 'focus') this.focused = message.focused;
-    });
-    page.once('painted', () => native.reveal());
+    page.on('loaded', () => this.tellEdges());
+    page.on('message', ({ message }) => this.told(message));
+    page.once('painted', () => void page.showsFrame().then(() => native.reveal()));
     page.once('destroyed', () => this.destroy());
     native.onChange(() => void this.look());
   }
@@ -75,6 +78,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.setState('normal');
     const isWaiting = this.nextBounds !== null;
     this.nextBounds = { ...bounds };
+    this.wanted = this.nextBounds;
     this.adopt(bounds, 'normal');
     // An animation may be faster than the window manager: only its newest frame is worth sending.
     if (!isWaiting) this.order(() => this.sendBounds());
@@ -93,6 +97,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   setResizable(resizable: boolean): void {
     this.resizable = resizable;
     this.limitSize();
+    this.tellEdges();
   }
 
   setMaximisable(maximisable: boolean): void {
@@ -160,6 +165,22 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.emit('closed');
   }
 
+  private told(message: FromPage): void {
+    if (message.kind === 'focus') this.focused = message.focused;
+    else if (message.kind === 'stretch' && this.resizable && this.state === 'normal') {
+      const pointer = this.screen.cursor();
+      this.stretching ??= { bounds: this.bounds, pointer };
+      const moved = { x: pointer.x - this.stretching.pointer.x, y: pointer.y - this.stretching.pointer.y };
+      this.setBounds(stretch(this.stretching.bounds, message.edge, moved, this.smallest));
+      if (message.isLast) this.stretching = null;
+    }
+  }
+
+  private tellEdges(): void {
+    const isResizable = this.resizable && this.state === 'normal' && !this.native.hasTitleBar;
+    this.page.post({ kind: 'edges', isResizable });
+  }
+
   private setState(state: WindowState): void {
     if (state === this.state) return;
     // Before anybody hears of it, as listeners may give orders of their own.
@@ -184,11 +205,20 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.settling = setTimeout(() => {
       this.settling = undefined;
       this.limitSize();
-      void this.look();
+      void this.look().then(() => this.insist());
     }, SETTLE_MS);
     this.orders = this.orders.then(action).catch((error: Error) => {
       if (!this.destroyed) console.warn('The window could not be changed:', error.message);
     });
+  }
+
+  /** A busy window manager may lose the last of many steps, so that one is asked for once more. */
+  private insist(): void {
+    const wanted = this.wanted;
+    this.wanted = null;
+    if (!wanted || this.settling || this.state !== 'normal' || isSame(wanted, this.bounds)) return;
+    this.nextBounds = wanted;
+    this.order(() => this.sendBounds());
   }
 
   private async look(): Promise<void> {
@@ -206,7 +236,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (state === 'normal') this.normalBounds = this.bounds;
     if (bounds.x !== before.x || bounds.y !== before.y) this.emit('move');
     if (bounds.width !== before.width || bounds.height !== before.height) this.emit('resize');
-    if (state === before.state || state === 'minimized') return;
+    if (state === before.state) return;
+    this.tellEdges();
+    if (state === 'minimized') return;
     if (before.state === 'maximized') this.emit('unmaximise');
     if (before.state === 'fullscreen') this.emit('leave-fullscreen');
     if (state === 'maximized') this.emit('maximise');
@@ -219,6 +251,10 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     const fixed = this.resizable ? null : this.normalBounds;
     void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest });
   }
+}
+
+function isSame(left: Rectangle, right: Rectangle): boolean {
+  return left.x === right.x && left.y === right.y && left.width === right.width && left.height === right.height;
 }
 
 /** "#rrggbb" as a number. */

@@ -1,4 +1,8 @@
-import { PACKED, type BridgeTransport, type FromPage, type ToPage } from '../wire.ts';
+import type { BridgeTransport, FromPage } from '../wire.ts';
+import { leaveOutBrowserHabits, refuseUnseenMoves } from './browserHabits.ts';
+import { Edges } from './edges.ts';
+import { PointerHold } from './pointerHold.ts';
+import { Transport } from './transport.ts';
 
 /** Set around this script by the desktop: see `pageScript.ts`. */
 declare const desktop: {
@@ -6,6 +10,7 @@ declare const desktop: {
   binding: string;
   /** Name of the event that carries the desktop's answers; nobody can guess it. */
   answers: string;
+  isDevelopment: boolean;
   openBridge(transport: BridgeTransport): void;
 };
 
@@ -17,68 +22,20 @@ delete scope[desktop.binding];
 if (window === window.top && postText) connect((message) => postText(JSON.stringify(message)));
 
 function connect(post: (message: FromPage) => void): void {
-  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
-  const listeners = new Map<string, Set<(...values: unknown[]) => void>>();
-  let lastId = 0;
-  let pointer: [number, number] | undefined;
-
-  const receive = (message: ToPage): void => {
-    if (message.kind === 'notice') {
-      for (const listener of [...(listeners.get(message.channel) ?? [])]) listener(...message.values);
-      return;
-    }
-    const call = waiting.get(message.id);
-    waiting.delete(message.id);
-    if (message.kind === 'failure') call?.reject(new Error(message.message));
-    else call?.resolve(message.value);
-  };
-  addEventListener(desktop.answers, (event) => {
-    event.stopImmediatePropagation();
-    const { detail } = event as CustomEvent<string>;
-    if (detail.startsWith(PACKED)) void unpack(detail.slice(PACKED.length)).then(receive);
-    else receive(JSON.parse(detail) as ToPage);
-  });
-
-  // While a button is held the window may be dragged, so the desktop needs the pointer's place.
-  const track = (event: PointerEvent): void => {
-    pointer = event.buttons === 0 ? undefined : [event.screenX, event.screenY];
-  };
-  for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const) addEventListener(name, track, { capture: true, passive: true });
+  refuseUnseenMoves();
+  if (!desktop.isDevelopment) leaveOutBrowserHabits();
+  const hold = new PointerHold();
+  const edges = new Edges(post, hold);
+  const transport = new Transport(post, hold, desktop.answers, ({ isResizable }) => (edges.isResizable = isResizable));
 
   for (const name of ['focus', 'blur'] as const) addEventListener(name, () => post({ kind: 'focus', focused: document.hasFocus() }));
   (screen as unknown as Partial<EventTarget>).addEventListener?.('change', () => post({ kind: 'displays' }));
   const darkSystem = matchMedia('(prefers-color-scheme: dark)');
   darkSystem.addEventListener('change', () => post({ kind: 'theme', dark: darkSystem.matches }));
 
-  refuseUnseenMoves();
-
   desktop.openBridge({
-    invoke: (channel, ...values) =>
-      new Promise((resolve, reject) => {
-        const id = ++lastId;
-        waiting.set(id, { resolve, reject });
-        post({ kind: 'invoke', id, channel, values, pointer });
-      }),
-    send: (channel, ...values) => post({ kind: 'send', channel, values, pointer }),
-    on: (channel, listener) => {
-      const own = (...values: unknown[]): void => listener(...values);
-      const others = listeners.get(channel) ?? new Set();
-      listeners.set(channel, others.add(own));
-      return () => void others.delete(own);
-    },
-  });
-}
-
-async function unpack(text: string): Promise<ToPage> {
-  const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
-  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).json();
-}
-
-/** The desktop is asked about every request for a document; these moves make none. */
-function refuseUnseenMoves(): void {
-  const { navigation } = window as unknown as { navigation?: EventTarget };
-  navigation?.addEventListener('navigate', (event) => {
-    const { destination } = event as Event & { destination: { url: string; sameDocument: boolean } };
-    if (!destination.sameDocument && !/^https?:/.test(destination.url)) event.preventDefault();
+    invoke: (...call) => transport.invoke(...call),
+    send: (...call) => transport.send(...call),
+    on: (...registration) => transport.on(...registration),
   });
 }

@@ -19,10 +19,18 @@ declare module 'x11' {
     Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void;
   }
 
+  export interface TestInput {
+    ButtonPress: number;
+    ButtonRelease: number;
+    MotionNotify: number;
+    FakeInput(type: number, detail: number, delay: number, window: number, x: number, y: number): void;
+  }
+
   export interface XClient {
     on(name: 'event', listener: (event: XEvent) => void): void;
     on(name: 'error' | 'end', listener: (error: Error) => void): void;
     require(extension: 'shape', reply: Reply<Shape>): void;
+    require(extension: 'xtest', reply: Reply<TestInput>): void;
     stream: { unref(): void };
     /** For requests of extensions that the package doesn't know. */
     seq_num: number;

@@ -6,8 +6,6 @@ import { X11Window } from './x11Window.ts';
 
 const SMALLEST_WINDOW = 100;
 const LONGEST_WAIT_MS = 3000;
-const POINTER_MS = 4;
-const FOLLOWING_MS = 300;
 
 export interface WindowStyle {
   frameless: boolean;
@@ -16,9 +14,6 @@ export interface WindowStyle {
 
 /** The part of the desktop that the X server offers: the window's frame, its limits, and the pointer. */
 export class X11Desktop {
-  isFollowing = false;
-  private followedUntil = 0;
-
   private constructor(private readonly connection: XConnection) {}
 
   static async open(): Promise<X11Desktop | null> {
@@ -65,16 +60,8 @@ export class X11Desktop {
     });
   }
 
-  /** A window that follows the pointer can't wait for an answer each time, so the pointer is asked for all along. */
-  followPointer(tell: (place: Point) => void): void {
-    this.followedUntil = Date.now() + FOLLOWING_MS;
-    if (this.isFollowing) return;
-    this.isFollowing = true;
-    const timer = setInterval(() => {
-      if (Date.now() < this.followedUntil) return void this.connection.pointer().then(tell, () => {});
-      clearInterval(timer);
-      this.isFollowing = false;
-    }, POINTER_MS);
+  pointer(): Promise<Point> {
+    return this.connection.pointer();
   }
 }
 
