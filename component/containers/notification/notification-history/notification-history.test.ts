@@ -78,6 +78,17 @@ test('entries show what they say, never run it', async () => {
   expect(item.querySelector('button')?.getAttribute('aria-label')).toBe('Open: <img src=x>');
 });
 
+test('the focus stays in the panel when its button is drawn anew or goes', async () => {
+  await publish({ historyLoaded: true, loading: false, entries: [entry('a', { destination: 'connections' })] });
+  EventBus.emit('Notification:OpenHistory');
+  document.querySelector<HTMLElement>('[data-notification-id="a"]')!.focus();
+  await publish({ entries: [entry('b', { unread: true }), ...state.entries] });
+  expect(document.activeElement).toBe(document.querySelector('[data-notification-id="a"]'));
+  element('clearOlderNotifications').focus();
+  await publish({ clearing: true });
+  expect(document.activeElement?.id).toBe('notificationHistoryScroll');
+});
+
 test('a click elsewhere and Escape close the panel; only the key takes the focus back', () => {
   const panel = element('notificationHistory');
   EventBus.emit('Notification:ToggleHistory');

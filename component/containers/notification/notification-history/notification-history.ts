@@ -112,12 +112,24 @@ export class NotificationHistory extends Container {
     if (this.nextDrawing !== null) cancelAnimationFrame(this.nextDrawing);
     this.nextDrawing = null;
     if (!state) return;
+    const focused = document.activeElement;
+    const hadFocus = this.isOpen && Boolean(this.panel?.contains(focused));
     const isNew = ({ id, unread }: NotificationEntry) => (this.isOpen ? this.newEntryIds.has(id) : unread);
     const older = state.entries.filter((entry) => !isNew(entry));
     this.renderEntries(state.entries.filter(isNew), older);
     this.renderStatus(state);
     const clearAll = document.getElementById('clearOlderNotifications') as HTMLButtonElement | null;
     if (clearAll) clearAll.disabled = state.clearing || state.loading;
+    if (hadFocus) this.keepFocus(focused as HTMLElement);
+  }
+
+  /** Whoever works by keyboard stays in the panel when their button is drawn anew, disabled or gone. */
+  private keepFocus(focused: HTMLElement): void {
+    if (focused.isConnected && !focused.matches(':disabled, [hidden]')) return;
+    const { notificationId } = focused.dataset;
+    const entries = this.panel?.querySelectorAll<HTMLElement>('[data-notification-id]') ?? [];
+    const heir = notificationId && Array.from(entries).find(({ dataset }) => dataset.notificationId === notificationId);
+    (heir || document.getElementById('notificationHistoryScroll'))?.focus({ preventScroll: true });
   }
 
   private renderEntries(newEntries: NotificationEntry[], olderEntries: NotificationEntry[]): void {
