@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { measureLedger } from './bench/ledger.mjs';
 import { measureStartUp } from './bench/startUp.mjs';
 import { build } from './build.mjs';
 import { setUpBrowser, setUpPackages } from './setup.mjs';
@@ -13,6 +14,7 @@ const closeDisplay = await openTestDisplay();
 const folder = mkdtempSync(join(tmpdir(), 'lumeto-bench-'));
 try {
   await measureStartUp(folder);
+  await measureLedger(folder);
 } finally {
   closeDisplay();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -17,6 +17,7 @@ async function open(program, values, browserFolder, env) {
   const ended = once(child, 'exit');
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await readPort(portFile)}`);
   return {
+    pid: child.pid,
     page: browser.contexts()[0].pages()[0],
     async close() {
       await browser.close();

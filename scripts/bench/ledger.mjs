@@ -1,0 +1,114 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { openLumeto } from './running.mjs';
+
+const SIZES = [1000, 10_000, 50_000];
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+
+/** Runs in the page from its first moment: when somebody was signed in, and when the ledger could be read. */
+function watchSignIn() {
+  const moments = (window.signIn = {});
+  const look = () => {
+    if (document.body?.matches('.inWorkspace')) moments.start ??= performance.now();
+    if (document.querySelector('#transactionContent > .rowContainer') && !document.querySelector('loader-container')) moments.end = performance.now();
+    else requestAnimationFrame(look);
+  };
+  look();
+}
+
+/** Runs in the page: writes into a control of the tool bar and gives the time until the list has changed, or null if it doesn't. */
+async function timeChange([id, value, type]) {
+  const control = document.getElementById(id);
+  let drawn = null;
+  const list = new MutationObserver(() => (drawn ??= performance.now()));
+  list.observe(document.getElementById('transactionContent'), { childList: true });
+  const start = performance.now();
+  if (control.setValue) control.setValue([value]);
+  else control.value = value;
+  control.dispatchEvent(new Event(type, { bubbles: true }));
+  // The next change finds the page at rest.
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  list.disconnect();
+  return drawn && drawn - start;
+}
+
+/** Runs in the page: flies through the whole list and gives the length of every frame. */
+async function scrollThrough() {
+  const list = document.getElementById('transactionListScroll');
+  const frames = [];
+  const start = performance.now();
+  for (let last = start, progress = 0; progress < 1; ) {
+    const now = await new Promise((resolve) => requestAnimationFrame(resolve));
+    frames.push(now - last);
+    last = now;
+    progress = Math.min(1, (now - start) / 6000);
+    list.scrollTop = progress * (list.scrollHeight - list.clientHeight);
+  }
+  return frames.slice(1);
+}
+
+/** Runs in the page: how long the whole ledger is on its way. */
+async function readWholeLedger() {
+  const start = performance.now();
+  const reply = await window.network.lumetoRequest({ url: 'https://api.lumeto.localhost/api/transactions/bootstrap', method: 'GET' });
+  return { time: performance.now() - start, rows: JSON.parse(reply.body).transaction.length };
+}
+
+/** Resident memory of the host and of the API server below it, in MB. */
+function hostMemory(pid) {
+  const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .map((line) => /^\s*(\d+)\s+(\d+)\s+(\d+)\s+(.*)$/.exec(line) ?? []);
+  const own = processes.filter(([, id, parent, , command]) => Number(id) === pid || (Number(parent) === pid && command.includes('server.js')));
+  return own.reduce((sum, [, , , size]) => sum + Number(size), 0) / 1024;
+}
+
+async function measure(folder, size) {
+  const window = await openLumeto(join(folder, `ledger-${size}`), ['--size', '1440x900'], { LUMETO_DEMO_ROWS: String(size) });
+  try {
+    const { page, pid } = window;
+    const isReady = () => page.waitForFunction(() => window.signIn?.end, null, { timeout: 120_000 });
+    await page.addInitScript(watchSignIn);
+    // As on a computer that has never seen the user's data.
+    await page.waitForSelector('#transactionContent > .rowContainer', { timeout: 120_000 });
+    await page.evaluate(() => localStorage.clear());
+    await page.reload();
+    await isReady();
+    const signIn = await page.evaluate(() => window.signIn.end - window.signIn.start);
+    await page.waitForTimeout(5000);
+
+    const change = (...values) => page.evaluate(timeChange, values);
+    const months = [];
+    for (const month of ['9', '8', '7', '6', '5']) months.push(await change('monthSelectSpending', month, 'change'));
+    await change('monthSelectSpending', '0', 'change');
+    const everything = await change('selectYear', '1', 'change');
+    const letters = [];
+    for (const text of ['t', 'te', 'tes', 'tesc', 'tesco']) letters.push(await change('searchSpending', text, 'input'));
+    await change('searchSpending', '', 'input');
+    const frames = await page.evaluate(scrollThrough);
+    const { time, rows } = await page.evaluate(readWholeLedger);
+    const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
+    return {
+      rows,
+      'sign-in to ledger': signIn,
+      'whole ledger sent': time,
+      'change of month': median(months),
+      'all years': everything,
+      'letter of a search': median(letters.filter((time) => time !== null)),
+      'longest frame': Math.max(...frames),
+      'frames over 16 ms': `${Math.round((100 * frames.filter((frame) => frame > 17.5).length) / frames.length)} %`,
+      'page MB': memory,
+      'host and server MB': hostMemory(pid),
+    };
+  } finally {
+    await window.close();
+  }
+}
+
+export async function measureLedger(folder) {
+  const results = [];
+  for (const size of SIZES) results.push(await measure(folder, size));
+  const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
+  const lines = Object.keys(results[0]).map((name) => `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}`);
+  console.log(`The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, no frame over 50):\n${lines.join('\n')}`);
+}
