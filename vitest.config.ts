@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: pageTests,
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
