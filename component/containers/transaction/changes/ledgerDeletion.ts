@@ -52,6 +52,8 @@ export class LedgerDeletion {
     const ledger = row.flow.toLowerCase() === 'income' ? 'Income' : 'Spending';
     const isSpread = isTruthyText(dataset.is_dpa);
     const { id, card, ...shown } = row;
+    // The brokerage would only send it again.
+    if (FinancialState.TRANSACTION.LIST.some((entry) => entry.brokerage && entry.ledger === ledger && entry.id === id)) return undefined;
     const matches = isSpread ? (entry: LedgerEntry) => entry.dpa?.parentId === id : isRow(row, ['name', 'category', 'region', 'card']);
     const removed = takeEntries(FinancialState.TRANSACTION.LIST, (entry) => entry.ledger === ledger && !entry.brokerage && matches(entry), isSpread);
     const { amount, name, category, date, region } = shown;

@@ -49,7 +49,7 @@ function applyCash(pence: Pence): void {
 }
 
 /** False without a credit card to account for. */
-export function applyCreditBalanceChanges(changes: readonly { card: string; delta: number }[]): boolean {
+function applyCreditBalanceChanges(changes: readonly { card: string; delta: number }[]): boolean {
   const debtBefore = getLocalCreditDebt();
   const balances = applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, changes);
   if (balances.length === 0) return false;
@@ -61,7 +61,7 @@ export function applyCreditBalanceChanges(changes: readonly { card: string; delt
   return true;
 }
 
-export function getLocalCreditDebt(): number {
+function getLocalCreditDebt(): number {
   return sumPositiveBalances(FinancialState.CREDIT.CARD_BALANCES);
 }
 

@@ -97,7 +97,7 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
 
 const entryWord = (count: number): string => (count === 1 ? 'entry' : 'entries');
 
-export function buildSummaryScopeLabel({ selectedMonths: months, selectedYears: years }: Pick<SummaryScope, 'selectedMonths' | 'selectedYears'>): string {
+function buildSummaryScopeLabel({ selectedMonths: months, selectedYears: years }: Pick<SummaryScope, 'selectedMonths' | 'selectedYears'>): string {
   const month = months.includes(ALL_MONTHS) ? 'All Months' : months.length === 1 ? monthNames[months[0] - 1] : `${months.length} Months`;
   const year = years.includes(ALL_YEARS) ? 'All Years' : years.length === 1 ? years[0] : `${years.length} Years`;
   return `${month} ${year}`;
@@ -137,7 +137,7 @@ const filterNames: Record<string, string> = {
 
 const ONE_LOAN = `${LOAN_MOVEMENT}loan:`;
 
-export function normaliseSummaryFilter(token: FilterToken): string {
+function normaliseSummaryFilter(token: FilterToken): string {
   if (Object.hasOwn(filterNames, token)) return filterNames[token];
   if (token.startsWith(SINKING_FUND)) return `Sinking Fund: ${token.slice(SINKING_FUND.length)}`;
   if (!token.startsWith(ONE_LOAN)) return token;

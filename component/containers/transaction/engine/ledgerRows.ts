@@ -167,7 +167,7 @@ export class LedgerRows implements RowSource {
 }
 
 /** Newest day first, and within a day as the rows were first seen. Rows without a readable date are left out. */
-export function sortTransactionEntries(entries: readonly LedgerEntry[], order: SessionTransactionOrder): LedgerEntry[] {
+function sortTransactionEntries(entries: readonly LedgerEntry[], order: SessionTransactionOrder): LedgerEntry[] {
   order.observe(entries);
   const days = new Map<string, number>();
   const dayOf = ({ date }: LedgerEntry): number => {

@@ -12,12 +12,12 @@ import { toSelection, type FilterSelection, type LedgerFilterState } from './too
  * Movements of the reserve are kept apart from the ledger, so the server never
  * hears of their filters: the page lists them beside the ledger's own rows.
  */
-export interface RestEasyFilterState {
+interface RestEasyFilterState {
   active: boolean;
   values: FilterToken[];
 }
 
-export function isRestEasyFilter(token: FilterToken): boolean {
+function isRestEasyFilter(token: FilterToken): boolean {
   return token.startsWith(REST_EASY);
 }
 
@@ -33,7 +33,7 @@ export function stripRestEasyFiltersFromGroups(groups: FilterGroups | null): Fil
   return kept.length > 0 ? Object.fromEntries(kept) : null;
 }
 
-export function getRestEasyFilterState(selection: FilterSelection, groups: FilterGroups | null): RestEasyFilterState {
+function getRestEasyFilterState(selection: FilterSelection, groups: FilterGroups | null): RestEasyFilterState {
   const tokens = [...filterTokens(selection), ...Object.values(groups ?? {}).flat()];
   const values = [...new Set(tokens.filter(isRestEasyFilter))];
   return { active: values.length > 0, values };

@@ -23,7 +23,7 @@ export function addKnowledge(row: LedgerEntry, loans: LoanLedger): KnownRow {
 }
 
 /** What is known of a recurring payment; the newest knowledge wins. */
-export function getTransactionSubscription({ id = 0, subscription, isSubscription: state }: LedgerEntry): LedgerEntry['subscription'] {
+function getTransactionSubscription({ id = 0, subscription, isSubscription: state }: LedgerEntry): LedgerEntry['subscription'] {
   const { SUBSCRIPTION_FLAGS: flags, SUBSCRIPTION_DETAILS: details } = FinancialState.TRANSACTION;
   if (subscription || flags[id] || details[id]) return { ...subscription, ...flags[id], ...details[id] } as LedgerEntry['subscription'];
   if (state !== 'tracked' && state !== 'cancelled' && state !== 'alert') return undefined;

@@ -2,7 +2,7 @@ import { filterTokens } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, NO_FILTER, type FilterGroup, type FilterGroups, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { Calendar } from '#core/constants';
-import { normaliseNumericSelection, sameList, toTextList } from '#core/selections';
+import { normaliseNumericSelection, toTextList } from '#core/selections';
 
 /** One token, several, or "none". */
 export type FilterSelection = FilterToken | FilterToken[];
@@ -58,16 +58,16 @@ export function getToolbarDateFilters(): Pick<LedgerFilterState, 'selectedMonths
   return { selectedMonths, selectedYears, dateMonth: selectedMonths[0], viewYear: selectedYears[0] };
 }
 
-export function normaliseMonthSelection(value: unknown): number[] {
+function normaliseMonthSelection(value: unknown): number[] {
   return normaliseNumericSelection(value, ALL_MONTHS, Calendar.MONTH);
 }
 
-export function normaliseYearSelection(value: unknown): number[] {
+function normaliseYearSelection(value: unknown): number[] {
   const { VIEW_YEAR, THIS_YEAR } = Calendar;
   return normaliseNumericSelection(value, ALL_YEARS, VIEW_YEAR === ALL_YEARS ? THIS_YEAR : VIEW_YEAR);
 }
 
-export function normaliseCategoryFilter(value: unknown): FilterSelection {
+function normaliseCategoryFilter(value: unknown): FilterSelection {
   return toSelection(filterTokens(toTextList(value)));
 }
 
@@ -81,7 +81,7 @@ export function chosenFilters({ filter, filterGroups }: Pick<LedgerFilterState, 
   return [...new Set([...filterTokens(filter), ...Object.values(filterGroups ?? {}).flat()])];
 }
 
-export function getToolbarFilterMatchMode(): FilterMode {
+function getToolbarFilterMatchMode(): FilterMode {
   const mode = document.getElementById('toolbarFilterMatchMode')?.dataset.filterMatchMode;
   return mode?.trim() === 'all' ? 'all' : 'any';
 }
@@ -101,9 +101,4 @@ export function matchesScope(
   years: readonly number[] = [Calendar.THIS_YEAR],
 ): boolean {
   return scopeMatcher(months, years)(entry.date);
-}
-
-/** The order counts: the first is the one that the tool bar shows. */
-export function sameNumericSelection(first: readonly unknown[], second: readonly unknown[]): boolean {
-  return sameList(first.map(Number), second.map(Number));
 }

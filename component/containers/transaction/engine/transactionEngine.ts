@@ -28,7 +28,7 @@ import { SessionTransactionOrder } from './sessionTransactionOrder';
 import { SummaryPanel } from './summaryPanel';
 import { chosenFilters, getToolbarDateFilters, matchesScope, readToolbarFilters, type LedgerFilterState } from './toolbarFilters';
 
-export interface TransactionEngineOptions {
+interface TransactionEngineOptions {
   bankImportPresentation?: BankImportPresentation;
   /** The headline counts up only once the workspace shows. */
   deferSummaryHeadlineReveal?: boolean;
@@ -222,6 +222,6 @@ function emptyState(state: LedgerFilterState): Markup {
   return TransactionRowTemplates.emptyPeriodState({ month, months, year, years });
 }
 
-export function getCreditCardBalancesCacheKey(): string {
+function getCreditCardBalancesCacheKey(): string {
   return `transaction.credit.cardBalances.${getStored('userId')?.trim() || 'default'}`;
 }

@@ -35,16 +35,16 @@ export class TransactionDetails {
   }
 }
 
-export function isTransactionDetailsOpen(holder: HTMLElement): boolean {
+function isTransactionDetailsOpen(holder: HTMLElement): boolean {
   return getComputedStyle(holder).display !== 'none' && !isShutting(holder);
 }
 
-export function openTransactionDetails(holder: HTMLElement): void {
+function openTransactionDetails(holder: HTMLElement): void {
   holder.style.display = 'block';
   openHeight(holder, refreshLedgerHeights);
 }
 
-export function closeTransactionDetails(holder: HTMLElement): void {
+function closeTransactionDetails(holder: HTMLElement): void {
   shutHeight(holder, () => {
     holder.style.display = 'none';
     refreshLedgerHeights();

@@ -14,14 +14,14 @@ export function transactionGroupToggle(event: Event, summary: Element): void {
   else openTransactionGroup(group, body);
 }
 
-export function openTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
+function openTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
   group.open = true;
   syncTransactionVisibleIndexes();
   openHeight(body, refreshLedgerHeights);
 }
 
 /** Its rows keep their numbers until it has closed. */
-export function closeTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
+function closeTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
   shutHeight(body, () => {
     group.open = false;
     OpenRows.forgetGroup(group);
