@@ -23,7 +23,7 @@ const NO_BROWSER = 'Lumeto needs Chromium, Chrome or Edge to show its window: in
 const isHeadless = process.env.LUMETO_HEADLESS === '1';
 
 /** Where the API server's own pages open: consent of a bank, terms. */
-const GUEST_WINDOW = { width: 480, height: 720, backgroundColour: '#ffffff' };
+const GUEST_SIZE = { width: 480, height: 720 };
 
 interface Guest {
   url: string;
@@ -91,7 +91,8 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       return protocol === 'https:' && Boolean(this.localServer?.hosts.includes(hostname));
     };
     if (!isLocal(url)) return openExternal(url);
-    await this.openWindow(GUEST_WINDOW, {
+    const backgroundColour = this.theme.isDark ? '#000000' : '#ffffff';
+    await this.openWindow({ ...GUEST_SIZE, backgroundColour }, {
       url,
       rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
     });

@@ -19,6 +19,7 @@ export class X11Window implements NativeWindow {
   hasTitleBar: boolean;
   private readonly listeners: (() => void)[] = [];
   private limits: SizeLimits | null = null;
+  private background = 0;
   private iconFile = '';
   private icon: number[] | null = null;
   private changes: Promise<void> = Promise.resolve();
@@ -47,11 +48,14 @@ export class X11Window implements NativeWindow {
   /** The browser itself would stay one pixel short of the whole screen. */
   setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): boolean {
     const [left = 0, top = 0, right = 0, bottom = 0] = [x, y, x + width, y + height].map((value) => Math.round(value * pixelRatio));
+    // The browser puts its own colour back now and then; it shows where the window grows faster than its page.
+    this.connection.setBackground(this.id, this.background);
     this.connection.place(this.id, { x: left, y: top, width: right - left, height: bottom - top });
     return true;
   }
 
   setBackground(colour: number): void {
+    this.background = colour;
     this.connection.setBackground(this.id, colour);
   }
 
