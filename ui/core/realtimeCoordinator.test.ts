@@ -17,6 +17,7 @@ const replies: Record<string, object> = {
 let coordinator: RealtimeCoordinator;
 let send: ReturnType<typeof answerRequests>;
 let stream: (event: DeliveredStreamEvent) => void;
+let connect: (state: 'open' | 'retrying') => void;
 let removers: (() => void)[] = [];
 let heard: [string, unknown][] = [];
 
@@ -35,8 +36,9 @@ beforeEach(() => {
   UserState.RESOURCE_VERSIONS = { cards: 8, transactions: 40 };
   noteApplied(RESOURCE_NAMES, UserState.RESOURCE_VERSIONS);
   send = answerRequests((path) => ({ body: { success: true, disposable: 5, ...replies[path] } }));
-  window.network!.openLumetoEventStream = (_url, onEvent) => {
+  window.network!.openLumetoEventStream = (_url, onEvent, onState) => {
     stream = onEvent;
+    connect = (state) => onState!({ state, statusCode: 200 });
     return { close() {}, ready: Promise.resolve({ started: true }) };
   };
   coordinator = new RealtimeCoordinator();
@@ -163,6 +165,19 @@ test('news of the portfolio go to its own coordinator, with the figures that cam
   tell('resources-changed', { portfolio: 3 }, { financialSummary, source: 'x'.repeat(100) });
   const figures = { disposable: 10, mainConfirmationRequired: true, netWorth: null, netWorthDelta: null, breakdown: { assets: null, liabilities: 5 } };
   expect(heard).toEqual([['Portfolio:Invalidated', { financialSummary: figures, source: 'x'.repeat(64) }]]);
+});
+
+test('notifications that could not be saved are, as soon as the server is back', () => {
+  const refresh = vi.fn();
+  const remove = EventBus.subscribe('Notification:Refresh', refresh);
+  connect('open');
+  EventBus.set<string>('Notification:HistoryChanged', { syncError: 'Could not sync.' });
+  connect('retrying');
+  expect(refresh).not.toHaveBeenCalled();
+  connect('open');
+  expect(refresh).toHaveBeenCalledOnce();
+  EventBus.set<string>('Notification:HistoryChanged', undefined);
+  remove();
 });
 
 test('what is not an event of the known form changes nothing', async () => {

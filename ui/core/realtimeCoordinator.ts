@@ -83,8 +83,12 @@ export class RealtimeCoordinator extends PollingTask {
     this.openEventStream();
     if (document.visibilityState === 'hidden') return;
     EventBus.emit('BankSync:Refresh');
+    if (!this.eventStreamConnected || this.hasUnsyncedNotifications()) EventBus.emit('Notification:Refresh');
+  }
+
+  private hasUnsyncedNotifications(): boolean {
     const history = EventBus.get('Notification:HistoryChanged') as { syncError?: string } | undefined;
-    if (!this.eventStreamConnected || history?.syncError) EventBus.emit('Notification:Refresh');
+    return Boolean(history?.syncError);
   }
 
   override scheduleNext(): void {
@@ -111,19 +115,25 @@ export class RealtimeCoordinator extends PollingTask {
       this.eventSource = openBridged(
         url,
         ({ event, data }) => this.handleStreamEvent(event, data),
-        ({ state }) => (this.eventStreamConnected = state === 'open'),
+        ({ state }) => this.followConnection(state === 'open'),
       );
       return;
     }
     if (!('EventSource' in window)) return;
 
     const stream = new EventSource(url, { withCredentials: true });
-    stream.onopen = () => (this.eventStreamConnected = true);
-    stream.onerror = () => (this.eventStreamConnected = false);
+    stream.onopen = () => this.followConnection(true);
+    stream.onerror = () => this.followConnection(false);
     for (const name of ['resources-snapshot', 'resources-changed']) {
       stream.addEventListener(name, (event) => this.handleStreamEvent(name, (event as MessageEvent).data));
     }
     this.eventSource = stream;
+  }
+
+  /** The server's snapshot tells what was missed here, but not what it has missed itself. */
+  private followConnection(isOpen: boolean): void {
+    this.eventStreamConnected = isOpen;
+    if (isOpen && this.hasUnsyncedNotifications()) EventBus.emit('Notification:Refresh');
   }
 
   private handleStreamEvent(name: string, data: unknown): void {
