@@ -5,7 +5,6 @@ import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { settings } from '#settings';
-import type { OpenFileOptions } from './types.ts';
 
 const run = promisify(execFile);
 
@@ -27,12 +26,6 @@ export async function openExternal(url: string): Promise<void> {
     opener.once('spawn', resolve);
     opener.unref();
   });
-}
-
-export function registerSchemeClient(_scheme: string): void {}
-
-export async function openFile(_options: OpenFileOptions): Promise<string | null> {
-  throw new Error('This system offers no file dialog');
 }
 
 /** The same text at every start on this computer. */

@@ -5,12 +5,15 @@ import { pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
 import { claimSingleInstance } from '../singleInstance.ts';
 import { plainWindow } from '../nativeWindow.ts';
-import { machineId, openExternal, openFile, registerSchemeClient, userDataFolder } from '../system.ts';
-import type { LocalServer, PageRules, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
+import { registerSchemeClient } from '../schemeClient.ts';
+import { watchSleep } from '../sleep.ts';
+import { machineId, openExternal, userDataFolder } from '../system.ts';
+import type { LocalServer, OpenFileOptions, PageRules, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
+import { pickFile } from './filePicker.ts';
 import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
 import { Screen } from './screen.ts';
@@ -43,7 +46,6 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly bridge = new Bridge();
   readonly cookies: BrowserCookies;
   readonly machineId = machineId;
-  readonly openFile = openFile;
   readonly registerSchemeClient = registerSchemeClient;
   shellVersion = '';
 
@@ -77,6 +79,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
     this.x11 = await this.x11Opening;
+    watchSleep(() => this.emit('resume'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
 
@@ -96,6 +99,12 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       url,
       rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
     });
+  }
+
+  async openFile(options: OpenFileOptions): Promise<string | null> {
+    const [first] = this.openWindows;
+    const window = [...this.openWindows].find((each) => each === options.parent) ?? first;
+    return window ? pickFile(window.page, options) : null;
   }
 
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void {

@@ -87,6 +87,7 @@ export class Pages {
     this.pages.set(page.targetId, page);
     page.once('destroyed', () => this.pages.delete(page.targetId));
     page.on('navigating', () => this.permissions.settle(page));
+    page.on('loaded', () => void this.findProcess(page));
     page.locatePointer = (place) => screen.pointerHeld(place, x11);
     page.on('message', ({ frame, message, contextId }) => {
       if (message.kind === 'invoke' || message.kind === 'send') bridge.receive(page, frame, contextId, message);
@@ -96,6 +97,15 @@ export class Pages {
     this.showTheme(page);
     void screen.look(page);
     created(page);
+  }
+
+  /** The browser lists its processes without their pages; a single page is the one that has worked. */
+  private async findProcess(page: Page): Promise<void> {
+    if (this.pages.size > 1) return;
+    type ProcessInfo = { type: string; id: number; cpuTime: number };
+    const { processInfo } = await this.browser.send<{ processInfo: ProcessInfo[] }>('SystemInfo.getProcessInfo').catch(() => ({ processInfo: [] }));
+    const [busiest] = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
+    page.processId = busiest?.id ?? null;
   }
 
   private showTheme(page: Page): void {

@@ -1,0 +1,61 @@
+import { execFile } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { settings } from '#settings';
+
+/**
+ * Has the system hand addresses of the scheme to this application. macOS asks for a
+ * bundled application instead, and throw-away data folders leave the system alone.
+ */
+export function registerSchemeClient(scheme: string): void {
+  const program = process.argv[1];
+  if (!program || process.env.LUMETO_USER_DATA) return;
+  const command = [process.execPath, program];
+  if (process.platform === 'linux') registerOnLinux(scheme, command);
+  if (process.platform === 'win32') registerOnWindows(scheme, command);
+}
+
+function registerOnLinux(scheme: string, command: string[]): void {
+  const folder = join(process.env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'applications');
+  const name = `${scheme}.desktop`;
+  const entry = desktopEntry(scheme, command);
+  if (readIfThere(join(folder, name)) === entry) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, name), entry);
+  run('xdg-mime', 'default', name, `x-scheme-handler/${scheme}`);
+}
+
+export function desktopEntry(scheme: string, command: string[]): string {
+  // A backslash and a quote count twice: once for the entry, once for the command line in it.
+  const quote = (value: string): string => `"${value.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\').replaceAll('%', '%%')}"`;
+  return `[Desktop Entry]
+Type=Application
+Name=${settings.appName}
+Exec=${command.map(quote).join(' ')} %u
+MimeType=x-scheme-handler/${scheme};
+StartupWMClass=${settings.appName}
+NoDisplay=true
+`;
+}
+
+function registerOnWindows(scheme: string, command: string[]): void {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const open = [...command, '%1'].map((value) => `"${value}"`).join(' ');
+  run('reg', 'add', key, '/ve', '/d', `URL:${settings.appName}`, '/f');
+  run('reg', 'add', key, '/v', 'URL Protocol', '/d', '', '/f');
+  run('reg', 'add', `${key}\\shell\\open\\command`, '/ve', '/d', open, '/f');
+}
+
+/** Without the program the addresses don't reach the application, and everything else works. */
+function run(program: string, ...values: string[]): void {
+  execFile(program, values, () => {}).unref();
+}
+
+function readIfThere(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
