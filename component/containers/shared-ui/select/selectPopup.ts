@@ -35,7 +35,9 @@ export class SelectPopup {
     this.isOpen = true;
     this.list.classList.add('open');
     FadeEngine.fadeIn({ el: this.list }, dropdownFadeMs, 'block', 0, null, false);
-    // Only here does the width that the select's surroundings set apply.
+    // Only here does the width that the select's surroundings set apply. Flat, so that a dialog
+    // around it gets no scroll bar, which would take its share of that width.
+    Object.assign(this.list.style, { top: '0', maxHeight: '0' });
     this.#openWidth = Math.ceil(this.list.getBoundingClientRect().width || this.host.getBoundingClientRect().width);
     this.#copyContextStyles();
     layer.tree.append(this.list);
