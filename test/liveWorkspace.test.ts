@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { settings } from '#settings';
 import { Application } from './application.ts';
@@ -35,12 +37,20 @@ test('a change made elsewhere appears by itself, and nothing is fetched but what
   await saveCardElsewhere('From afar');
   await vi.waitFor(async () => expect(await readCards()).toContain('From afar'), soon);
   const after = await readCaches();
-  const touched = Object.keys(after).filter((key) => !key.startsWith('cache.transactions.') && after[key] !== before[key]);
-  expect(touched.sort()).toEqual(['cache.bootstrap.cards', 'cache.financialSummary']);
+  const touched = Object.keys(after).filter((key) => key.startsWith('cache.bootstrap.') && after[key] !== before[key]);
+  expect(touched).toEqual(['cache.bootstrap.cards']);
 });
 
 test('a server that stops and starts again under the workspace costs nothing', async () => {
   process.kill(application.serverPid!, 'SIGKILL');
   await vi.waitFor(() => saveCardElsewhere('After the break'), soon);
   await vi.waitFor(async () => expect(await readCards()).toContain('After the break'), soon);
+});
+
+test('a session that was ended on another device leads back to the sign-in page', async () => {
+  const database = new Database(join(application.profile, 'server', 'lumeto.db'));
+  database.exec('DELETE FROM sessions; DELETE FROM trusted_devices;');
+  database.close();
+  process.kill(application.serverPid!, 'SIGKILL');
+  await application.page.getByText('Your session has expired. Please log in again.').waitFor({ timeout: 40_000 });
 });

@@ -115,7 +115,10 @@ export class RealtimeCoordinator extends PollingTask {
       this.eventSource = openBridged(
         url,
         ({ event, data }) => this.handleStreamEvent(event, data),
-        ({ state }) => this.followConnection(state === 'open'),
+        ({ state, statusCode }) => {
+          this.followConnection(state === 'open');
+          if (statusCode === 401) void this.leaveEndedSession();
+        },
       );
       return;
     }
@@ -134,6 +137,12 @@ export class RealtimeCoordinator extends PollingTask {
   private followConnection(isOpen: boolean): void {
     this.eventStreamConnected = isOpen;
     if (isOpen && this.hasUnsyncedNotifications()) EventBus.emit('Notification:Refresh');
+  }
+
+  /** A session that was ended elsewhere, by a new password say: the page starts anew and signs in again, or asks to. */
+  private async leaveEndedSession(): Promise<void> {
+    const account = await this.lumetoService.getAccountStatus().catch(() => null);
+    if (account?.message === 'Unauthorized') window.location.reload();
   }
 
   private handleStreamEvent(name: string, data: unknown): void {
