@@ -52,5 +52,6 @@ test('a session that was ended on another device leads back to the sign-in page'
   database.exec('DELETE FROM sessions; DELETE FROM trusted_devices;');
   database.close();
   process.kill(application.serverPid!, 'SIGKILL');
-  await application.page.getByText('Your session has expired. Please log in again.').waitFor({ timeout: 40_000 });
+  const message = application.page.locator('#signupErrorAlert');
+  await vi.waitFor(async () => expect(await message.textContent({ timeout: 1000 })).toBe('Your session has expired. Please log in again.'), { timeout: 40_000 });
 });
