@@ -9,6 +9,7 @@ import { UserState } from '#core/userState';
 import { reconcileHoldings } from './holdingList';
 import { holdingRows } from './holdingRow';
 import { InvestmentTemplates } from './investmentTemplates';
+import { restWhileUnattended } from './restingLights';
 import { WindowControls } from './windowControls';
 import { WindowDragging } from './windowDragging';
 
@@ -18,7 +19,7 @@ export class InvestmentBar extends Container {
 
   private dragging: WindowDragging | null = null;
   private controls: WindowControls | null = null;
-  private unsubscribe = () => {};
+  private readonly endings: (() => void)[] = [];
 
   override async onInit(): Promise<void> {
     this.dragging = new WindowDragging(document.getElementById('topBar')!);
@@ -26,9 +27,12 @@ export class InvestmentBar extends Container {
     UiElement.redirectScroll('investments');
     UiEvents.onClick('#openDocs', () => EventBus.emit('Docs:Open', { docsKey: 'documentationIntro' }));
     UiEvents.onClick('[data-brokerage-state="disconnected"]', openConnectedAccounts);
-    this.unsubscribe = EventBus.batchSubscribe(
-      ['Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'],
-      () => this.extractDataUpdateUi(),
+    this.endings.push(
+      restWhileUnattended(document.getElementById('investmentHoldings')!),
+      EventBus.batchSubscribe(
+        ['Portfolio:Change', 'Portfolio:SessionChange', 'SnapTrade:Connections', 'ProductTour:Connections'],
+        () => this.extractDataUpdateUi(),
+      ),
     );
     await this.controls.show();
   }
@@ -39,7 +43,7 @@ export class InvestmentBar extends Container {
   }
 
   override onDestroy(): void {
-    this.unsubscribe();
+    for (const end of this.endings) end();
     this.controls?.destroy();
     this.dragging?.destroy();
   }

@@ -21,11 +21,13 @@ export class WindowControls {
       if (this.isFullscreen) controlWindow('exit-fullscreen');
       else controlWindow(altKey ? 'max' : 'enter-fullscreen');
     });
-    const controls = byId('macWindowControls');
-    // Above everything, dialogs included.
-    if (this.isMac && controls) document.body.append(controls);
-    if (this.isMac || (await hasSystemTitleBar())) return;
-    byId('windowsIcons')!.hidden = false;
+    if (this.isMac) {
+      byId('topBar')!.classList.add('has-mac-controls');
+      // Above everything, dialogs included.
+      document.body.append(byId('macWindowControls')!);
+    } else if (!(await hasSystemTitleBar())) {
+      byId('windowsIcons')!.hidden = false;
+    }
   }
 
   /** The host tells the present state at once, and every later one. */
