@@ -1,5 +1,7 @@
 import { formatAmount } from '#core/amounts';
+import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
+import { html, type Markup } from '#core/markup';
 import type { NumberAnimationOptions, NumberAnimator } from '#core/numberAnimator';
 import { UserState } from '#core/userState';
 
@@ -43,10 +45,19 @@ export function withholdHeadline(animator: NumberAnimator, { value, currency }: 
   write(currency, '');
 }
 
-/** Writes into an element only when its text changes. */
-export function write(id: string, text: string): void {
+/** Writes into an element only what it doesn't hold already, for whatever is written is drawn anew. */
+export function write(id: string, content: string | Markup): void {
   const element = document.getElementById(id);
-  if (element && element.textContent !== text) element.textContent = text;
+  if (!element) return;
+  if (typeof content !== 'string') {
+    if (element.innerHTML !== content.text) new UiElement(element).html(content);
+  } else if (element.textContent !== content || element.childElementCount > 0) {
+    element.textContent = content;
+  }
+}
+
+export function arrowOf(amount: number): Markup {
+  return html`<i class="${amount < 0 ? 'icon-arrow-down' : 'icon-arrow-up'}"></i>`;
 }
 
 /** The theme's own colours: a fixed green that reads well on black doesn't on white. */

@@ -1,13 +1,12 @@
 import { isLedgerChanging } from '#containers/transaction/changes/ledgerMutations';
 import { Container } from '#core/container';
-import { html } from '#core/markup';
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
 import { applyFinancialSummary, FinancialState, type SummaryFields } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
 import { NumberTween } from '#core/numberTween';
 import { UserState } from '#core/userState';
-import { isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
+import { arrowOf, isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline, write } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
@@ -105,13 +104,12 @@ export class NetWorth extends Container {
   private renderDelta(delta: number | null): void {
     const isKnown = delta !== null && Number.isFinite(delta);
     UiElement.getId('netWorthDelta').style({ color: isKnown && delta !== 0 ? signColour(delta) : 'var(--muted)' });
-    const direction = UiElement.getId('netWorthDeltaDirection');
     if (!isKnown) {
-      direction.empty();
+      write('netWorthDeltaDirection', '');
       withholdAmount(NumberTween, 'netWorthDeltaValue');
       return;
     }
-    direction.html(delta === 0 ? '-' : html`<i class="${delta > 0 ? 'icon-arrow-up' : 'icon-arrow-down'}"></i>`);
+    write('netWorthDeltaDirection', delta === 0 ? '-' : arrowOf(delta));
     showAmount(NumberTween, 'netWorthDeltaValue', Math.abs(delta), percent);
   }
 

@@ -3,10 +3,9 @@ import { Container } from '#core/container';
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
-import { html } from '#core/markup';
 import { NumberRoll } from '#core/numberRoll';
 import { SnapTradeService, type SyncEstimate } from '#core/snapTradeService';
-import { isWorkspaceRevealed, showHeadline, signColour, write } from '../headline';
+import { arrowOf, isWorkspaceRevealed, showHeadline, signColour, write } from '../headline';
 import { showNote, staleNote } from '../panelNote';
 import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
@@ -91,9 +90,7 @@ export class Portfolio extends Container {
   }
 
   renderReturns({ costBasisUnavailable, isEmpty, ppl, roi }: PortfolioMetrics): void {
-    const direction = UiElement.getId('returnsDirection');
-    if (costBasisUnavailable || isEmpty) direction.empty();
-    else direction.html(html`<i class="${ppl < 0 ? 'icon-arrow-down' : 'icon-arrow-up'}"></i>`);
+    write('returnsDirection', costBasisUnavailable || isEmpty ? '' : arrowOf(ppl));
     UiElement.getId('returns').style({ color: costBasisUnavailable ? '' : signColour(ppl) });
     write('returnsValue', costBasisUnavailable ? unavailable : formatMoney(ppl));
     write('returnsRoi', costBasisUnavailable ? '' : `${formatAmount(roi)}%`);

@@ -12,6 +12,8 @@ declare module '#core/eventBus' {
 }
 
 const SHORTEST_WAIT_MS = 250;
+/** Timers stand still while a computer sleeps, and a closed market changes its name at midnight. */
+const LONGEST_WAIT_MS = 60_000;
 
 /** Keeps the word about the markets right from one opening or closing to the next. */
 export class PortfolioSessionCoordinator extends PollingTask {
@@ -41,7 +43,7 @@ export class PortfolioSessionCoordinator extends PollingTask {
 
   getSessionSignature({ key, label, isActive, isRegularHours, sessions }: PortfolioMarketStatus): string {
     const parts = sessions.map((session, index) =>
-      [index, session.exchangeLabel, session.key, session.isActive, session.isRegularHours].join(':'),
+      [index, session.exchangeLabel, session.key, session.label, session.isActive, session.isRegularHours].join(':'),
     );
     return [key, label, isActive, isRegularHours, parts.join(',')].join('|');
   }
@@ -50,7 +52,8 @@ export class PortfolioSessionCoordinator extends PollingTask {
     super.stop();
     this.timeoutId = null;
     if (!Number.isFinite(nextTransitionMs)) return;
-    this.timeoutId = window.setTimeout(() => this.onPoll(), Math.max(SHORTEST_WAIT_MS, nextTransitionMs));
+    const wait = Math.min(LONGEST_WAIT_MS, Math.max(SHORTEST_WAIT_MS, nextTransitionMs));
+    this.timeoutId = window.setTimeout(() => this.onPoll(), wait);
   }
 
   override stop(): void {
