@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { openTestApp, type TestApp, type TestUser } from '#server/testApp';
 import { PriceMoves } from './prices';
 
-async function openUser(now?: () => Date): Promise<{ app: TestApp; user: TestUser }> {
+async function openUser(now?: () => Date, region = 'United Kingdom'): Promise<{ app: TestApp; user: TestUser }> {
   const app = openTestApp(now ? { now } : {});
   const user = app.addUser();
-  const setup = { region: 'United Kingdom', baseline: '5000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } };
+  const setup = { region, baseline: '5000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } };
   await user.post('/onboarded', setup);
   return { app, user };
 }
@@ -63,6 +63,18 @@ test('what a brokerage’s own history tells leaves the main account without a q
     disposable: 5000 - paidIn,
     netWorth: 5000 + investments.unrealizedProfitLoss,
   });
+});
+
+test('shares are worth what they cost on their exchange, in the money the user counts in', async () => {
+  const { app, user } = await openUser(undefined, 'USA');
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const { account, asset_holdings: holdings } = (await user.get('/api/portfolio')).portfolio;
+  const apple = holdings.find(({ instrument }: { instrument: { ticker: string } }) => instrument.ticker === 'AAPL');
+  expect(apple.walletImpact).toMatchObject({ currency: 'USD', currentValue: Number((apple.currentPrice * apple.quantity).toFixed(2)) });
+  // Unconverted costs would look like a gain.
+  expect(account.investments.unrealizedProfitLoss / account.investments.totalCost).toBeLessThan(0.2);
+  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([{ currency: 'USD' }]);
 });
 
 test('what a brokerage had gained does not count into the monthly change once it is gone', async () => {

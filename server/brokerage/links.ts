@@ -5,6 +5,7 @@ import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { Brokerage, BrokerageAggregator } from './aggregator';
 import { investedIn } from './capital';
+import { convertAccount, currencyOf } from './exchange';
 import { addAccount, forgetGains } from './portfolio';
 
 export const MOST_LINKS = 5;
@@ -98,7 +99,9 @@ export class BrokerageLinks {
           .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
           .run(slug, name, link.id);
         const earlier = link.repairs ? this.dropForRepair(link.repairs) : new Map<string, Pence>();
-        for (const account of portal.accounts) {
+        const currency = currencyOf(store, link.userId);
+        for (const granted of portal.accounts) {
+          const account = convertAccount(granted, currency);
           // An amount from before a repair is for the user to restore.
           const isVerified = account.isHistoryComplete && !earlier.has(account.label);
           addAccount(store, link.userId, { ...account, appliedPence: isVerified ? investedIn(account) : null });

@@ -1,15 +1,17 @@
+import { exchangeRate } from './exchange';
 import type { Holding } from './portfolio';
 
 /** The shares that made-up accounts hold, at the price they start with. */
 const shares = {
-  AAPL: { exchange: 'NASDAQ', mic: 'XNAS', market: 'US', currency: 'USD', type: 'equity', price: 231.4, exchangeRate: 0.787 },
-  MSFT: { exchange: 'NASDAQ', mic: 'XNAS', market: 'US', currency: 'USD', type: 'equity', price: 452.1, exchangeRate: 0.787 },
-  SAP: { exchange: 'XETRA', mic: 'XETR', market: 'EU', currency: 'EUR', type: 'equity', price: 218.35, exchangeRate: 0.8502 },
-  SHEL: { exchange: 'LSE', mic: 'XLON', market: 'UK', currency: 'GBP', type: 'equity', price: 27.31, exchangeRate: 1 },
-  VWRL: { exchange: 'LSE', mic: 'XLON', market: 'UK', currency: 'GBP', type: 'etf', price: 104.62, exchangeRate: 1 },
-} as const satisfies Record<string, Omit<Holding, 'instrumentId' | 'ticker' | 'quantity' | 'costPence'>>;
+  AAPL: { exchange: 'NASDAQ', mic: 'XNAS', market: 'US', currency: 'USD', type: 'equity', price: 231.4 },
+  MSFT: { exchange: 'NASDAQ', mic: 'XNAS', market: 'US', currency: 'USD', type: 'equity', price: 452.1 },
+  SAP: { exchange: 'XETRA', mic: 'XETR', market: 'EU', currency: 'EUR', type: 'equity', price: 218.35 },
+  SHEL: { exchange: 'LSE', mic: 'XLON', market: 'UK', currency: 'GBP', type: 'equity', price: 27.31 },
+  VWRL: { exchange: 'LSE', mic: 'XLON', market: 'UK', currency: 'GBP', type: 'etf', price: 104.62 },
+} as const satisfies Record<string, Omit<Holding, 'instrumentId' | 'ticker' | 'quantity' | 'exchangeRate' | 'costPence'>>;
 
+/** In an account kept in pounds. */
 export function holdingOf(ticker: keyof typeof shares, quantity: number, costPence: number): Holding {
   const share = shares[ticker];
-  return { instrumentId: `${share.mic}-${ticker}`, ticker, ...share, quantity, costPence };
+  return { instrumentId: `${share.mic}-${ticker}`, ticker, ...share, quantity, exchangeRate: exchangeRate(share.currency, 'GBP'), costPence };
 }
