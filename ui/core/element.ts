@@ -135,7 +135,8 @@ export class UiElement<E extends HTMLElement = HTMLElement> extends ElementConte
   static redirectScroll(id: string): void {
     const el = document.getElementById(id);
     const scrollSideways = (event: WheelEvent) => {
-      if (!el || el.scrollWidth <= el.clientWidth) return;
+      // A sideways turn does so by itself.
+      if (!el || el.scrollWidth <= el.clientWidth || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
       event.preventDefault();
       el.scrollLeft += event.deltaY;
     };
