@@ -3,6 +3,7 @@ import { isRegion } from '#domain/currencies';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { configureCard } from '#server/banks/accounts';
+import { adoptCurrency } from '#server/brokerage/exchange';
 import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';
 import { recordOf, textOf } from '#server/core/input';
@@ -28,7 +29,7 @@ export const onboarding: Field = {
       if (!hasOnboarded)
         changes.commit(session.id, (raise) => {
           setUp(context, session.id, body);
-          raise('config', 'cards', 'transactions', 'restEasy', 'bankSync');
+          raise('config', 'cards', 'transactions', 'restEasy', 'bankSync', 'portfolio');
         });
       return { ...loginPayload(context, findUser(context, session) as User, session) };
     });
@@ -48,6 +49,7 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     if (baseline === 0) throw new Refusal('Enter the amount you own right now. It has to be more than zero.');
     if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and can not be higher.');
     writeDocument(store, userId, 'config', firstConfig(region));
+    adoptCurrency(store, userId);
     requireUniqueNames(writeCards(store, userId, body.cards));
     addOpeningBalance(context, userId, { baseline, reserve });
     for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : [])

@@ -1,7 +1,8 @@
 import { currencies, isRegion } from '#domain/currencies';
 import { readConfig } from '#server/accounts/config';
 import type { Store } from '#server/core/database';
-import type { BrokerageAccount } from './portfolio';
+import { investedIn } from './capital';
+import { forgetGains, readAccounts, type BrokerageAccount } from './portfolio';
 
 /** What one unit was worth in pounds on the day the made-up shares got their prices. */
 const pounds: Readonly<Record<string, number>> = {
@@ -43,4 +44,19 @@ export function convertAccount<Account extends Omit<BrokerageAccount, 'appliedPe
       costPence: Math.round(holding.costPence * rate),
     })),
   };
+}
+
+/** Brings accounts that were linked before the user's region was known into its currency. */
+export function adoptCurrency(store: Store, userId: number): void {
+  const currency = currencyOf(store, userId);
+  const foreign = readAccounts(store, userId).filter((account) => account.currency !== currency);
+  const changeAccount = store.prepare('UPDATE brokerage_accounts SET currency = ?, cash_pence = ?, applied_pence = ? WHERE id = ?');
+  const changeHolding = store.prepare('UPDATE holdings SET exchange_rate = ?, cost_pence = ? WHERE account_id = ? AND instrument_id = ?');
+  for (const account of foreign) {
+    const { id, cashPence, holdings } = convertAccount(account, currency);
+    const applied = account.appliedPence === null ? null : investedIn({ cashPence, holdings });
+    changeAccount.run(currency, cashPence, applied, id);
+    for (const { exchangeRate: rate, costPence, instrumentId } of holdings) changeHolding.run(rate, costPence, id, instrumentId);
+  }
+  if (foreign.length > 0) forgetGains(store, userId);
 }

@@ -49,6 +49,21 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   expect(await user.get('/api/portfolio')).toMatchObject({ portfolio: null });
 });
 
+test('a brokerage linked during the first set-up counts in the currency that the user then chooses', async () => {
+  const app = openTestApp();
+  const user = app.addUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const inPounds = (await user.get('/api/portfolio')).portfolio.account.investments.currentValue;
+  await user.post('/onboarded', { region: 'Japan', baseline: '900000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } });
+
+  const { currencyCode, investments, cash } = (await user.get('/api/portfolio')).portfolio.account;
+  expect(currencyCode).toBe('JPY');
+  expect(investments.currentValue * 0.0052).toBeCloseTo(inPounds, 1);
+  const { disposable } = await user.get('/api/financial/summary');
+  expect(disposable).toBeCloseTo(900_000 - investments.totalCost - cash.availableToTrade, 2);
+});
+
 test('what a brokerage’s own history tells leaves the main account without a question', async () => {
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
