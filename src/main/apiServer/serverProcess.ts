@@ -6,7 +6,8 @@ import type { KeyPair } from './certificate.ts';
 
 export const LOOPBACK = '127.0.0.1';
 const FIRST_PAUSE_MS = 250;
-const LONGEST_PAUSE_MS = 30_000;
+/** Requests wait for longer than that, so the next server still answers them. */
+const LONGEST_PAUSE_MS = 5_000;
 const STEADY_MS = 10_000;
 
 /**
