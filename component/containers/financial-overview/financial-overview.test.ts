@@ -164,9 +164,19 @@ test('small figures go below each other when they don’t fit side by side, and 
   };
   spend(1_234_567_890_123.45);
   await vi.waitFor(() => expect(overview.dataset.layout).toBe('rows'));
-  for (const stats of document.querySelectorAll('.overviewStats')) expect(stats.scrollWidth).toBeLessThanOrEqual(stats.clientWidth);
   spend(1302.44);
   await vi.waitFor(() => expect(overview.dataset.layout).toBeUndefined());
+});
+
+test('a gain of nine digits leaves its percentage out of a narrow panel', async () => {
+  await page.viewport(900, 600);
+  FinancialState.INVESTMENT.SUMMARY = { ...portfolio, investments: { ...portfolio.investments, unrealizedProfitLoss: 123_456_789.01 } };
+  EventBus.emit('Portfolio:Change');
+  const stats = document.getElementById('portfolioStats')!;
+  await vi.waitFor(() => expect(stats.closest<HTMLElement>('[data-layout]')?.dataset.layout).toBe('rows'));
+  expect(stats.scrollWidth).toBeLessThanOrEqual(stats.clientWidth);
+  const bottom = (id: string) => document.getElementById(id)!.getBoundingClientRect().bottom;
+  expect([bottom('returnsValue') <= bottom('returns'), bottom('returnsRoi') <= bottom('returns')]).toEqual([true, false]);
 });
 
 test('a rising number of items to review is a warning', () => {

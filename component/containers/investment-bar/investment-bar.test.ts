@@ -86,6 +86,13 @@ test('a new price changes its own text alone, and rows keep their elements when 
   expect(rows().map(([ticker]) => ticker)).toEqual(['AAPL', 'VWRL']);
 });
 
+test('the wheel turns the ticker sideways, and a sideways turn is the browser’s own', () => {
+  hold(...Array.from({ length: 9 }, () => vanguard));
+  const strip = document.getElementById('investments')!;
+  const isTaken = (turn: WheelEventInit) => !strip.dispatchEvent(new WheelEvent('wheel', { cancelable: true, ...turn }));
+  expect([isTaken({ deltaY: 60 }), isTaken({ deltaX: 60 }), strip.scrollLeft]).toEqual([true, false, 60]);
+});
+
 test.each([
   [[], 'disconnected', 'Add Brokerage Account'],
   [[{}], 'importing', 'Importing Brokerage History (Est 5 Minutes...)'],

@@ -1,4 +1,4 @@
-import { getBrokerageState, openConnectedAccounts } from '#containers/financial-overview/portfolio/brokerageConnections';
+import { connectBrokerage, getBrokerageState } from '#containers/financial-overview/portfolio/brokerageConnections';
 import { Container } from '#core/container';
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
@@ -26,7 +26,7 @@ export class InvestmentBar extends Container {
     this.controls = new WindowControls(this.dragging);
     UiElement.redirectScroll('investments');
     UiEvents.onClick('#openDocs', () => EventBus.emit('Docs:Open', { docsKey: 'documentationIntro' }));
-    UiEvents.onClick('[data-brokerage-state="disconnected"]', openConnectedAccounts);
+    UiEvents.onClick('[data-brokerage-state="disconnected"]', connectBrokerage);
     this.endings.push(
       restWhileUnattended(document.getElementById('investmentHoldings')!),
       EventBus.batchSubscribe(

@@ -1,5 +1,6 @@
 import { EventBus } from '#core/eventBus';
-import type { BrokerageConnection, SnapTradeService } from '#core/snapTradeService';
+import { openExternalLink } from '#core/hostBridge';
+import { isApprovedPortal, SnapTradeService, type BrokerageConnection } from '#core/snapTradeService';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -26,6 +27,24 @@ export async function loadBrokerageConnections(service: SnapTradeService): Promi
   if (Array.isArray(connections)) EventBus.set('SnapTrade:Connections', connections);
   else if (!Array.isArray(EventBus.get('SnapTrade:Connections'))) EventBus.set('SnapTrade:Connections', null);
   return Array.isArray(connections);
+}
+
+let isPortalOpening = false;
+
+/** Leads straight to the portal, where the user chooses a brokerage. The server tells what came of it. */
+export async function connectBrokerage(): Promise<void> {
+  if (isPortalOpening) return;
+  isPortalOpening = true;
+  const reply = await new SnapTradeService().createPortal().catch(() => null);
+  const isOpen = isApprovedPortal(reply?.portalUrl) && (await openExternalLink(reply.portalUrl).then(() => true, () => false));
+  isPortalOpening = false;
+  if (isOpen) return;
+  EventBus.emit('Notification:Show', {
+    eyebrow: 'Brokerage',
+    title: 'No brokerage was connected',
+    message: reply?.message || 'The read-only connection portal could not be opened.',
+    tone: 'warning',
+  });
 }
 
 export function openConnectedAccounts(): void {

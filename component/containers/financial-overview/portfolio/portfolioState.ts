@@ -1,7 +1,7 @@
 import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
-import { getBrokerageState, openConnectedAccounts, type BrokerageState } from './brokerageConnections';
+import { connectBrokerage, getBrokerageState, type BrokerageState } from './brokerageConnections';
 
 const words: Record<BrokerageState, Markup | null> = {
   loading: null,
@@ -22,5 +22,5 @@ export function showPortfolioState(isEmpty: boolean, retry: () => void): void {
   if (!text || line.dataset.state === state) return;
   line.dataset.state = state;
   new UiElement(line).html(text);
-  UiElement.onEvent(line.querySelector('button'), 'click', 'Portfolio:state', state === 'disconnected' ? openConnectedAccounts : retry);
+  UiElement.onEvent(line.querySelector('button'), 'click', 'Portfolio:state', state === 'disconnected' ? connectBrokerage : retry);
 }

@@ -60,7 +60,7 @@ test('the estimate is asked for every five minutes and right after the update, a
   expect([heard.length, getSyncEstimate.mock.calls.length]).toEqual([7, 3]);
 });
 
-test('the word about the markets changes when they open, and is announced once', async () => {
+test('the word about the markets changes when they open, is announced once, and is right again soon after the computer slept', async () => {
   document.body.insertAdjacentHTML('beforeend', '<span id="ageOfFetch"></span>');
   const label = document.getElementById('ageOfFetch')!;
   const announced: PortfolioMarketStatus[] = [];
@@ -78,7 +78,9 @@ test('the word about the markets changes when they open, and is announced once',
   expect(show()).toEqual(['Before Market Open', 'closed', 'false']);
   await vi.advanceTimersByTimeAsync(250);
   expect(show()).toEqual(['Regular Hours', 'ukRegular', 'true']);
-  expect(announced.map(({ label: word }) => word)).toEqual(['Market Closed', 'Before Market Open', 'Regular Hours']);
+  vi.setSystemTime('2026-01-14T20:00:00Z');
+  await vi.advanceTimersByTimeAsync(minutes(1));
+  expect(announced.map(({ label: word }) => word)).toEqual(['Market Closed', 'Before Market Open', 'Regular Hours', 'Market Closed']);
   coordinator.stop();
   expect(vi.getTimerCount()).toBe(0);
   stop();
