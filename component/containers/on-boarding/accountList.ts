@@ -1,9 +1,12 @@
 import { UiElement } from '#core/element';
 import { titleCase } from '#core/markup';
 import { UserState } from '#core/userState';
+import type { CardLists } from '#domain/config';
 import type { BankConnectionHelper } from './bankConnectionHelper';
 import { refuseField } from './fieldMessages';
 import { onboardingTemplates, type CardType } from './onboardingTemplates';
+import { setupDraft } from './setupDraft';
+import { settleWarnings, warn } from './warnings';
 
 const isCardType = (value: unknown): value is CardType => value === 'CREDIT' || value === 'DEBIT';
 
@@ -12,10 +15,13 @@ export class AccountList {
   /** Never used again after its row has gone. */
   private cardIndex = 1;
 
-  constructor(
-    private readonly bankConnection: BankConnectionHelper,
-    private readonly warn: (title: string, message: string) => void,
-  ) {}
+  constructor(private readonly bankConnection: BankConnectionHelper) {}
+
+  /** Takes up the cards of a set-up that was left midway. */
+  resume({ DEBIT, CREDIT }: CardLists): void {
+    for (const name of DEBIT) this.append('DEBIT', name);
+    for (const name of CREDIT) this.append('CREDIT', name);
+  }
 
   addBankAccount(): void {
     const nameField = UiElement.getId<HTMLInputElement>('OB_bankName');
@@ -27,11 +33,10 @@ export class AccountList {
     if (!name || !isCardType(type)) return;
     if (UserState.CARDS.ALL.includes(name)) {
       refuseField('OB_bankName', 'You have added this account already.');
-      return this.warn('Card Already Exists', 'Card names must be unique so Lumeto can keep transaction filters clear.');
+      return warn('Card Already Exists', 'Card names must be unique so Lumeto can keep transaction filters clear.');
     }
-    UiElement.getId('OB_CardRowList').appendHtml(onboardingTemplates.card(type, name, this.cardIndex));
-    this.cardIndex += 1;
-    UserState.CARDS[type].push(name);
+    settleWarnings();
+    this.append(type, name);
     nameField.value('').focus();
     typeField.value('');
     this.syncBankAccountList();
@@ -41,12 +46,14 @@ export class AccountList {
   deleteBankCard({ dataset }: HTMLElement): void {
     const { ob_card_id: id, ob_card_type: type, ob_card_name: name } = dataset;
     if (!id || !name || !isCardType(type)) return;
-    for (const row of document.querySelectorAll(`[data-ob_card_id="${CSS.escape(id)}"]`)) row.remove();
+    const row = document.querySelector(`.OB_cardRow[data-ob_card_id="${CSS.escape(id)}"]`);
+    const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+    row?.remove();
     const position = UserState.CARDS[type].indexOf(name);
     if (position >= 0) UserState.CARDS[type].splice(position, 1);
     this.bankConnection.forgetCard(Number(id), name);
     this.syncBankAccountList();
-    document.getElementById('OB_bankName')?.focus();
+    (neighbour?.querySelector<HTMLElement>('.OB_cardRowDelete') ?? document.getElementById('OB_bankName'))?.focus();
   }
 
   syncBankAccountList(): void {
@@ -54,5 +61,13 @@ export class AccountList {
     UiElement.getId('OB_bankEmptyState').boolToggle(!hasCards);
     UiElement.getId('OB_CardRowList').boolToggle(hasCards, 'grid');
     this.bankConnection.syncConnectionLimit();
+    const { DEBIT, CREDIT } = UserState.CARDS;
+    setupDraft.note({ cards: { DEBIT, CREDIT } });
+  }
+
+  private append(type: CardType, name: string): void {
+    UiElement.getId('OB_CardRowList').appendHtml(onboardingTemplates.card(type, name, this.cardIndex));
+    this.cardIndex += 1;
+    UserState.CARDS[type].push(name);
   }
 }

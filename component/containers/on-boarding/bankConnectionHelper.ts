@@ -1,6 +1,6 @@
 import { findInstitutionLogo } from '#containers/input-ledger/bankLogos';
 import { ApiClient } from '#core/apiClient';
-import { applyBanksPayload, normaliseConnectionId, type ConnectionUpdate } from '#core/bankConnections';
+import { applyBanksPayload, normaliseConnectionId, resolveConnectionStatus, type ConnectionUpdate } from '#core/bankConnections';
 import { ConnectionWatch } from '#core/connectionWatch';
 import { UiElement } from '#core/element';
 import { openExternalLink } from '#core/hostBridge';
@@ -12,7 +12,8 @@ import { describeLimit } from './connectionLimit';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
 import { onboardingTemplates, type ConnectionState } from './onboardingTemplates';
 import { closePopup, isPopupOpen, openPopup } from './popups';
-import { readRequisition, type Requisition } from './requisition';
+import { readRequisition } from './requisition';
+import { setupDraft, type AwaitedConsent, type SetupDraft } from './setupDraft';
 
 export interface BankCardMapping {
   accountId: string;
@@ -32,14 +33,16 @@ const connection = 'bankConnectionPopup';
 const cancellationFailed = 'Cancellation failed — try again';
 
 const write = (id: string, text: string) => UiElement.getId(id).text(text);
+const connectButtons = () => [...document.querySelectorAll<HTMLButtonElement>('.OB_connectBankAccount')];
 const connectButton = (cardId: number | undefined) =>
-  document.querySelector<HTMLButtonElement>(`.OB_connectBankAccount[data-ob_connect_card_id="${cardId}"]`);
+  connectButtons().find(({ dataset }) => dataset.ob_connect_card_id === String(cardId));
+const connectButtonOf = (cardName: string) => connectButtons().find(({ dataset }) => dataset.ob_card_name === cardName);
 
 /** Links the cards of the wizard to their banks. */
 export class BankConnectionHelper {
-  activeBankCard: ActiveBankCard | null = null;
+  private activeBankCard: ActiveBankCard | null = null;
   /** Card names by institution id, in the order in which the banks were linked. */
-  readonly bankCardMappings = new Map<string, string>();
+  private readonly bankCardMappings = new Map<string, string>();
   private connectionLimitReached = false;
   private isStarting = false;
   private copyUrlLink = '';
@@ -52,6 +55,24 @@ export class BankConnectionHelper {
     private readonly lumetoService: LumetoService,
     private readonly warn: (title: string, message: string) => void,
   ) {}
+
+  /** Takes up the links of a set-up that was left midway, as far as the server still has them. */
+  async resume({ links = {}, consent }: Partial<SetupDraft>): Promise<void> {
+    for (const [institutionId, cardName] of Object.entries(links)) this.bankCardMappings.set(institutionId, cardName);
+    const reply = await this.refreshBankState({ bypassCache: true });
+    for (const [institutionId, cardName] of Object.entries(links)) {
+      const linked = UserState.BANKS.CONNECTED.find(({ bank }) => bank === institutionId);
+      const button = connectButtonOf(cardName);
+      if (!button || (reply?.success === true && !linked)) this.bankCardMappings.delete(institutionId);
+      else this.showConnectionState(button, 'connected', linked?.name);
+    }
+    const button = consent && connectButtonOf(consent.cardName);
+    if (!button) return;
+    this.activeBankCard = { ...consent, cardId: Number(button.dataset.ob_connect_card_id) };
+    const outcome = resolveConnectionStatus(consent.connectionId, reply);
+    if (outcome) await this.settleConnection(outcome);
+    else this.awaitConsent(consent);
+  }
 
   /** Null when the server can't be reached; what is known then stays. */
   async refreshBankState({ bypassCache = false } = {}): Promise<BanksPayload | null> {
@@ -72,7 +93,7 @@ export class BankConnectionHelper {
     this.connectionLimitReached = limit.isReached;
     write('OB_bankConnectionLimitSummary', limit.summary);
     write('OB_bankConnectionLimitBadge', limit.badge).dataset('state', limit.isReached ? 'limit' : 'available');
-    for (const button of document.querySelectorAll<HTMLButtonElement>('.OB_connectBankAccount')) {
+    for (const button of connectButtons()) {
       const state = button.dataset.connectionState ?? 'idle';
       if (state === 'idle') this.showConnectionState(button, state);
     }
@@ -132,8 +153,15 @@ export class BankConnectionHelper {
     if (this.activeBankCard !== card) return;
     const requisition = reply ? readRequisition(reply) : 'The secure connection could not be started.';
     if (typeof requisition === 'string') return void write('OB_bankPickerStatus', requisition);
-    Object.assign(card, { institutionId: institution.value, institutionName: institution.label });
-    await this.awaitConsent(card, requisition);
+    const bank = { institutionId: institution.value, institutionName: institution.label };
+    this.activeBankCard = { ...card, ...bank };
+    closePopup(picker);
+    this.awaitConsent({ ...requisition, ...bank, cardName: card.cardName });
+    try {
+      await openExternalLink(requisition.link);
+    } catch {
+      write('connectionStatus', 'Pending — copy the secure link to continue');
+    }
   }
 
   async cancelConnection(): Promise<void> {
@@ -153,10 +181,17 @@ export class BankConnectionHelper {
     await copyToClipboard(this.copyUrlLink).catch(() => {});
   }
 
-  /** A card that was removed takes its link to a bank along. */
-  forgetCard(cardId: number, cardName: string): void {
-    for (const [institutionId, card] of this.bankCardMappings) if (card === cardName) this.bankCardMappings.delete(institutionId);
+  /** A card that was removed takes its bank along: left linked, the bank could not be chosen for another card. */
+  async forgetCard(cardId: number, cardName: string): Promise<void> {
     if (this.activeBankCard?.cardId === cardId) this.activeBankCard = null;
+    const [institutionId] = [...this.bankCardMappings].find(([, card]) => card === cardName) ?? [];
+    if (!institutionId) return;
+    this.bankCardMappings.delete(institutionId);
+    this.noteLinks();
+    const linked = UserState.BANKS.CONNECTED.find(({ bank }) => bank === institutionId);
+    if (!linked) return;
+    await this.lumetoService.revokeConnect({ bank: institutionId, connectionId: linked.connectionId, name: linked.name }).catch(() => null);
+    await this.refreshBankState();
   }
 
   stopConnectionWatch(): void {
@@ -187,12 +222,12 @@ export class BankConnectionHelper {
     return offered.length > 0;
   }
 
-  /** Shows what the user has to do at the bank, and opens its page. */
-  private async awaitConsent({ institutionId, institutionName }: ActiveBankCard, requisition: Requisition): Promise<void> {
-    const { connectionId, link, status } = requisition;
+  /** Shows what the user has to do at the bank, and waits for the outcome. */
+  private awaitConsent(consent: AwaitedConsent): void {
+    const { connectionId, link, status, institutionId, institutionName } = consent;
+    setupDraft.note({ consent });
     this.copyUrlLink = link;
     this.setCardConnectionState('pending');
-    closePopup(picker);
     write('connectionHeader', institutionName);
     write('connectionStatus', titleCase(status));
     UiElement.getId('connectionLogo').setDivImage(findInstitutionLogo(institutionId));
@@ -202,11 +237,6 @@ export class BankConnectionHelper {
     UiElement.getOne(`#${connection} .dialog`).focus();
     this.watch.startConnectionWatch(connectionId);
     this.syncConnectionLimit();
-    try {
-      await openExternalLink(link);
-    } catch {
-      write('connectionStatus', 'Pending — copy the secure link to continue');
-    }
   }
 
   private settleConnection({ status, resourceVersions }: ConnectionUpdate): Promise<void> {
@@ -222,10 +252,15 @@ export class BankConnectionHelper {
     const button = connectButton(this.activeBankCard?.cardId);
     // Before the refresh: the next card's picker may open while that runs.
     this.activeBankCard = null;
+    this.noteLinks();
     closePopup(connection);
     this.syncConnectionLimit();
     (button?.disabled ? document.getElementById('nextOnboardPage') : button)?.focus();
     await this.refreshBankState(refresh);
+  }
+
+  private noteLinks(): void {
+    setupDraft.note({ links: Object.fromEntries(this.bankCardMappings), consent: null });
   }
 
   private setCardConnectionState(state: ConnectionState): void {

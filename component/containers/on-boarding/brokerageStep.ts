@@ -41,7 +41,11 @@ export class BrokerageStep {
   }
 
   async refreshSnapTradeConnections(): Promise<void> {
-    showStatus(describeConnections(await this.readConnections()));
+    const connections = await this.readConnections();
+    if (!UiElement.hasId('OB_snapTradeStatus')) return;
+    showStatus(describeConnections(connections));
+    // The portal may have been opened before the wizard was last closed.
+    if (connections && connections.reserved > 0) this.watchPortal();
   }
 
   stopWatching(): void {
@@ -59,11 +63,15 @@ export class BrokerageStep {
     this.stopWatching();
     const changes = new EventSource(Endpoints.URL(Endpoints.LUMETO.REALTIME_EVENTS), { withCredentials: true });
     this.changes = changes;
+    let known = '';
     const look = async () => {
-      const connections = await this.readConnections();
-      if (this.changes !== changes || !connections || connections.reserved > 0) return;
-      this.stopWatching();
-      showStatus(describeConnections(connections));
+      const reply = await this.readConnections();
+      if (this.changes !== changes || !reply) return;
+      // A portal that was closed unanswered holds its place for a while: one answer says nothing about the others.
+      const standing = `${reply.connections.length} made, ${reply.reserved} open`;
+      if (reply.reserved === 0) this.stopWatching();
+      if (reply.reserved === 0 || (known && standing !== known)) showStatus(describeConnections(reply));
+      known = standing;
     };
     // The stream begins with a snapshot, also when it was lost for a while.
     for (const type of ['resources-snapshot', 'resources-changed']) changes.addEventListener(type, look);

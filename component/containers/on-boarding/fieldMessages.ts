@@ -11,7 +11,9 @@ export function refuseField(id: string, text: string, focusId = id): void {
 }
 
 /** A message has done its work once the user changes something beside it. */
-export function clearMessage({ target }: Event): void {
+export function clearMessage({ type, target }: Event): void {
+  // A text field tells of its change once more when it is left, perhaps for the field that the message is about.
+  if (type === 'change' && target instanceof HTMLInputElement) return;
   const message = target instanceof HTMLElement && messageOf(target);
   if (message) message.textContent = '';
 }

@@ -62,6 +62,15 @@ async function fillPages(): Promise<void> {
   click('OB_addBankAccount');
 }
 
+/** The first card's bank now waits for consent. */
+async function askMonzo(): Promise<void> {
+  connectButton().click();
+  await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]));
+  choose('OB_bankInstitution', monzo.value);
+  click('OB_openBankingConnect');
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'));
+}
+
 beforeEach(() => {
   document.documentElement.dataset.theme = 'dark';
   localStorage.clear();
@@ -104,6 +113,8 @@ test('each page refuses what makes no sense, and says so at the field', async ()
 
   click('nextOnboardPage');
   expect([page(), messages()]).toEqual(['4', ['Add a debit account before you go on.']]);
+  await userEvent.type(element('OB_bankName'), 'hsbc{Enter}');
+  expect(messages()).toEqual(['Choose whether it is a credit or a debit account.']);
   for (const [name, type] of [['HSBC', 'CREDIT'], ['hsbc', 'DEBIT'], ['monzo', 'DEBIT']]) {
     await userEvent.fill(element('OB_bankName'), name);
     choose('OB_typeOfCard', type);
@@ -155,22 +166,15 @@ test('a card is linked once its bank says so, and takes its account into the set
   });
   vi.spyOn(window, 'open').mockReturnValue(null);
   await fillPages();
-  const link = async () => {
-    connectButton().click();
-    await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]));
-    choose('OB_bankInstitution', monzo.value);
-    click('OB_openBankingConnect');
-    await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'));
-  };
 
-  await link();
+  await askMonzo();
   expect(element('OB_bankConnectionLimitSummary').textContent).toContain('1 pending connection');
   click('abortConnection');
   await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'));
   click('abortConnection');
   await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'));
 
-  await link();
+  await askMonzo();
   Stream.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
   Stream.latest.tell({ connectionId, status: 'pending' });
   expect(connectButton().textContent).toContain('Pending Approval');
@@ -180,4 +184,43 @@ test('a card is linked once its bank says so, and takes its account into the set
   click('nextOnboardPage');
   click('nextOnboardPage');
   await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]));
+});
+
+test('a wizard that was closed midway goes on with its answers, and with what the bank has said meanwhile', async () => {
+  const banks: Record<string, { connectionId: string; bank: string }[]> = { connected: [], pending: [{ connectionId, bank: monzo.value }], attention: [] };
+  const answers: Answers = {
+    '/goCardless/institutions': () => ({ body: { success: true, institutions: [monzo] } }),
+    '/goCardless/createRequisition': () => ({ body: { status: 'pending', connectionId, link: 'https://api.lumeto.localhost/consent' } }),
+    '/goCardless/getBanks': () => ({ body: { success: true, ...banks } }),
+    '/goCardless/revoke': (body) => {
+      banks.connected = banks.connected.filter((bank) => bank.connectionId !== body.connectionId);
+      return { body: { success: true, resourceVersions: { banks: 2 } } };
+    },
+  };
+  const reopen = async () => {
+    document.querySelector('on-boarding-container')!.remove();
+    UserState.CARDS.DEBIT = [];
+    await openWizard(answers);
+  };
+  vi.spyOn(window, 'open').mockReturnValue(null);
+  await openWizard({ ...answers, '/goCardless/getBanks': () => ({ body: { success: false } }) });
+  await fillPages();
+  await askMonzo();
+
+  await reopen();
+  expect([page(), element('OB_baseline').value, UserState.CARDS.DEBIT]).toEqual(['4', '1,000', ['Monzo']]);
+  await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'));
+
+  Object.assign(banks, { connected: banks.pending, pending: [] });
+  await reopen();
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'));
+  document.querySelector<HTMLElement>('.OB_cardRowDelete')!.click();
+  await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'));
+});
+
+test('two clicks turn one page and do not finish the set-up', async () => {
+  await openWizard();
+  await fillPages();
+  for (const detail of [1, 2]) element('nextOnboardPage').dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  expect([page(), setUps()]).toEqual(['5', []]);
 });

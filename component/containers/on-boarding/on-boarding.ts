@@ -15,13 +15,16 @@ import { whileBusy } from '#core/whileBusy';
 import type { CardLists } from '#domain/config';
 import type { LoginPayload } from '#domain/session';
 import { AccountList } from './accountList';
+import { applyRegion, chosenRegion, enteredAnswers, resumeAnswers } from './answers';
 import { BankConnectionHelper, type BankCardMapping } from './bankConnectionHelper';
 import { BrokerageStep } from './brokerageStep';
 import { clearMessage } from './fieldMessages';
 import { amountText, parseAmount } from './openingAmounts';
-import { applyRegion, chosenRegion, isInputInvalid } from './pageChecks';
+import { isInputInvalid } from './pageChecks';
 import { isPopupOpen } from './popups';
 import { firstPage, lastPage, showPage, syncCompletionControls, syncProgressUi } from './progress';
+import { setupDraft } from './setupDraft';
+import { settleWarnings, warn } from './warnings';
 
 export interface OnboardingPayload {
   region: string;
@@ -42,9 +45,6 @@ declare module '#core/eventBus' {
 
 const firstFields: Record<number, string> = { 2: 'OB_region', 3: 'OB_baseline', 4: 'OB_bankName' };
 
-const warn = (title: string, message: string) =>
-  EventBus.emit('Notification:Show', { eyebrow: 'Onboarding', title, message, tone: 'warning' });
-
 /** The first set-up of an account: five pages, sent as one. */
 export class OnBoarding extends Container {
   static override readonly containerId = 'OnBoarding';
@@ -52,7 +52,7 @@ export class OnBoarding extends Container {
   private readonly snapTradeService = new SnapTradeService();
   private readonly lumetoService = new LumetoService();
   private readonly bankConnection = new BankConnectionHelper(this.lumetoService, warn);
-  private readonly accounts = new AccountList(this.bankConnection, warn);
+  private readonly accounts = new AccountList(this.bankConnection);
   private readonly brokerage = new BrokerageStep(this.snapTradeService);
 
   private page = firstPage;
@@ -63,11 +63,12 @@ export class OnBoarding extends Container {
 
   override onInit(): void {
     UiElement.onEvent('onboardingForm', 'submit', 'onboardingSubmit', (event) => event.preventDefault());
-    for (const type of ['input', 'change']) UiElement.onEvent('onboardingForm', type, 'onboardingMessages', clearMessage);
-    UiEvents.onClick('#nextOnboardPage', () => this.nextPage());
+    for (const type of ['input', 'change']) UiElement.onEvent('onboardingForm', type, 'onboardingAnswers', (event) => this.followAnswer(event));
+    UiElement.onEvent('onboardingForm', 'keydown', 'onboardingHeldKey', (event) => event.repeat && event.preventDefault(), { key: 'Enter' });
+    UiEvents.onClick('#nextOnboardPage', (event) => this.nextPage(event.detail > 1));
     UiEvents.onClick('#previousOnboardPage', () => this.previousPage());
     UiEvents.onClick('.onboardingStepItem', (_event, item) => this.returnToPage(Number(item.dataset.obStepNav)));
-    UiEvents.onClick('#OB_logout', () => this.logout());
+    UiEvents.onClick('#OB_logout', () => whileBusy('OB_logout', () => this.logout()));
     this.attachAccountListeners();
     this.attachBankListeners();
     UiEvents.onClick('#OB_connectSnapTrade', () => whileBusy('OB_connectSnapTrade', () => this.brokerage.connectSnapTrade()));
@@ -77,14 +78,17 @@ export class OnBoarding extends Container {
   override afterInit(): void {
     UiElement.getId('OB_region').addOptions(Object.keys(CurrencyTable).map((text) => ({ text })));
     UiElement.getId('OB_username').text(titleCase(getStored('username') ?? 'Beta Tester'));
+    const draft = setupDraft.read();
+    resumeAnswers(draft);
+    if (draft.cards) this.accounts.resume(draft.cards);
     this.accounts.syncBankAccountList();
-    this.setupPageSelection(firstPage);
+    this.setupPageSelection(draft.page ?? firstPage);
     // Before the loading screen goes, nothing here can take the focus.
     const stop = EventBus.subscribe('Loader:RevealStart', () => {
       stop();
       this.focusFirstField();
     });
-    void this.bankConnection.refreshBankState();
+    void this.bankConnection.resume(draft);
     void this.brokerage.refreshSnapTradeConnections();
   }
 
@@ -100,7 +104,7 @@ export class OnBoarding extends Container {
     UiEvents.onClick('.OB_cardRowDelete', (_event, button) => this.accounts.deleteBankCard(button));
     const addByKey = (event: KeyboardEvent) => {
       event.preventDefault();
-      this.accounts.addBankAccount();
+      if (!event.repeat) this.accounts.addBankAccount();
     };
     UiElement.onEvent('OB_bankName', 'keydown', 'onboardingAddAccount', addByKey, { key: 'Enter' });
   }
@@ -125,7 +129,17 @@ export class OnBoarding extends Container {
     this.page = Math.min(Math.max(page, firstPage), lastPage);
     showPage(this.page);
     syncProgressUi(this.page);
+    this.keepAnswers();
     this.focusFirstField();
+  }
+
+  private keepAnswers(): void {
+    setupDraft.note({ page: this.page, ...enteredAnswers() });
+  }
+
+  private followAnswer(event: Event): void {
+    clearMessage(event);
+    this.keepAnswers();
   }
 
   private focusFirstField(): void {
@@ -137,9 +151,10 @@ export class OnBoarding extends Container {
     if (region) applyRegion(region);
   }
 
-  private nextPage(): void {
-    if (this.savingOnboarding) return;
-    if (!this.completionPayload && isInputInvalid(this.page, warn)) return;
+  /** The second click of two, meant for the page before, must not finish the set-up. */
+  private nextPage(isSecondClick: boolean): void {
+    if (this.savingOnboarding || (isSecondClick && this.page === lastPage)) return;
+    if (!this.completionPayload && isInputInvalid(this.page)) return;
     if (this.page === lastPage) void this.saveOnboarding();
     else this.turnTo(this.page + 1);
   }
@@ -153,9 +168,8 @@ export class OnBoarding extends Container {
     this.turnTo(page);
   }
 
-  /** What the last page was warned about is settled. */
   private turnTo(page: number): void {
-    EventBus.emit('Notification:DismissToast');
+    settleWarnings();
     this.setupPageSelection(page);
   }
 
@@ -179,16 +193,16 @@ export class OnBoarding extends Container {
   /** Null when a page has to be mended first; that page then shows. */
   private async buildPayload(): Promise<OnboardingPayload | null> {
     for (const page of [2, 3, 4]) {
-      if (!isInputInvalid(page, warn)) continue;
+      if (!isInputInvalid(page)) continue;
       this.setupPageSelection(page);
       return null;
     }
     const { DEBIT, CREDIT } = UserState.CARDS;
-    const balance = (id: string) => amountText(parseAmount((document.getElementById(id) as HTMLInputElement).value, true) ?? 0);
+    const { region, baseline, reserve } = enteredAnswers();
     return {
-      region: chosenRegion() ?? '',
-      baseline: balance('OB_baseline'),
-      reserve: balance('OB_emergency'),
+      region,
+      baseline: amountText(parseAmount(baseline) ?? 0),
+      reserve: amountText(parseAmount(reserve, true) ?? 0),
       year: Calendar.THIS_YEAR,
       cards: { DEBIT: [...DEBIT], CREDIT: [...CREDIT] },
       bankMappings: await this.bankConnection.getBankCardMappings(),
@@ -207,6 +221,8 @@ export class OnBoarding extends Container {
 
   private async enterWorkspace(reply: LoginPayload): Promise<void> {
     void stateFlag('auth.onboarded', true).catch(() => {});
+    setupDraft.clear();
+    settleWarnings();
     await Loader.toggle(true);
     await UiEvents.wait(40);
     UiElement.getId('onboarding').fadeOut(100);

@@ -15,7 +15,7 @@ function card(type: CardType, name: string, index: number): Markup {
   const shownName = titleCase(name);
   return html`
     <div class="OB_cardRow" data-ob_card_id="${index}">
-      <p class="OB_cardName truncate"><span class="caption">${titleCase(type)}</span>${shownName}</p>
+      <p class="OB_cardName"><span class="caption">${titleCase(type)}</span>${shownName}</p>
       <button
         class="OB_connectBankAccount control"
         type="button"

@@ -1,23 +1,9 @@
-import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/element';
 import { UserState } from '#core/userState';
+import { applyRegion, chosenRegion, entered } from './answers';
 import { refuseField } from './fieldMessages';
 import { parseAmount } from './openingAmounts';
-
-const balanceFields = ['OB_baseline', 'OB_emergency'];
-
-const entered = (id: string) => (document.getElementById(id) as HTMLInputElement | null)?.value ?? '';
-
-/** Shows the region's currency in the fields for money. */
-export function applyRegion(region: string): void {
-  UserState.REGION = region;
-  for (const id of balanceFields) UiElement.getId(id).attachSymbol(UserState.CURRENCY).setInputBehaviour('num');
-}
-
-export function chosenRegion(): string | null {
-  const region = entered('OB_region');
-  return Object.hasOwn(CurrencyTable, region) ? region : null;
-}
+import { warn } from './warnings';
 
 function isRegionMissing(): boolean {
   const region = chosenRegion();
@@ -29,7 +15,7 @@ function isRegionMissing(): boolean {
 const describeAmount = (text: string) =>
   /^[\d,]{11}/.test(text.trim()) ? 'Enter an amount below 10,000,000,000.' : 'Enter an amount such as 1,234.56.';
 
-function areBalancesInvalid(warn: (title: string, message: string) => void): boolean {
+function areBalancesInvalid(): boolean {
   const baseline = parseAmount(entered('OB_baseline'));
   const reserve = parseAmount(entered('OB_emergency'), true);
   if (baseline === null) {
@@ -53,7 +39,7 @@ function areBalancesInvalid(warn: (title: string, message: string) => void): boo
   return true;
 }
 
-function isDebitCardMissing(warn: (title: string, message: string) => void): boolean {
+function isDebitCardMissing(): boolean {
   if (UserState.CARDS.DEBIT.length > 0) return false;
   refuseField('OB_addBankAccount', 'Add a debit account before you go on.', 'OB_bankName');
   warn('Debit Card Required', 'Add at least one debit card so Lumeto can build transaction entry and filters correctly.');
@@ -61,8 +47,8 @@ function isDebitCardMissing(warn: (title: string, message: string) => void): boo
 }
 
 /** Whether something on the page can't be taken as it stands; the user then sees what. */
-export function isInputInvalid(page: number, warn: (title: string, message: string) => void): boolean {
+export function isInputInvalid(page: number): boolean {
   if (page === 2) return isRegionMissing();
-  if (page === 3) return areBalancesInvalid(warn);
-  return page === 4 && isDebitCardMissing(warn);
+  if (page === 3) return areBalancesInvalid();
+  return page === 4 && isDebitCardMissing();
 }

@@ -1,0 +1,33 @@
+import { CurrencyTable } from '#core/constants';
+import { UiElement } from '#core/element';
+import { UserState } from '#core/userState';
+import type { SetupDraft } from './setupDraft';
+
+type Answers = Pick<SetupDraft, 'region' | 'baseline' | 'reserve'>;
+
+const balanceFields = ['OB_baseline', 'OB_emergency'];
+
+export const entered = (id: string) => (document.getElementById(id) as HTMLInputElement | null)?.value ?? '';
+
+/** Shows the region's currency in the fields for money. */
+export function applyRegion(region: string): void {
+  UserState.REGION = region;
+  for (const id of balanceFields) UiElement.getId(id).attachSymbol(UserState.CURRENCY).setInputBehaviour('num');
+}
+
+export function chosenRegion(): string | null {
+  const region = entered('OB_region');
+  return Object.hasOwn(CurrencyTable, region) ? region : null;
+}
+
+/** Region and balances as they stand on their pages. */
+export function enteredAnswers(): Answers {
+  return { region: chosenRegion() ?? '', baseline: entered('OB_baseline'), reserve: entered('OB_emergency') };
+}
+
+export function resumeAnswers({ region = '', baseline = '', reserve = '' }: Partial<Answers>): void {
+  UiElement.getId('OB_region').value(region);
+  if (chosenRegion()) applyRegion(region);
+  UiElement.getId('OB_baseline').value(baseline);
+  UiElement.getId('OB_emergency').value(reserve);
+}

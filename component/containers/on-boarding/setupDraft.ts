@@ -1,0 +1,43 @@
+import { getStored, removeStored, tryStored } from '#core/storage';
+import type { CardLists } from '#domain/config';
+import { parseJson } from '#domain/json';
+import type { Requisition } from './requisition';
+
+/** A bank that is being asked for consent on behalf of a card. */
+export interface AwaitedConsent extends Requisition {
+  institutionId: string;
+  institutionName: string;
+  cardName: string;
+}
+
+/** What has been answered so far, as it was entered. */
+export interface SetupDraft {
+  page: number;
+  region: string;
+  baseline: string;
+  reserve: string;
+  cards: CardLists;
+  /** Card names by institution id. */
+  links: Record<string, string>;
+  consent: AwaitedConsent | null;
+}
+
+const storageKey = () => `onboarding.draft.${getStored('userId') ?? ''}`;
+
+/**
+ * Keeps the answers of a wizard that is closed midway. The server hears of them only with the last page, but a bank
+ * that was linked by then stays linked: its card must not be lost. Each part of the wizard notes its own answers.
+ */
+export const setupDraft = {
+  read(): Partial<SetupDraft> {
+    return (parseJson(getStored(storageKey())) ?? {}) as Partial<SetupDraft>;
+  },
+
+  note(answers: Partial<SetupDraft>): void {
+    tryStored(storageKey(), JSON.stringify({ ...setupDraft.read(), ...answers }));
+  },
+
+  clear(): void {
+    removeStored(storageKey());
+  },
+};
