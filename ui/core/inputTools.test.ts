@@ -46,6 +46,20 @@ test('a grouped field is read without its commas and written with them', () => {
   expect(field('signed-num', '-12').valueAsFloat()).toBe(-12);
 });
 
+test.each([
+  ['850,20 €', '850.20'],
+  ['1.234.567,5', '1,234,567.5'],
+  ["-5'000,00", '5,000.00'],
+  ['£5,000.00', null],
+  ['12,345', null],
+])('an amount pasted as "%s" keeps its decimals', (written, shown) => {
+  const { el } = field('num');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text', written);
+  const isLeftToBrowser = el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  expect(isLeftToBrowser ? null : el.value).toBe(shown);
+});
+
 test('a new behaviour replaces the old one, also through another wrapper', () => {
   const amount = field('num', '1234');
   UiElement.getId('field').setInputBehaviour('username');

@@ -1,6 +1,6 @@
 import { placeSymbol, placeSymbolBeforeText } from './inputSymbols';
 import { ListenerRegistry } from './listeners';
-import { caretBehind, cleanNumber, groupNumber } from './numberInput';
+import { caretBehind, cleanNumber, groupNumber, withDecimalPoint } from './numberInput';
 import { Palette } from './palette';
 
 export interface InputTarget {
@@ -50,6 +50,16 @@ function groupWhileTyping(el: HTMLInputElement): void {
   const typedBefore = cleanNumber(el.value.slice(0, el.selectionStart ?? undefined), signed).length;
   const next = groupNumber(el.value, signed);
   rewrite(el, next, caretBehind(next, typedBefore));
+}
+
+/** Commas between thousands go unread, so decimals behind one would make an amount a hundred times as large. */
+function pasteAmount(el: HTMLInputElement, event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text') ?? '';
+  const amount = withDecimalPoint(text);
+  if (amount === text || el.selectionStart === null) return;
+  event.preventDefault();
+  el.setRangeText(amount, el.selectionStart, el.selectionEnd!, 'end');
+  el.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste' }));
 }
 
 function dropWhileTyping(el: HTMLInputElement, characters: RegExp): void {
@@ -172,12 +182,14 @@ export const InputTools = {
     const el = field(target);
     if (!el) return target;
     for (const name of Object.values(behaviourListeners)) ListenerRegistry.offEventDo(el, 'input', name);
+    ListenerRegistry.offEventDo(el, 'paste', behaviourListeners.num);
     delete el.dataset.inputBehaviour;
     if (behaviour === 'num' || behaviour === 'signed-num') {
       el.dataset.inputBehaviour = behaviour;
       el.inputMode = 'decimal';
       el.value = groupNumber(el.value, isSigned(el));
       ListenerRegistry.upsertListener(el, 'input', behaviourListeners.num, () => groupWhileTyping(el));
+      ListenerRegistry.upsertListener(el, 'paste', behaviourListeners.num, (event) => pasteAmount(el, event));
     } else if (behaviour in unwanted) {
       const characters = unwanted[behaviour];
       ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], () => dropWhileTyping(el, characters));

@@ -6,6 +6,12 @@ export function cleanNumber(input: unknown, signed = false): string {
   return sign + whole + (decimals === undefined ? '' : `.${decimals}`);
 }
 
+/** An amount from elsewhere whose decimals follow a comma, "1.234,50 €", with a point in its place; any other text as it is. */
+export function withDecimalPoint(text: string): string {
+  const [, sign, whole, decimals] = /^([^\d.,]*)(\d+|\d{1,3}(?:[.\s'’]\d{3})+),(\d{1,2})[^\d.,]*$/.exec(text) ?? [];
+  return whole ? `${sign}${whole.replace(/\D/g, '')}.${decimals}` : text;
+}
+
 /** The cleaned number with a comma between thousands; a number being typed may still end in its point. */
 export function groupNumber(input: unknown, signed = false): string {
   const [whole, decimals] = cleanNumber(input, signed).split('.');
