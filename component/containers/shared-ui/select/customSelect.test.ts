@@ -106,7 +106,9 @@ test('works by keyboard alone, and leaves the dialog around it open', async () =
   await userEvent.keyboard('{Enter}');
   expect([isOpen(select), select.value]).toEqual([false, '3']);
   await pause(160);
-  await userEvent.keyboard(' {Escape}');
+  await userEvent.keyboard(' la');
+  expect(focused(select)).toBe('last');
+  await userEvent.keyboard('{Escape}');
   expect([isOpen(select), escapes]).toEqual([false, 0]);
   await userEvent.keyboard('{Escape}');
   expect(escapes).toBe(1);

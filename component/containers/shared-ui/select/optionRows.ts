@@ -114,6 +114,10 @@ export class OptionRows {
     this.#move(this.#shown().findLast(isEnabled));
   }
 
+  focusByName(beginning: string): void {
+    this.#move(this.#shown().find((row) => isEnabled(row) && labelOf(row).toLowerCase().startsWith(beginning)));
+  }
+
   /** Scrolls just as far as it takes to see the row, which the search field may cover. */
   scrollTo(row: HTMLElement): void {
     const { list } = this;

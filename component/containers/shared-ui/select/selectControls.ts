@@ -4,6 +4,8 @@ import type { SelectPopup } from './selectPopup';
 
 /** A press picks at once; the click that follows it must not open or pick again. */
 const CLICK_SUPPRESSION_MS = 400;
+/** Letters that follow each other sooner belong to one word. */
+const TYPING_PAUSE_MS = 700;
 
 /** Keyboard, pointer and focus of one select, from the moment it stands in the page until it leaves it. */
 export class SelectControls {
@@ -11,6 +13,8 @@ export class SelectControls {
   #isByKeyboard = false;
   #clicksCountFrom = 0;
   #pointer = '';
+  #typed = '';
+  #typedAt = 0;
 
   constructor(
     private readonly select: CustomSelect,
@@ -102,13 +106,22 @@ export class SelectControls {
       Escape: () => select.closeDropdown(),
     };
     const act = whenOpen[event.key];
-    if (!act) return;
+    if (!act) return this.#followTyping(event);
     this.#isByKeyboard = true;
     if (event.key !== 'Escape') event.preventDefault();
     // The dialog around the select has an Escape of its own.
     else if (popup.isOpen) event.stopPropagation();
     if (popup.isOpen) act();
     else if (['Enter', ' ', 'ArrowDown'].includes(event.key)) select.openDropdown();
+  }
+
+  /** Short lists have no search field; typing then leads to the row that begins so. */
+  #followTyping({ key, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
+    if (key.length !== 1 || ctrlKey || metaKey || altKey || !this.popup.isOpen) return;
+    this.#typed = (timeStamp - this.#typedAt < TYPING_PAUSE_MS ? this.#typed : '') + key.toLowerCase();
+    this.#typedAt = timeStamp;
+    this.#isByKeyboard = true;
+    this.rows.focusByName(this.#typed);
   }
 
   #handleSearchKey(event: KeyboardEvent): void {
