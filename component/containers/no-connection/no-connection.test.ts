@@ -43,6 +43,7 @@ test('covers the window once a loss is confirmed, and frees it when the network 
   await pass(5000);
   expect(document.body.dataset.network_status).toBe('online');
 
+  sibling.focus();
   reachable = false;
   window.dispatchEvent(new Event('offline'));
   await pass(4999);
@@ -56,6 +57,7 @@ test('covers the window once a loss is confirmed, and frees it when the network 
   await pass(2500);
   expect(sibling.inert).toBe(false);
   expect(sibling.ariaHidden).toBe('false');
+  expect(document.activeElement).toBe(sibling);
   await pass(220);
   expect(isCovered()).toBe(false);
   expect(announced).toEqual(['Network:Restored', 'Network:Offline', 'Network:Restored']);

@@ -6,11 +6,13 @@ interface Before {
 /** Puts everything on the page but one element out of reach, and gives it back as it was. */
 export class PageLock {
   private readonly blockedSiblings = new Map<HTMLElement, Before>();
+  private focused: Element | null = null;
 
   constructor(private readonly exceptTag: string) {}
 
   /** Also covers what has been added since the last call. */
   lock(): void {
+    if (this.blockedSiblings.size === 0) this.focused = document.activeElement;
     for (const child of document.body.children) {
       if (!(child instanceof HTMLElement) || child.localName === this.exceptTag || this.blockedSiblings.has(child)) continue;
       this.blockedSiblings.set(child, { ariaHidden: child.getAttribute('aria-hidden'), inert: child.inert });
@@ -26,5 +28,7 @@ export class PageLock {
       child.inert = inert;
     }
     this.blockedSiblings.clear();
+    if (this.focused instanceof HTMLElement) this.focused.focus();
+    this.focused = null;
   }
 }
