@@ -10,8 +10,8 @@ function count({ start, end, finalText, format, duration, ease, finish, write }:
       return false;
     }
     run.value = start + (end - start) * ease(progress);
-    run.text = formatNumberText(run.value, format, { start, end, progress });
-    write(run.text);
+    const text = formatNumberText(run.value, format, { start, end, progress });
+    if (text !== run.text) write((run.text = text));
     return true;
   });
   return Object.assign(run, { cancel });
