@@ -51,12 +51,14 @@ const deleteRow = (kind: Record<string, string>) =>
     for (let top = 0; scroller && top < scroller.scrollHeight; top += 300) {
       scroller.scrollTop = top;
       await new Promise((resolve) => setTimeout(resolve, 50));
-      const buttons = [...scroller.querySelectorAll<HTMLElement>('.deleteSpendingRow')];
-      const button = buttons.find(({ dataset }) => Object.entries(wanted).every(([key, value]) => (dataset[key] ?? '') === value));
-      if (!button) continue;
-      const { amount, dpa_total: total } = button.dataset;
-      button.click();
-      return Math.round(Number(total || amount) * 100);
+      for (const icon of scroller.querySelectorAll<HTMLElement>('.rowDropDownMenuIcon')) {
+        icon.click();
+        const button = document.querySelector<HTMLElement>('.transactionDetachedOverlay:not([inert]) .deleteSpendingRow');
+        const { amount, dpa_total: total, ...row } = button?.dataset ?? {};
+        if (!button || Object.entries(wanted).some(([key, value]) => (row[key] ?? '') !== value)) continue;
+        button.click();
+        return Math.round(Number(total || amount) * 100);
+      }
     }
     throw new Error(`No row of ${JSON.stringify(wanted)}`);
   }, kind);

@@ -72,6 +72,8 @@ export class VirtualList {
   readonly #resizes = new ResizeObserver(() => this.refresh());
   #rows: RowSource;
   #shown: ShownRow[] = [];
+  /** Rows in the page whose height is yet to be read: each look at the layout costs. */
+  #unmeasured: readonly ShownRow[] = [];
   #range: readonly [start: number, end: number] = [0, 0];
   /** Nothing of this list stands in the page yet. */
   #isBlank = true;
@@ -106,6 +108,7 @@ export class VirtualList {
 
   /** After rows changed their height. */
   refresh(): void {
+    this.#unmeasured = this.#shown;
     this.#measure();
     this.#render();
   }
@@ -151,12 +154,12 @@ export class VirtualList {
   }
 
   getScrollProgress(): number {
-    return (this.#scroller.scrollTop / this.#heights.offsets[this.#rows.length]) * 100 || 0;
+    return (this.#scroller.scrollTop / this.#heights.total) * 100 || 0;
   }
 
   /** Where each row starts, in pixels from the first; at the end the height of the whole list. */
-  getRowOffsets(): Float64Array {
-    return this.#heights.offsets;
+  getRowOffsets(): number[] {
+    return Array.from({ length: this.#rows.length + 1 }, (_, index) => this.#heights.offsetOf(index));
   }
 
   readonly #onScroll = (): void => {
@@ -216,9 +219,8 @@ export class VirtualList {
   /** Whether none of the rows in the page is in view any more. */
   #isOutOfSight(): boolean {
     const { scrollTop, clientHeight } = this.#scroller;
-    const { offsets } = this.#heights;
     const [start, end] = this.#range;
-    return offsets[end] <= scrollTop || offsets[start] >= scrollTop + clientHeight;
+    return this.#heights.offsetOf(end) <= scrollTop || this.#heights.offsetOf(start) >= scrollTop + clientHeight;
   }
 
   /**
@@ -253,7 +255,8 @@ export class VirtualList {
   /** True when the rows in the page changed. */
   #show(start: number, end: number): boolean {
     if (!this.#isOutdated && this.#range[0] === start && this.#range[1] === end) return false;
-    const reuse = this.#isOutdated ? byText(this.#shown) : byIndex(this.#shown);
+    const isNewList = this.#isOutdated;
+    const reuse = isNewList ? byText(this.#shown) : byIndex(this.#shown);
     this.#isOutdated = false;
     this.#range = [start, end];
 
@@ -265,6 +268,7 @@ export class VirtualList {
     const missing = next.filter((row) => !row.el);
     buildRows(missing.map((row) => row.text!)).forEach((el, position) => (missing[position].el = el));
     const rows = next as ShownRow[];
+    this.#unmeasured = isNewList ? rows : (missing as ShownRow[]);
     const isSame = rows.length === this.#shown.length && rows.every(({ el }, position) => el === this.#shown[position].el);
     this.#shown = rows;
     if (isSame && !this.#isBlank) return false;
@@ -291,9 +295,8 @@ export class VirtualList {
   }
 
   #placeSpacers(start: number, end: number): void {
-    const { offsets } = this.#heights;
-    const above = offsets[start];
-    const below = offsets[this.#rows.length] - offsets[end];
+    const above = this.#heights.offsetOf(start);
+    const below = this.#heights.total - this.#heights.offsetOf(end);
     this.#spacers ??= this.#buildSpacers();
     const { parity, top, bottom } = this.#spacers;
     if (above && !top.isConnected) this.#content.prepend(...(this.options.keep_parity ? [parity, top] : [top]));
@@ -332,16 +335,15 @@ export class VirtualList {
   /** True when a row is higher or lower than it was taken to be. Positions count margins and gaps in. */
   #measure(): boolean {
     if (!this.#scroller.clientHeight || !this.#shown.length) return false;
-    const tops = this.#shown.map(({ el }) => el.offsetTop);
-    tops.push(this.#endOfRows());
-    return this.#heights.record(new Map(this.#shown.map(({ index }, position) => [index, tops[position + 1] - tops[position]])));
+    const heights = new Map(this.#unmeasured.map((row) => [row.index, this.#endOf(row) - row.el.offsetTop]));
+    this.#unmeasured = [];
+    return this.#heights.record(heights);
   }
 
-  #endOfRows(): number {
-    const bottom = this.#spacers?.bottom;
-    if (bottom?.isConnected) return bottom.offsetTop;
-    const last = this.#shown.at(-1)!.el;
-    return last.offsetTop + last.offsetHeight + parseFloat(getComputedStyle(last).marginBottom);
+  /** Where the next row begins. */
+  #endOf({ el }: ShownRow): number {
+    const next = el.nextElementSibling as HTMLElement | null;
+    return next ? next.offsetTop : el.offsetTop + el.offsetHeight + parseFloat(getComputedStyle(el).marginBottom);
   }
 }
 

@@ -174,7 +174,7 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   const icon = shop.querySelector<HTMLElement>('.rowDropDownMenuIcon')!;
 
   click(icon);
-  expect([...menu().querySelectorAll<HTMLElement>('.menuItem')].filter((item) => item.offsetHeight).map((item) => item.textContent)).toEqual(['View Details', 'Delete']);
+  expect([...menu().children].map((item) => item.textContent)).toEqual(['View Details', 'Delete']);
   click(document.body);
   expect(menu()).toBeNull();
 
@@ -189,7 +189,8 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   click(menu().querySelector('.transactionDropdownToggle span')!);
   expect(menu()).toBeNull();
   expect(details.style.display).toBe('block');
-  expect(shop.querySelector('.transactionDropdownToggle')!.textContent).toBe('Close Details');
+  click(icon);
+  expect(menu().textContent).toContain('Close Details');
   click(details.querySelector('.txDetailsData')!);
   expect(details.style.display).toBe('block');
   click(shop.querySelector('.editName')!);
@@ -201,7 +202,8 @@ test('a trade is asked for when it is first looked at, again after a failure, an
   const purchases = [1, 2].map((number) => ({ label: `Purchase ${number}: Fees`, value: `£${number}` }));
   FinancialState.TRANSACTION.LIST = serverRows = [row(1, { brokerage: { id: 'b1', rows } })];
   start();
-  await vi.waitFor(() => expect($('.brokerageTradeToggle')).not.toBeNull());
+  await vi.waitFor(() => expect(rowOf('Shop 1')).toBeDefined());
+  click(rowOf('Shop 1')!.querySelector('.editName')!);
   const asked: string[] = [];
   let reply: object = { success: false };
   answerRequests((path) => {

@@ -109,7 +109,7 @@ export class Transaction extends Container {
     UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));
 
     UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
-    UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', hideOverlay, { passive: true });
+    UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
     UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });
     UiElement.onEvent(document, 'keydown', 'rowMenuKeys', (event) => this.#menus.handleKeydown(event));

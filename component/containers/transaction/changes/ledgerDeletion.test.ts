@@ -7,6 +7,7 @@ import { LumetoService } from '#core/lumetoService';
 import { answerRequests, removeHost } from '#core/testHost';
 import { UserState } from '#core/userState';
 import { recountLedgerTotals } from '../engine/ledgerTotals';
+import type { RowMarkup } from '../rows/rowParts';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import { sanitiseFragment } from '#core/sanitise';
 import { LedgerDeletion } from './ledgerDeletion';
@@ -84,9 +85,9 @@ afterEach(() => {
 
 const { transactRow, creditRow, restEasyRow } = TransactionRowTemplates;
 
-/** Presses the Delete of a row as the list draws it. */
-function press(markup: { text: string }): Promise<unknown> {
-  const button = sanitiseFragment(markup.text).querySelector<HTMLElement>('.deleteSpendingRow');
+/** Presses the Delete of a row's menu. */
+function press({ contents }: RowMarkup): Promise<unknown> {
+  const button = sanitiseFragment(contents.menu!().text).querySelector<HTMLElement>('.deleteSpendingRow');
   return button ? deletion.deleteTransaction(button) : Promise.resolve('no button');
 }
 

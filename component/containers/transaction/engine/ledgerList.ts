@@ -23,10 +23,14 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
   const list = VirtualListRegistry.ID.TRANSACTION;
   if (list) holdRowUnderEdit(rows, list);
   VirtualListRegistry.ROW.TRANSACTION = rows;
-  if (list?.isInPage) list.update(rows);
-  else VirtualListRegistry.ID.TRANSACTION = new VirtualList({ rows, scrollId, contentId, tag: 'div', callbacks: { clusterChanged: finishRows } });
-  // Rows that stayed have new neighbours.
-  syncTransactionVisibleIndexes();
+  if (!list?.isInPage) {
+    VirtualListRegistry.ID.TRANSACTION = new VirtualList({ rows, scrollId, contentId, tag: 'div', callbacks: { clusterChanged: finishRows } });
+    return;
+  }
+  list.update(rows);
+  // Rows that stayed have new neighbours, and what is open in them may say something else now.
+  finishRows();
+  list.refresh();
 }
 
 function holdRowUnderEdit(rows: LedgerRows, list: VirtualList): void {

@@ -7,6 +7,7 @@ import type { RowSource } from '#core/virtualList';
 import { groupKey, type GroupItem } from '../rows/groupRow';
 import type { LoanPaymentRow } from '../rows/loanPaymentRowTemplates';
 import type { CreditRow, TransactionRow } from '../rows/rowData';
+import type { RowContents, RowMarkup } from '../rows/rowParts';
 import type { ListRunningTotals } from '../rows/totalRows';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import type { SessionTransactionOrder } from './sessionTransactionOrder';
@@ -68,6 +69,15 @@ export class LedgerRows implements RowSource {
     if (place > day.size) return this.#writeMonth(day);
     const entries = this.#rowsOf(day)[place - 1];
     return this.#held && this.#keyOfRows(entries) === this.#held.key ? this.#held.text : this.#writeRows(entries).text;
+  }
+
+  /** What opens from a row, of the list or of a group in it; undefined for one that has gone. */
+  contentsOf(key: string, date: string): RowContents | undefined {
+    const day = this.#days.find(({ start }) => this.#entries[start].date === date);
+    const rows = day ? this.#rowsOf(day) : [];
+    const members = rows.flat().map((entry) => [entry]);
+    const found = [...rows, ...members].find((entries) => this.#keyOfRows(entries) === key);
+    return found && this.#writeRows(found).contents;
   }
 
   /** Keeps a row's element, and whatever is being typed into it, by leaving its markup as it is. */
@@ -137,7 +147,7 @@ export class LedgerRows implements RowSource {
     return TransactionRowTemplates.month(index % 12, toListTotals(month!), { showYear, year: Math.floor(index / 12) }).text;
   }
 
-  #writeRows(entries: readonly LedgerEntry[]): Markup {
+  #writeRows(entries: readonly LedgerEntry[]): RowMarkup {
     const rows = entries.map((entry) => ({ ...this.#setup.complete(entry), index: this.#keyOf(entry), displayIndex: '' }));
     if (rows.length > 1) return TransactionRowTemplates.transactionGroupRow(rows.map(toGroupItem), '');
     const [row] = rows;

@@ -5,6 +5,8 @@ interface Overlay {
   anchor: HTMLElement;
   copy: HTMLElement;
   type: OverlayType;
+  /** How far down the window the anchor stood. */
+  top: number;
 }
 
 const margin = 12;
@@ -37,12 +39,13 @@ export class DetachedOverlays {
     copy.classList.add('transactionDetachedOverlay');
     copy.style.display = 'block';
     this.#ensureRoot().append(copy);
-    const { left, top } = placeBeside(anchor.getBoundingClientRect(), copy.getBoundingClientRect(), gap);
+    const box = anchor.getBoundingClientRect();
+    const { left, top } = placeBeside(box, copy.getBoundingClientRect(), gap);
     Object.assign(copy.style, { left: `${Math.round(left)}px`, top: `${Math.round(top)}px` });
     copy.animate({ opacity: [0, 1] }, { duration: fadeDuration(type), easing: 'ease-out' });
     anchor.classList.add('detachedOverlayActive');
     if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'true');
-    this.#active = { anchor, copy, type };
+    this.#active = { anchor, copy, type, top: box.top };
     return copy;
   }
 
@@ -57,6 +60,11 @@ export class DetachedOverlays {
     if (overlay.type === 'menu') anchor.classList.replace('icon-up', 'icon-down');
     fadeAway(overlay);
     if (hadFocus && anchor.isConnected) this.#returnFocus(anchor);
+  }
+
+  /** A list also scrolls to keep its rows in place while others come and go above them. */
+  hideWhenScrolled(): void {
+    if (this.#active && Math.abs(this.#active.anchor.getBoundingClientRect().top - this.#active.top) > 1) this.hideDetachedOverlay();
   }
 
   /** Clicks elsewhere close it, and so does a choice from a menu. */

@@ -1,6 +1,7 @@
 import { UiEvents } from '#core/uiEvents';
 import type { DetachedOverlays } from './detachedOverlays';
-import { elementsWithKey } from './transactionDetails';
+import { writeContents } from './rowContents';
+import { isTransactionDetailsOpen } from './transactionDetails';
 
 const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
@@ -11,8 +12,11 @@ export class RowMenus {
   rowDropdownToggle(icon: HTMLElement, isByKeyboard = false): void {
     const { active } = this.overlays;
     if (active?.type === 'menu' && active.anchor === icon) return this.overlays.hideDetachedOverlay();
-    const [source] = elementsWithKey('data-transaction_menu', icon.dataset.transaction_menu_id);
-    if (!source) return;
+    const row = icon.closest<HTMLElement>('.rowContainer');
+    const source = row?.querySelector<HTMLElement>('.rowDropDownMenu');
+    if (!row || !source) return;
+    writeContents(row, 'menu');
+    labelViewButton(row, source);
     const copy = this.overlays.showDetachedOverlay({ anchor: icon, source, type: 'menu' });
     icon.classList.replace('icon-down', 'icon-up');
     if (isByKeyboard) focusItem(copy, 0);
@@ -36,9 +40,15 @@ export class RowMenus {
   }
 }
 
+function labelViewButton(row: HTMLElement, menu: HTMLElement): void {
+  const details = row.querySelector<HTMLElement>(':scope > .transactionDropdown');
+  const label = menu.querySelector('.transactionDropdownToggle > span');
+  if (label) label.textContent = details && isTransactionDetailsOpen(details) ? 'Close Details' : 'View Details';
+}
+
 /** Moves from the item in focus, or to the first. */
 function focusItem(menu: HTMLElement, step: number): void {
-  const items = Array.from(menu.querySelectorAll<HTMLElement>('.menuItem')).filter((item) => getComputedStyle(item).display !== 'none');
+  const items = Array.from(menu.querySelectorAll<HTMLElement>('.menuItem'));
   const current = items.indexOf(document.activeElement as HTMLElement);
   items[current < 0 ? 0 : (current + step + items.length) % items.length]?.focus();
 }

@@ -1,17 +1,11 @@
-import { html } from '#core/markup';
-import { UiElement } from '#core/element';
 import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
 import { OpenRows } from './openRows';
+import { writeContents } from './rowContents';
 import { refreshLedgerHeights } from './transactionGroups';
 
 /** Clicks on these mean something of their own. */
 const controls =
   '.transactionDropdown, .rowDropDownMenu, .rowDropDownMenuIcon, button, a, input, select, textarea, [role="listbox"], custom-select, custom-date, [contenteditable]';
-
-/** Row keys may hold slashes and quotes, so they are compared, never put into a selector. */
-export function elementsWithKey(attribute: string, key: string | undefined): HTMLElement[] {
-  return Array.from(document.querySelectorAll<HTMLElement>(`[${attribute}]`)).filter((element) => element.getAttribute(attribute) === key);
-}
 
 /** Opens and closes the lines below a ledger row. */
 export class TransactionDetails {
@@ -25,21 +19,26 @@ export class TransactionDetails {
 
   toggleTransactionDetails(key: string | undefined): void {
     this.hideOverlay();
-    const [holder] = elementsWithKey('data-transaction_dropdown', key);
+    const holder = findDetails(key);
     if (!key || !holder || holder.closest('.rowContainer.editingContainer')) return;
     const isOpening = !isTransactionDetailsOpen(holder);
     if (isOpening) openTransactionDetails(holder);
     else closeTransactionDetails(holder);
     OpenRows.noteDetails(key, isOpening);
-    labelViewButtons(key, isOpening);
   }
 }
 
-function isTransactionDetailsOpen(holder: HTMLElement): boolean {
+/** Row keys may hold slashes and quotes, so they are compared, never put into a selector. */
+function findDetails(key: string | undefined): HTMLElement | undefined {
+  return Array.from(document.querySelectorAll<HTMLElement>('.transactionDropdown')).find(({ dataset }) => dataset.transaction_dropdown === key);
+}
+
+export function isTransactionDetailsOpen(holder: HTMLElement): boolean {
   return getComputedStyle(holder).display !== 'none' && !isShutting(holder);
 }
 
 function openTransactionDetails(holder: HTMLElement): void {
+  writeDetails(holder);
   holder.style.display = 'block';
   openHeight(holder, refreshLedgerHeights);
 }
@@ -51,13 +50,16 @@ function closeTransactionDetails(holder: HTMLElement): void {
   });
 }
 
-/** For rows that were written anew while their details were open. */
+function writeDetails(holder: HTMLElement): void {
+  writeContents(holder.closest<HTMLElement>('.rowContainer')!, 'details');
+}
+
+/** For rows that came back into the page, or changed, while their details were open. */
 export function restoreOpenDetails(content: HTMLElement): void {
   for (const holder of content.querySelectorAll<HTMLElement>('.transactionDropdown')) {
-    const key = holder.dataset.transaction_dropdown!;
-    if (holder.style.display || !OpenRows.areDetailsOpen(key)) continue;
+    if (!OpenRows.areDetailsOpen(holder.dataset.transaction_dropdown!)) continue;
+    writeDetails(holder);
     holder.style.display = 'block';
-    labelViewButtons(key, true);
   }
 }
 
@@ -68,9 +70,4 @@ export function refreshTransactionDetailsHeight(holder: HTMLElement | null | und
     releaseHeight(holder);
     refreshLedgerHeights();
   });
-}
-
-function labelViewButtons(key: string, isOpen: boolean): void {
-  const label = html`<i class="icon-bar-graph"></i><span>${isOpen ? 'Close Details' : 'View Details'}</span>`;
-  for (const button of elementsWithKey('data-transaction_id', key)) new UiElement(button).html(label);
 }

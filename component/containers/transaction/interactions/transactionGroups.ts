@@ -1,6 +1,7 @@
 import { VirtualListRegistry } from '#core/virtualListRegistry';
 import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
 import { OpenRows } from './openRows';
+import { writeContents } from './rowContents';
 import { syncTransactionVisibleIndexes } from './rowNumbers';
 
 const bodyOf = (group: Element): HTMLElement | null => group.querySelector(':scope > .transactionGroupRows');
@@ -15,6 +16,7 @@ export function transactionGroupToggle(event: Event, summary: Element): void {
 }
 
 function openTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
+  writeContents(group, 'rows');
   group.open = true;
   syncTransactionVisibleIndexes();
   openHeight(body, refreshLedgerHeights);
@@ -30,10 +32,13 @@ function closeTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): vo
   });
 }
 
-/** For rows that were written anew while their group was open. */
+/** For rows that came back into the page, or changed, while their group was open. */
 export function restoreOpenGroups(content: HTMLElement): void {
-  for (const group of content.querySelectorAll<HTMLDetailsElement>(':scope > .transactionGroupRow:not([open])'))
-    group.open = OpenRows.isGroupOpen(group);
+  for (const group of content.querySelectorAll<HTMLDetailsElement>(':scope > .transactionGroupRow')) {
+    if (!OpenRows.isGroupOpen(group)) continue;
+    writeContents(group, 'rows');
+    group.open = true;
+  }
 }
 
 /** An editor in one of its rows has opened or closed. */

@@ -4,7 +4,7 @@ import { html, type Markup } from '#core/markup';
 import { bankImportRowPresentation } from './bankImport';
 import { merchantIcons } from './icons';
 import { creditRow } from './movementRows';
-import { dataAttributes, rowAttributes } from './rowParts';
+import { dataAttributes, rowAttributes, RowMarkup } from './rowParts';
 import { movedMoney, nothing, numberOf, type CreditRow, type TransactionRow } from './rowData';
 import { amountTone, transactRow } from './transactionRow';
 
@@ -31,10 +31,10 @@ export function groupKey(date: string, firstKey: string): string {
 }
 
 /** The rows of one day and name as one that opens. */
-export function transactionGroupRow(items: readonly GroupItem[], displayIndex: number | string): Markup {
+export function transactionGroupRow(items: readonly GroupItem[], displayIndex: number | string): RowMarkup {
   const rows = items.map(normaliseGroupItem).filter((row) => row !== null);
   const first = normaliseGroupItem(items[0]);
-  if (!first) return nothing;
+  if (!first) return new RowMarkup(nothing, {});
   const { name, date, region = '', isSpending } = first;
   const pence = rows.reduce((sum, row) => sum + Math.round(numberOf(row.amount) * 100), 0);
   const amount = pence / 100;
@@ -42,13 +42,14 @@ export function transactionGroupRow(items: readonly GroupItem[], displayIndex: n
   const imports = bankImportRowPresentation(rows.map((row): BankImportBadge | undefined => row.bankImport));
   const tone = amountTone(isSpending, rows.every((row) => row.brokerage));
   const attributes = rowAttributes({ date, name, amount, card: first.card, category: first.category, region, index: key });
-  return html`<details class="rowContainer transactionGroupRow${imports.className}"${attributes}${imports.dataAttribute}${dataAttributes({ 'transaction-group-size': rows.length })}>
+  const closed = html`<details class="rowContainer transactionGroupRow${imports.className}"${attributes}${imports.dataAttribute}${dataAttributes({ 'transaction-group-size': rows.length })}>
 <summary class="mainTransactionRow transactionGroupSummary">
 <div class="merchantsContainer"><span class="idList transactionGroupIndex"><span class="transactionGroupIndexCollapsed">${displayIndex}</span><span class="transactionGroupIndexOpen"></span></span>${merchantIcons(name, key, region)}<div class="rowTexts"><span class="editName">${name}</span><span class="rowCaption">${first.category}</span></div></div>
 <div class="transactionAmount"><div class="editAmount"><span class="transactionAmountLabels">${groupIndicator(rows.length)}</span><span class="amount${tone}">${movedMoney(isSpending ? '-' : '+', amount)}</span></div></div>
 </summary>
-<div class="transactionGroupRows"><div class="transactionGroupRowsInner">${items.map(groupChildRow)}</div></div>
+<div class="transactionGroupRows"><div class="transactionGroupRowsInner"></div></div>
 </details>`;
+  return new RowMarkup(closed, { rows: () => html`${items.map(groupChildRow)}` });
 }
 
 export function groupIndicator(size: number): Markup {
@@ -56,7 +57,7 @@ export function groupIndicator(size: number): Markup {
 }
 
 /** Its number is a placeholder until the group opens. */
-export function groupChildRow(item: GroupItem): Markup {
+export function groupChildRow(item: GroupItem): RowMarkup {
   if (!('credit' in item)) {
     const entry = 'transaction' in item ? item.transaction : item;
     return transactRow({ ...entry, displayIndex: entry.index });

@@ -2,7 +2,7 @@ import type { BankImportBadge, LedgerEntry } from '#domain/ledger/entry';
 import { loanPaymentParts } from '#domain/ledger/filters';
 import { html, type Markup, type MarkupValue } from '#core/markup';
 import { productLogo } from './icons';
-import { dataAttributes, indicator as movementIndicator, listRow, menuButton, rowAttributes } from './rowParts';
+import { deleteMenuButton, editMenuButton, indicator as movementIndicator, listRow, rowAttributes, type RowMarkup } from './rowParts';
 import { money, nothing, type RowIdentity } from './rowData';
 
 export type LoanPaymentRow = Partial<LedgerEntry> & RowIdentity & { amount: number; date: string };
@@ -42,7 +42,7 @@ export class LoanPaymentRowTemplates {
     ]}`;
   }
 
-  static row(entry: LoanPaymentRow, pieces: SharedPieces): Markup {
+  static row(entry: LoanPaymentRow, pieces: SharedPieces): RowMarkup {
     const { index, displayIndex = index, date, id, loanId, bankImport, isArchived = false, isLoanLifecycleUnavailable = false } = entry;
     const { total, scheduled, overpayment } = loanPaymentParts(entry);
     const name = entry.name || 'Loan';
@@ -72,16 +72,8 @@ export class LoanPaymentRowTemplates {
       amountClasses: ' loanPaymentAmount',
       badges: LoanPaymentRowTemplates.indicator(),
       amount: `- ${money(total)}`,
-      menu: [
-        pieces.viewDetails(index),
-        canChange
-          ? [
-              menuButton({ label: 'Edit', icon: 'icon-edit', classes: 'editRow', attributes: dataAttributes(editing) }),
-              menuButton({ label: 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes: dataAttributes(payment) }),
-            ]
-          : nothing,
-      ],
-      details: [
+      menu: () => [pieces.viewDetails(index), canChange ? [editMenuButton(editing), deleteMenuButton(payment)] : nothing],
+      details: () => [
         detailLabel('Ledger', 'Loan', 'editLedger'),
         detailLabel('Loan', `${name} · #${loanId ?? ''}`, 'editLoan'),
         LoanPaymentRowTemplates.paymentBreakdown({ amountNum: total, overpaymentNum: overpayment, scheduledNum: scheduled }, pieces),

@@ -3,7 +3,7 @@ import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#co
 import { html, type Markup } from '#core/markup';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { creditCardIcon, restEasyIcon } from './icons';
-import { dataAttributes, detailLabel, indicator, listRow, menuButton, rowAttributes, viewDetails } from './rowParts';
+import { deleteMenuButton, detailLabel, editMenuButton, indicator, listRow, rowAttributes, viewDetails, type RowMarkup } from './rowParts';
 import { money, movedMoney, nothing, numberOf } from './rowData';
 
 const EMERGENCY_FUND = 'Emergency Fund';
@@ -19,7 +19,7 @@ export function creditRow(
   creditAction: CreditAction = 'repayment',
   bankImport: BankImportBadge | null = null,
   optimistic = false,
-): Markup {
+): RowMarkup {
   const action = normaliseCreditAction(creditAction);
   const imports = bankImportRowPresentation(bankImport);
   const movement = { amount, date, name, flow: 'CreditRepay', credit_action: action };
@@ -33,16 +33,11 @@ export function creditRow(
     caption: getCreditActionLabels(action).label,
     badges: creditMovementIndicator(action),
     amount: movedMoney(isCashAdvance(action) ? '+' : '-', amount),
-    menu: [
+    menu: () => [
       viewDetails(index),
-      optimistic
-        ? nothing
-        : [
-            menuButton({ label: 'Edit', icon: 'icon-edit', classes: 'editRow', attributes: dataAttributes({ ...movement, index, db_id: id }) }),
-            menuButton({ label: 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes: dataAttributes({ ...movement, db_id: id }) }),
-          ],
+      optimistic ? nothing : [editMenuButton({ ...movement, index, db_id: id }), deleteMenuButton({ ...movement, db_id: id })],
     ],
-    details: creditLabels(name, date, action, bankImport),
+    details: () => creditLabels(name, date, action, bankImport),
   });
 }
 
@@ -71,13 +66,12 @@ export interface RestEasyRow {
 }
 
 /** Money into or out of the reserve. */
-export function restEasyRow(entry: RestEasyRow): Markup {
+export function restEasyRow(entry: RestEasyRow): RowMarkup {
   const { index, id, date, displayIndex = index, optimistic = false } = entry;
   const amount = numberOf(entry.amount);
   const name = entry.name || EMERGENCY_FUND;
   const isWithdrawal = amount < 0;
   const label = restEasyMovementLabel(name, amount);
-  const attributes = dataAttributes({ amount, date, name, flow: 'RestEasy', db_id: id });
   return listRow({
     index,
     displayIndex,
@@ -89,11 +83,8 @@ export function restEasyRow(entry: RestEasyRow): Markup {
     amountClasses: ' restEasyMovementAmount',
     badges: restEasyMovementIndicator(name, amount),
     amount: html`<i class="${isWithdrawal ? 'icon-arrow-down' : 'icon-arrow-up'} restEasyMovementArrow"></i>${money(Math.abs(amount))}`,
-    menu: [
-      viewDetails(index),
-      optimistic ? nothing : menuButton({ label: 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes }),
-    ],
-    details: [
+    menu: () => [viewDetails(index), optimistic ? nothing : deleteMenuButton({ amount, date, name, flow: 'RestEasy', db_id: id })],
+    details: () => [
       detailLabel('Ledger', 'Rava Devi', 'editLedger'),
       detailLabel('Movement', label, 'editCategory'),
       detailLabel('Type', name, 'editCategory'),

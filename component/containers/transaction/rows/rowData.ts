@@ -54,8 +54,3 @@ export function numberOf(value: unknown): number {
   const number = Number(value);
   return Number.isFinite(number) ? number : 0;
 }
-
-/** A row without a server id can't be asked for anything. */
-export function hasServerId(row: { id?: number | string | null }): boolean {
-  return numberOf(row.id) > 0;
-}

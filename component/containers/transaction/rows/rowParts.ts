@@ -1,28 +1,45 @@
-import { html, type Markup, type MarkupValue } from '#core/markup';
+import { html, Markup, type MarkupValue } from '#core/markup';
+import { offeredActions } from './rowActions';
 import { nothing, type RowIdentity } from './rowData';
+
+/** What a row holds until it is opened: its menu, its details, and a group its rows. */
+export type RowContents = Partial<Record<'menu' | 'details' | 'rows', () => Markup>>;
+
+/** A row as the list shows it. Of thousands that scroll past few are opened, so only then are their contents written. */
+export class RowMarkup extends Markup {
+  constructor(
+    { text }: Markup,
+    readonly contents: RowContents,
+  ) {
+    super(text);
+  }
+}
 
 /** One line of a row's details. In-row editing finds its place by the classes. */
 export function detailLabel(label: MarkupValue, value: MarkupValue, classes = ''): Markup {
   return html`<div class="transactionDetail ${classes}"><div class="transactionDetailsContainer"><span class="txDetailsLabel">${label}</span><span class="txDetailsData">${value}</span></div></div>`;
 }
 
-export interface MenuButton {
-  label: string;
-  icon: string;
-  classes?: string;
-  attributes?: Markup;
+export function menuButton(label: string, icon: string, classes: string, attributes: Markup): Markup {
+  return html`<button type="button" class="${classes} menuItem menu-item"${attributes}><i class="${icon}"></i><span>${label}</span></button>`;
 }
 
-export function menuButton({ label, icon, classes = '', attributes = nothing }: MenuButton): Markup {
-  return html`<button type="button" class="${classes ? `${classes} ` : ''}menuItem menu-item"${attributes}><i class="${icon}"></i><span>${label}</span></button>`;
+type Values = Record<string, string | number | boolean | null | undefined>;
+
+export function editMenuButton(row: Values): Markup {
+  return offeredActions.has('edit') ? menuButton('Edit', 'icon-edit', 'editRow', dataAttributes(row)) : nothing;
+}
+
+export function deleteMenuButton(row: Values, label = 'Delete'): Markup {
+  return menuButton(label, 'icon-clear', 'deleteSpendingRow', dataAttributes(row));
 }
 
 export function viewDetails(index: string): Markup {
-  return html`<button type="button" class="menuItem menu-item transactionDropdownToggle" data-transaction_id="${index}"><i class="icon-bar-graph"></i><span>View Details</span></button>`;
+  return menuButton('View Details', 'icon-bar-graph', 'transactionDropdownToggle', dataAttributes({ transaction_id: index }));
 }
 
 /** The `data-` attributes of a button or row; names with the form that their readers expect. */
-export function dataAttributes(values: Record<string, string | number | boolean | null | undefined>): Markup {
+export function dataAttributes(values: Values): Markup {
   return html`${Object.entries(values).map(([name, value]) => html` data-${name}="${value ?? ''}"`)}`;
 }
 
@@ -42,20 +59,21 @@ export interface RowParts extends RowIdentity {
   badges: MarkupValue;
   amount: MarkupValue;
   tone?: string;
-  menu: MarkupValue;
-  details: MarkupValue;
+  menu: () => MarkupValue;
+  details: () => MarkupValue;
 }
 
 /** The shape that every single row shares: main line, menu, and details that open below. */
-export function listRow(row: RowParts): Markup {
+export function listRow(row: RowParts): RowMarkup {
   const { index, displayIndex = index, classes = '', caption = '', amountClasses = '', tone = '' } = row;
-  return html`<div class="rowContainer${classes}"${row.attributes}>
+  const closed = html`<div class="rowContainer${classes}"${row.attributes}>
 <div class="mainTransactionRow">
 <div class="merchantsContainer"><span class="idList">${displayIndex}</span>${row.icon}<div class="rowTexts"><span class="editName">${row.name}</span>${caption ? html`<span class="rowCaption">${caption}</span>` : nothing}</div></div>
-<div class="transactionAmount"><div class="editAmount${amountClasses}"><span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span></div><i class="icon-down rowDropDownMenuIcon" data-transaction_menu_id="${index}" role="button" tabindex="0" aria-label="Actions for ${row.name}" aria-haspopup="menu" aria-expanded="false"></i><div class="rowDropDownMenu menu" data-transaction_menu="${index}">${row.menu}</div></div>
+<div class="transactionAmount"><div class="editAmount${amountClasses}"><span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span></div><i class="icon-down rowDropDownMenuIcon" data-transaction_menu_id="${index}" role="button" tabindex="0" aria-label="Actions for ${row.name}" aria-haspopup="menu" aria-expanded="false"></i><div class="rowDropDownMenu menu" data-transaction_menu="${index}"></div></div>
 </div>
-<div class="transactionDropdown" data-transaction_dropdown="${index}"><div class="transactionDetails" data-transaction_details="${index}">${row.details}</div></div>
+<div class="transactionDropdown" data-transaction_dropdown="${index}"><div class="transactionDetails" data-transaction_details="${index}"></div></div>
 </div>`;
+  return new RowMarkup(closed, { menu: () => html`${row.menu()}`, details: () => html`${row.details()}` });
 }
 
 /** A small sign beside the amount with a card that explains it. */

@@ -1,7 +1,8 @@
 import type { SubscriptionFlag, SubscriptionState, TrackedSubscription } from '#domain/ledger/entry';
 import { html, truncate, type Markup } from '#core/markup';
+import { offeredActions } from './rowActions';
 import { dataAttributes } from './rowParts';
-import { hasServerId, money, nothing, numberOf, type Allocation, type RowData } from './rowData';
+import { money, nothing, numberOf, type Allocation, type RowData } from './rowData';
 
 export type Subscription = Partial<SubscriptionFlag> & Partial<TrackedSubscription>;
 
@@ -75,6 +76,11 @@ export function subscriptionActions(flag: Subscription): SubscriptionAction[] {
   return actions;
 }
 
+/** A row without a server id can't be asked for anything. */
+function isTrackable({ id }: Pick<SubscribedRow, 'id'>): boolean {
+  return offeredActions.has('track') && numberOf(id) > 0;
+}
+
 export function subscriptionActionButton(row: Pick<SubscribedRow, 'id'>, action: SubscriptionAction, classes = ''): Markup {
   const { action: name = 'track', label = 'Track', icon = 'icon-bookmark' } = action;
   const attributes = dataAttributes({ action: name, db_id: row.id, ledger: 'Spending' });
@@ -82,7 +88,7 @@ export function subscriptionActionButton(row: Pick<SubscribedRow, 'id'>, action:
 }
 
 export function subscriptionPopupActions(row: SubscribedRow, flag: Subscription): Markup {
-  if (!hasServerId(row)) return nothing;
+  if (!isTrackable(row)) return nothing;
   const buttons = subscriptionActions(flag).map((action, position) =>
     subscriptionActionButton(row, action, position === 0 ? 'subscriptionHoverAction control' : 'subscriptionHoverAction is-secondary control'),
   );
@@ -90,11 +96,11 @@ export function subscriptionPopupActions(row: SubscribedRow, flag: Subscription)
 }
 
 export function subscriptionMenuActions(row: SubscribedRow, flag: Subscription | null | undefined): Markup {
-  if (!flag?.label || !hasServerId(row)) return nothing;
+  if (!flag?.label || !isTrackable(row)) return nothing;
   return html`${subscriptionActions(flag).map((action) => subscriptionActionButton(row, action, 'menuItem menu-item'))}`;
 }
 
 export function trackSubscriptionButtons(row: SubscribedRow, dpa?: Allocation, flag?: Subscription | null): Markup {
-  if (row.optimistic || !row.isSpending || dpa?.isDpa || flag?.label || !hasServerId(row)) return nothing;
+  if (row.optimistic || !row.isSpending || dpa?.isDpa || flag?.label || !isTrackable(row)) return nothing;
   return subscriptionActionButton(row, { action: 'track', label: 'Track Subscription', icon: 'icon-bookmark' }, 'menuItem menu-item');
 }

@@ -4,12 +4,23 @@ import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { brokerageDetails } from './brokerageDetails';
 import { dpaHover, sinkingFund } from './fundAndDpaBadges';
 import { merchantIcons, resolvedMerchantHash } from './icons';
-import { dataAttributes, detailLabel, listRow, menuButton, rowAttributes, viewDetails } from './rowParts';
+import { offeredActions } from './rowActions';
+import {
+  dataAttributes,
+  deleteMenuButton,
+  detailLabel,
+  editMenuButton,
+  listRow,
+  menuButton,
+  rowAttributes,
+  viewDetails,
+  type RowMarkup,
+} from './rowParts';
 import { movedMoney, nothing, type Allocation, type RowData, type TransactionRow } from './rowData';
 import { subscriptionIndicator, subscriptionMenuActions, trackSubscriptionButtons } from './subscriptionBadge';
 
 /** A spending or income row. */
-export function transactRow(entry: TransactionRow): Markup {
+export function transactRow(entry: TransactionRow): RowMarkup {
   const row = rowDataOf(entry);
   const { name, index, region = '', category, card, isSpending } = row;
   const imports = bankImportRowPresentation(entry.bankImport);
@@ -31,7 +42,7 @@ export function transactRow(entry: TransactionRow): Markup {
     ],
     amount: movedMoney(isSpending ? '-' : '+', row.amount),
     tone: amountTone(isSpending, Boolean(row.brokerage)),
-    menu: [
+    menu: () => [
       viewDetails(index),
       trackSubscriptionButtons(row, entry.dpa, entry.subscription),
       isSpending ? subscriptionMenuActions(row, entry.subscription) : nothing,
@@ -39,7 +50,7 @@ export function transactRow(entry: TransactionRow): Markup {
       deleteButton(row, entry.dpa),
       reportButton({ name, region, imageHash: resolvedMerchantHash(name, region) }),
     ],
-    details: labels(row),
+    details: () => labels(row),
   });
 }
 
@@ -82,7 +93,7 @@ export function formatWebsite(name: string, index: string): Markup {
 /** Instalments are changed only as a whole, by deleting their purchase. */
 export function editButton(row: RowData, dpa?: Allocation): Markup {
   if (row.optimistic || dpa?.isDpa) return nothing;
-  const attributes = dataAttributes({
+  return editMenuButton({
     name: row.name,
     amount: row.amount,
     date: row.date,
@@ -96,12 +107,11 @@ export function editButton(row: RowData, dpa?: Allocation): Markup {
     index: row.index,
     db_id: row.id,
   });
-  return menuButton({ label: 'Edit', icon: 'icon-edit', classes: 'editRow', attributes });
 }
 
 export function deleteButton(row: RowData, dpa?: Allocation): Markup {
   if (row.optimistic || row.brokerage || isBaselineIncome(row)) return nothing;
-  const attributes = dataAttributes({
+  const values = {
     name: row.name,
     amount: row.amount,
     date: row.date,
@@ -113,12 +123,11 @@ export function deleteButton(row: RowData, dpa?: Allocation): Markup {
     db_id: (dpa?.isDpa && dpa.parentId) || row.id,
     flow: row.isSpending ? 'Spending' : 'Income',
     'sinking-fund': row.sinkingFund,
-  });
-  return menuButton({ label: dpa?.isDpa ? 'Delete All' : 'Delete', icon: 'icon-clear', classes: 'deleteSpendingRow', attributes });
+  };
+  return deleteMenuButton(values, dpa?.isDpa ? 'Delete All' : 'Delete');
 }
 
 export function reportButton({ name, region, imageHash }: { name: string; region?: string; imageHash?: string | false }): Markup {
-  if (!imageHash) return nothing;
-  const attributes = dataAttributes({ name, region, image_hash: imageHash });
-  return menuButton({ label: 'Report Icon', icon: 'icon-warning', classes: 'reportMerchantImage', attributes });
+  if (!imageHash || !offeredActions.has('report')) return nothing;
+  return menuButton('Report Icon', 'icon-warning', 'reportMerchantImage', dataAttributes({ name, region, image_hash: imageHash }));
 }

@@ -2,18 +2,25 @@ import { beforeEach, expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { Markup } from '#core/markup';
 import { UserState } from '#core/userState';
-import { TransactionRowTemplates as rows } from './transactionRowTemplates';
+import { offeredActions } from './rowActions';
 import type { TransactionRow } from './rowData';
+import { RowMarkup } from './rowParts';
+import { TransactionRowTemplates as rows } from './transactionRowTemplates';
 
 beforeEach(() => {
+  for (const action of ['edit', 'track', 'report'] as const) offeredActions.add(action);
   UserState.BANKS.CONNECTED = [];
   UserState.MERCHANT_ICONS = {};
   UserState.INTERFACE.MERCHANT_ICON = true;
 });
 
+/** Of a row also what it holds until it is opened. */
 function draw(markup: Markup): HTMLElement {
   const holder = document.createElement('div');
   holder.innerHTML = markup.text;
+  const places = { menu: '.rowDropDownMenu', details: '.transactionDetails', rows: '.transactionGroupRowsInner' };
+  for (const [part, write] of markup instanceof RowMarkup ? Object.entries(markup.contents) : [])
+    holder.querySelector(places[part as keyof typeof places])!.innerHTML = write().text;
   return holder;
 }
 
