@@ -21,6 +21,8 @@ export default defineConfig({
         publicDir: 'ui/public',
         test: {
           name: 'page',
+          // One kind after the other: pages and journeys are full of waits that a busy computer would break.
+          sequence: { groupOrder: 1 },
           include: pageTests,
           testTimeout: 30_000,
           browser: {
@@ -35,6 +37,7 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
+          sequence: { groupOrder: 2 },
           include: journeys,
           environment: 'node',
           testTimeout: 60_000,

@@ -88,7 +88,11 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   await expectPlace(application, { x: 200, y: 100, width: 1150, height: 700 });
   await screen.drag({ x: 201, y: 101 }, { x: 251, y: 121 });
   await expectPlace(application, { x: 250, y: 120, width: 1100, height: 680 });
-  await screen.drag({ x: 700, y: 136 }, { x: 600, y: 86 });
+  // Above the bar's figures, which can be selected. It lets the pointer go a little way before it follows.
+  await screen.drag({ x: 700, y: 126 }, { x: 600, y: 76 });
+  await vi.waitFor(async () => expect((await place(application)).x).toBeLessThan(200), { timeout: 5000 });
+  expect(await place(application)).toMatchObject({ width: 1100, height: 680 });
+});
   // The bar lets the pointer go a little way first, so that a click doesn't move the window.
   const { x, y, ...size } = await place(application);
   expect(x).toBeLessThan(200);
