@@ -93,12 +93,6 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   await vi.waitFor(async () => expect((await place(application)).x).toBeLessThan(200), { timeout: 5000 });
   expect(await place(application)).toMatchObject({ width: 1100, height: 680 });
 });
-  // The bar lets the pointer go a little way first, so that a click doesn't move the window.
-  const { x, y, ...size } = await place(application);
-  expect(x).toBeLessThan(200);
-  expect(y).toBeLessThan(100);
-  expect(size).toEqual({ width: 1100, height: 680 });
-});
 
 test.runIf(display).each([
   ['dark', (brightness: number) => brightness < 0x30],
