@@ -62,8 +62,8 @@ test('a bank is pending from the first moment, and linked once the customer appr
   expect(accounts[0].counts.baseline).toBeGreaterThan(20);
 });
 
-test('a declined or cancelled request leaves nothing behind', async () => {
-  const { user, answer } = await openBanks();
+test('a declined, cancelled or late request leaves nothing behind', async () => {
+  const { user, answer, pass } = await openBanks();
   const declined = await user.post('/goCardless/createRequisition', MONZO);
   await answer(declined.link, 'decline');
   expect(await standing(user, declined)).toBe('gone');
@@ -73,6 +73,10 @@ test('a declined or cancelled request leaves nothing behind', async () => {
   });
   await answer(cancelled.link, 'approve');
   expect(await standing(user, cancelled)).toBe('gone');
+  const late = await user.post('/goCardless/createRequisition', MONZO);
+  pass(2);
+  await answer(late.link, 'approve');
+  expect(await standing(user, late)).toBe('gone');
 });
 
 test('a lost bank keeps its place until its renewal succeeds, and then its account goes on', async () => {

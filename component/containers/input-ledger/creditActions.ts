@@ -12,10 +12,8 @@ export function getCreditCashSign(action: unknown): 1 | -1 {
   return isCashAdvance(action) ? 1 : -1;
 }
 
-/** What a movement does to the card's balance. */
-export function getCreditBalanceSign(action: unknown): 1 | -1 {
-  return isCashAdvance(action) ? 1 : -1;
-}
+/** What a movement does to the card's balance: an advance brings cash and debt alike. */
+export const getCreditBalanceSign = getCreditCashSign;
 
 export interface CreditActionLabels {
   badge: string;

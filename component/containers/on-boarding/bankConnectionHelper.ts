@@ -59,7 +59,7 @@ export class BankConnectionHelper {
   /** Takes up the links of a set-up that was left midway, as far as the server still has them. */
   async resume({ links = {}, consent }: Partial<SetupDraft>): Promise<void> {
     for (const [institutionId, cardName] of Object.entries(links)) this.bankCardMappings.set(institutionId, cardName);
-    const reply = await this.refreshBankState({ bypassCache: true });
+    const reply = await this.refreshBankState();
     for (const [institutionId, cardName] of Object.entries(links)) {
       const linked = UserState.BANKS.CONNECTED.find(({ bank }) => bank === institutionId);
       const button = connectButtonOf(cardName);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '#containers/shared-ui/select/customSelect';
+import { ApiClient } from '#core/apiClient';
 import { loadContainers } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testHost';
@@ -212,6 +213,7 @@ test('a wizard that was closed midway goes on with its answers, and with what th
   await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'));
 
   Object.assign(banks, { connected: banks.pending, pending: [] });
+  ApiClient.adoptResourceVersions({ banks: 1 });
   await reopen();
   await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'));
   document.querySelector<HTMLElement>('.OB_cardRowDelete')!.click();

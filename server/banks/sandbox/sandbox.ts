@@ -55,11 +55,10 @@ export class BankSandbox implements BankAggregator {
 
   async readConsent(id: string): Promise<Consent> {
     const row = this.find(id);
-    if (!row || row.state === 'refused') return { state: 'refused' };
-    const isOver = row.ends_at <= this.now();
-    if (row.state === 'pending') return { state: isOver ? 'refused' : 'pending' };
-    if (row.state === 'ended' || isOver) return { state: 'ended' };
-    return { state: 'granted', endsAt: new Date(row.ends_at), accounts: JSON.parse(row.accounts) as GrantedAccount[] };
+    if (!row) return { state: 'refused' };
+    const state = this.stateOf(row);
+    if (state !== 'granted') return { state };
+    return { state, endsAt: new Date(row.ends_at), accounts: JSON.parse(row.accounts) as GrantedAccount[] };
   }
 
   async endConsent(id: string): Promise<void> {
@@ -76,7 +75,7 @@ export class BankSandbox implements BankAggregator {
   }
 
   /** What the bank shows its customer when it asks for consent. */
-  question(id: string): { institution: string; logo: string; accounts: GrantedAccount[]; state: string } | null {
+  question(id: string): { institution: string; logo: string; accounts: GrantedAccount[]; state: ConsentRow['state'] } | null {
     const row = this.find(id);
     const institution = institutions.find((each) => each.id === row?.institution_id);
     if (!row || !institution) return null;
@@ -88,13 +87,18 @@ export class BankSandbox implements BankAggregator {
       name: names[kind],
       currency: row.currency,
     }));
-    return { institution: institution.name, logo: institution.logo, accounts, state: row.state };
+    return { institution: institution.name, logo: institution.logo, accounts, state: this.stateOf(row) };
   }
 
   grant(id: string, accounts: readonly GrantedAccount[]): void {
     this.context.store
-      .prepare("UPDATE sandbox_consents SET state = 'granted', accounts = ?, ends_at = ? WHERE id = ? AND state = 'pending'")
-      .run(JSON.stringify(accounts), this.now() + CONSENT_DAYS * DAY_MS, id);
+      .prepare("UPDATE sandbox_consents SET state = 'granted', accounts = ?, ends_at = ? WHERE id = ? AND state = 'pending' AND ends_at > ?")
+      .run(JSON.stringify(accounts), this.now() + CONSENT_DAYS * DAY_MS, id, this.now());
+  }
+
+  private stateOf({ state, ends_at: endsAt }: ConsentRow): ConsentRow['state'] {
+    if (endsAt > this.now()) return state;
+    return state === 'pending' ? 'refused' : state === 'granted' ? 'ended' : state;
   }
 
   private now(): number {
