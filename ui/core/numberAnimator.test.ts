@@ -24,8 +24,8 @@ async function watch(ms: number): Promise<string[]> {
 }
 
 test('a figure counts up to its new value', async () => {
-  NumberTween.animate('#figure', 1234.5, { ...money, ...ease });
-  const texts = await watch(350);
+  NumberTween.animate('#figure', 1234.5, { ...money, ...ease, duration: 800 });
+  const texts = await watch(1000);
   const values = texts.map((text) => Number(text.replace(/[£,]/g, '')));
   expect(values.length).toBeGreaterThan(1);
   expect(values).toEqual(values.toSorted((a, b) => a - b));
