@@ -34,7 +34,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private largest = { width: 0, height: 0 };
   private orders: Promise<unknown> = Promise.resolve();
   private nextBounds: Rectangle | null = null;
-  private wanted: Rectangle | null = null;
+  private readonly steps: Rectangle[] = [];
   private settling: NodeJS.Timeout | undefined;
   private stretching: { bounds: Rectangle; pointer: Point } | null = null;
 
@@ -78,7 +78,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.setState('normal');
     const isWaiting = this.nextBounds !== null;
     this.nextBounds = { ...bounds };
-    this.wanted = this.nextBounds;
+    this.steps.push(this.nextBounds);
     this.adopt(bounds, 'normal');
     // An animation may be faster than the window manager: only its newest frame is worth sending.
     if (!isWaiting) this.order(() => this.sendBounds());
@@ -212,13 +212,11 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     });
   }
 
-  /** A busy window manager may lose the last of many steps, so that one is asked for once more. */
+  /** A busy window manager may lose the last of many steps: a window that stands at an earlier one is sent on. */
   private insist(): void {
-    const wanted = this.wanted;
-    this.wanted = null;
-    if (!wanted || this.settling || this.state !== 'normal' || isSame(wanted, this.bounds)) return;
-    this.nextBounds = wanted;
-    this.order(() => this.sendBounds());
+    const [last, ...earlier] = this.steps.splice(0).reverse();
+    if (!last || this.settling || this.state !== 'normal' || isSame(last, this.bounds)) return;
+    if (earlier.some((step) => isSame(step, this.bounds))) this.setBounds(last);
   }
 
   private async look(): Promise<void> {
