@@ -24,6 +24,7 @@ import { wireWindowState } from './windows/memoriseWindow.ts';
 import { windows } from './windows/windowHandler.ts';
 import { WindowManagementIcons } from './windows/windowManagement.ts';
 import { setWindowMode } from './windows/windowMode.ts';
+import { rememberWishedSize } from './windows/wishedSize.ts';
 
 const APP_ORIGIN = `${settings.scheme}://app`;
 const DEV_SERVER_URL = process.env.LUMETO_DEV_URL || 'http://127.0.0.1:5556';
@@ -71,6 +72,7 @@ async function onReady(
   const window = await mainWindow.createWindow(appearance);
 
   const network = createNetwork(platform, apiServer?.locateServer ?? (() => null));
+  rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
   windows(platform, openStore('window-state'));
   openExternalUrl(platform, network.proxy);
   networkIPC(platform.bridge, network);
