@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { settings } from '#settings';
 import { Application } from './application.ts';
 
 let application: Application;
@@ -92,10 +93,15 @@ test('The page may write to the clipboard, and has no other permission', async (
     return Object.fromEntries(await Promise.all(names.map(query)));
   });
   expect(new Set(Object.values(states)), JSON.stringify(states)).toEqual(new Set(['denied']));
+  // A window beside it has rules of its own.
+  const guest = page.context().waitForEvent('page');
+  await page.evaluate((url) => window.externalUrl?.openExternalUrl(url), `https://${settings.websiteHost}/legal/terms-and-conditions`);
+  await (await guest).waitForLoadState();
   const attempt = (action: string) => page.evaluate(`${action}.then(() => 'allowed', (error) => error.name ?? error.message)`);
   expect(await attempt(`navigator.clipboard.writeText('Lumeto')`)).toBe('allowed');
   expect(await attempt(`navigator.clipboard.readText()`)).toBe('NotAllowedError');
   expect(await attempt(`new Promise((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject))`)).toContain('denied');
+  await (await guest).close();
 });
 
 test('A bridge call is answered for the page itself, and refused for a frame inside it', async () => {

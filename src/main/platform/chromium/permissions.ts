@@ -1,3 +1,4 @@
+import { toPageUrl } from '../address.ts';
 import type { PermissionRequest } from '../types.ts';
 import type { Browser } from './browser.ts';
 import type { Page } from './page.ts';
@@ -28,7 +29,7 @@ const PERMISSIONS: Record<string, object> = {
   fullscreen: { name: 'fullscreen' },
 };
 
-/** The browser can't ask for each request, so it is told the rule's answers before a page's scripts run. */
+/** The browser can't ask for each request, so it is told the rule's answers for the page a window shows. All else is refused. */
 export class Permissions {
   constructor(
     private readonly browser: Browser,
@@ -39,8 +40,10 @@ export class Permissions {
 
   settle(page: Page): void {
     const requestingUrl = page.mainFrame.url;
+    const { origin } = new URL(toPageUrl(requestingUrl));
+    if (origin === 'null') return;
     for (const [permission, descriptor] of Object.entries(PERMISSIONS)) {
-      this.set(descriptor, this.allows({ permission, page, isMainFrame: true, requestingUrl }));
+      this.set(descriptor, this.allows({ permission, page, isMainFrame: true, requestingUrl }), origin);
     }
   }
 
@@ -52,7 +55,7 @@ export class Permissions {
     }
   }
 
-  private set(permission: object, isAllowed: boolean): void {
-    this.browser.order('Browser.setPermission', { permission, setting: isAllowed ? 'granted' : 'denied' });
+  private set(permission: object, isAllowed: boolean, origin?: string): void {
+    this.browser.order('Browser.setPermission', { permission, setting: isAllowed ? 'granted' : 'denied', origin });
   }
 }
