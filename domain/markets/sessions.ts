@@ -176,8 +176,15 @@ export function getExchangeMarketSession(exchange: HoldingExchange, now = new Da
   return closedSession(exchange, label, undefined, now);
 }
 
-export function getHoldingMarketSession(holding: TradedHolding, now = new Date()): MarketSession {
-  return getExchangeMarketSession(resolveHoldingExchange(holding), now);
+/** Sessions by exchange, for holdings that are asked about at one instant: most share their exchange with others. */
+export type KnownSessions = Map<string, MarketSession>;
+
+export function getHoldingMarketSession(holding: TradedHolding, now = new Date(), known: KnownSessions = new Map()): MarketSession {
+  const exchange = resolveHoldingExchange(holding);
+  const name = `${exchange.exchangeKey} ${exchange.hasExtendedSessionAccess} ${exchange.exchangeLabel}`;
+  const session = known.get(name) ?? getExchangeMarketSession(exchange, now);
+  known.set(name, session);
+  return session;
 }
 
 function pickLeadSession(sessions: readonly MarketSession[]): MarketSession | undefined {
@@ -191,7 +198,8 @@ function pickLeadSession(sessions: readonly MarketSession[]): MarketSession | un
 }
 
 export function getPortfolioMarketStatus(holdings: readonly TradedHolding[], now = new Date()): PortfolioMarketStatus {
-  const sessions = holdings.map((holding) => getHoldingMarketSession(holding, now));
+  const known: KnownSessions = new Map();
+  const sessions = holdings.map((holding) => getHoldingMarketSession(holding, now, known));
   const lead = pickLeadSession(sessions);
   const transitions = sessions
     .map((session) => (session.isActive ? session.nextTransitionMs : session.nextOpenMs))

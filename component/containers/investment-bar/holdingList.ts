@@ -1,5 +1,5 @@
 import { sanitiseFragment } from '#core/sanitise';
-import type { Markup } from '#core/markup';
+import { html, type Markup } from '#core/markup';
 
 /** Makes a row like a fresh one of the same make, touching only what differs. */
 function updateInPlace(shown: Element, fresh: Element): void {
@@ -15,8 +15,7 @@ function updateInPlace(shown: Element, fresh: Element): void {
 /** Brings the shown rows in line with the new ones. Rows that stay keep their elements, and with them an open tooltip. */
 export function reconcileHoldings(list: HTMLElement, rows: readonly Markup[]): void {
   const shownByKey = new Map([...list.children].map((row) => [row.getAttribute('data-investment-key'), row]));
-  const retained = rows.map((markup, position) => {
-    const fresh = sanitiseFragment(markup.text).firstElementChild!;
+  const retained = [...sanitiseFragment(html`${rows}`.text).children].map((fresh, position) => {
     const shown = shownByKey.get(fresh.getAttribute('data-investment-key'));
     if (shown) updateInPlace(shown, fresh);
     const row = shown ?? fresh;

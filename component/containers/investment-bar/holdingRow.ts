@@ -2,7 +2,7 @@ import { formatAmount } from '#core/amounts';
 import { CurrencyTable } from '#core/constants';
 import { FinancialState } from '#core/financialState';
 import { UserState } from '#core/userState';
-import { getHoldingMarketSession, type MarketSession } from '#domain/markets/sessions';
+import { getHoldingMarketSession, type KnownSessions, type MarketSession } from '#domain/markets/sessions';
 
 type Text = string | null;
 
@@ -72,11 +72,12 @@ export function portfolioCurrency(): string {
 /** Rows of the holdings in their order, as they stand at the instant. */
 export function holdingRows(holdings: readonly Holding[], now = new Date()): HoldingRow[] {
   const seen = new Map<string, number>();
+  const sessions: KnownSessions = new Map();
   return holdings.map((holding) => {
     const identity = identityOf(holding);
     const occurrence = seen.get(identity) ?? 0;
     seen.set(identity, occurrence + 1);
-    return { key: `${identity}:${occurrence}`, ...describe(holding), session: getHoldingMarketSession(holding, now) };
+    return { key: `${identity}:${occurrence}`, ...describe(holding), session: getHoldingMarketSession(holding, now, sessions) };
   });
 }
 

@@ -127,14 +127,9 @@ export class Portfolio extends Container {
 
   renderSync(): void {
     const icon = document.getElementById('portfolioSync');
-    if (!icon) return;
     const { title, description } = this.getSyncEstimateTooltip();
-    icon.dataset.syncState = 'idle';
-    icon.ariaLabel = 'Next portfolio sync';
-    icon.ariaDisabled = null;
-    icon.ariaBusy = null;
-    icon.dataset.tooltipVariant = 'portfolioSync';
-    icon.dataset.tooltipEyebrow = 'Next sync';
+    // A title always comes with the same description.
+    if (!icon || icon.dataset.tooltipTitle === title) return;
     icon.dataset.tooltipTitle = title;
     if (description) icon.dataset.tooltipDescription = description;
     else delete icon.dataset.tooltipDescription;
