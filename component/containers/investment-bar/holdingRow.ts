@@ -44,6 +44,7 @@ export interface HoldingRow {
 }
 
 const unavailable = 'Unavailable';
+const unknown = '—';
 const marketCurrencies = { US: 'USD', EU: 'EUR', UK: 'GBP' } as Record<string, string>;
 const HIGHEST_POUND_PRICE = 1000;
 const PENCE_IN_A_POUND = 100;
@@ -104,30 +105,30 @@ function describe(holding: Holding): Omit<HoldingRow, 'key' | 'session'> {
   const total = toNumber(FinancialState.INVESTMENT.SUMMARY.investments?.currentValue);
   return {
     ticker: holding.instrument?.ticker ?? holding.ticker ?? '',
-    price: `${marketSymbols[market] ?? ''}${formatAmount(price)}`,
+    price: price === null ? unavailable : `${marketSymbols[market] ?? ''}${formatAmount(price)}`,
     profitLoss: profitLoss === null ? unavailable : signed(profitLoss, symbol),
     isLoss: (profitLoss ?? 0) < 0,
     position: position === null ? unavailable : `${symbol}${formatAmount(position)}`,
-    quantity: (toNumber(holding.quantity) ?? 0).toFixed(6),
-    ratio: position === null ? '—' : `${(total ? (position / total) * 100 : 0).toFixed(2)}%`,
+    quantity: toNumber(holding.quantity)?.toFixed(6) ?? unknown,
+    ratio: position === null ? unknown : `${(total ? (position / total) * 100 : 0).toFixed(2)}%`,
   };
 }
 
 /** London quotes many shares in pence. */
-function priceOf({ currentPrice }: Holding, market: string): number {
-  const price = toNumber(currentPrice) ?? 0;
-  return market === 'UK' && price > HIGHEST_POUND_PRICE ? price / PENCE_IN_A_POUND : price;
+function priceOf({ currentPrice }: Holding, market: string): number | null {
+  const price = toNumber(currentPrice);
+  return price !== null && market === 'UK' && price > HIGHEST_POUND_PRICE ? price / PENCE_IN_A_POUND : price;
 }
 
 /** What the holding is worth in the portfolio's currency; null when nobody says. */
-function positionOf({ instrument, walletImpact, ...holding }: Holding, market: string, price: number, portfolio: string): number | null {
+function positionOf({ instrument, walletImpact, ...holding }: Holding, market: string, price: number | null, portfolio: string): number | null {
   if ((walletImpact?.currency || portfolio).toUpperCase() !== portfolio) return null;
   const value = toNumber(walletImpact?.currentValue);
   if (value !== null) return value;
   const given = instrument?.currencyCode || instrument?.currency || holding.currencyCode || holding.currency || marketCurrencies[market] || '';
   const currency = given.toUpperCase() === 'GBX' ? 'GBP' : given.toUpperCase();
   const quantity = toNumber(holding.quantity);
-  return currency === portfolio && quantity !== null ? price * quantity : null;
+  return currency === portfolio && price !== null && quantity !== null ? price * quantity : null;
 }
 
 function profitOf({ walletImpact, ppl }: Holding): number | null {

@@ -70,6 +70,12 @@ test('tells price, gain, worth, quantity and share of every holding', () => {
     ['AAPL', '$231.40', 'Unavailable', 'Unavailable', '2.000000', '—'],
     ['AAPL', '$231.40', '+£1,612.55', 'Unavailable', '2.000000', '—'],
   ]);
+  hold({ ...vanguard, currentPrice: null }, {});
+  expect(rows()).toEqual([
+    ['VWRL', 'Unavailable', '−£12.50', 'Unavailable', '10.000000', '—'],
+    ['', 'Unavailable', '+£0.00', 'Unavailable', '—', '—'],
+  ]);
+  hold(vanguard, apple, apple);
   const keys = [...list().children].map((row) => row.getAttribute('data-investment-key'));
   expect(keys).toEqual(['instrument:1:0', 'fallback:AAPL:NASDAQ:USD:equity:0', 'fallback:AAPL:NASDAQ:USD:equity:1']);
 });
