@@ -19,7 +19,7 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', {});
   expect(await user.get('/api/snaptrade/connections')).toMatchObject({ connections: [], reserved: 1, limit: 5 });
-  await answer(app, portalUrl, { answer: 'approve', brokerage: 'QUESTRADE' });
+  await answer(app, portalUrl, { answer: 'approve', brokerage: 'QUESTRADE', lastYearOnly: 'on' });
   const { connections, reserved } = await user.get('/api/snaptrade/connections');
   expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Questrade', state: 'connected', disabled: false }], 0]);
   expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: true, netWorth: null, disposable: 5000 });

@@ -18,7 +18,7 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
       const { id } = request.params;
       const form = formOf(request);
       const chosen = brokerages.find(({ slug }) => slug === (sandbox.question(id)?.slug ?? form.get('brokerage')));
-      if (form.get('answer') === 'approve' && chosen) sandbox.grant(id, chosen.slug);
+      if (form.get('answer') === 'approve' && chosen) sandbox.grant(id, chosen.slug, form.has('lastYearOnly'));
       if (form.get('answer') === 'decline') await sandbox.endAccess(id);
       await settle(id);
       return showPortal(reply, sandbox, id);
@@ -58,6 +58,7 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
 <p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
 <form method="post">
 ${chosen ? '' : `<fieldset><legend>Brokerage</legend>${choice.join('')}</fieldset>`}
+<fieldset><legend>History</legend><label><input type="checkbox" name="lastYearOnly">Share the last year only</label></fieldset>
 <div class="buttons"><button name="answer" value="decline">Decline</button><button class="primary" name="answer" value="approve">Approve</button></div>
 </form>`,
   );

@@ -19,6 +19,7 @@ export const portalMigrations: Migration[] = [
             ends_at INTEGER NOT NULL
           ) STRICT;`,
   },
+  { name: 'brokerage-sandbox-2', sql: 'ALTER TABLE sandbox_portals ADD COLUMN is_last_year_only INTEGER NOT NULL DEFAULT 0' },
 ];
 
 export const brokerages: readonly Brokerage[] = [
@@ -28,9 +29,6 @@ export const brokerages: readonly Brokerage[] = [
   { name: 'Trading 212', slug: 'TRADING212' },
   { name: 'Wealthsimple', slug: 'WEALTHSIMPLE' },
 ];
-
-/** Doesn't reach back far enough to tell what was paid in. */
-const SHORT_HISTORY = 'QUESTRADE';
 
 /** Plays the aggregator and its brokerages. */
 export class BrokerageSandbox implements BrokerageAggregator {
@@ -49,7 +47,7 @@ export class BrokerageSandbox implements BrokerageAggregator {
   async readPortal(id: string): Promise<PortalState> {
     const portal = this.find(id);
     const brokerage = brokerages.find(({ slug }) => slug === portal?.slug);
-    if (portal?.state === 'granted' && brokerage) return { state: 'granted', brokerage, accounts: [account(brokerage, id)] };
+    if (portal?.state === 'granted' && brokerage) return { state: 'granted', brokerage, accounts: [account(brokerage, id, !portal.is_last_year_only)] };
     if (portal?.state === 'open') return { state: portal.ends_at > this.now() ? 'open' : 'ended' };
     return { state: portal?.state === 'declined' ? 'declined' : 'ended' };
   }
@@ -63,21 +61,24 @@ export class BrokerageSandbox implements BrokerageAggregator {
     return this.find(id) ?? null;
   }
 
-  grant(id: string, slug: string): void {
-    this.context.store.prepare("UPDATE sandbox_portals SET state = 'granted', slug = ? WHERE id = ? AND state = 'open'").run(slug, id);
+  /** The last year alone doesn't tell what was paid in. */
+  grant(id: string, slug: string, isLastYearOnly: boolean): void {
+    this.context.store
+      .prepare("UPDATE sandbox_portals SET state = 'granted', slug = ?, is_last_year_only = ? WHERE id = ? AND state = 'open'")
+      .run(slug, Number(isLastYearOnly), id);
   }
 
   private now(): number {
     return this.context.now().getTime();
   }
 
-  private find(id: string): { slug: string | null; state: string; ends_at: number } | undefined {
+  private find(id: string): { slug: string | null; state: string; ends_at: number; is_last_year_only: number } | undefined {
     return this.context.store.prepare('SELECT * FROM sandbox_portals WHERE id = ?').get(id) as ReturnType<BrokerageSandbox['find']>;
   }
 }
 
 /** A little more or less of the same few shares, so that two accounts differ. */
-function account(brokerage: Brokerage, portalId: string): GrantedAccount {
+function account(brokerage: Brokerage, portalId: string, isHistoryComplete: boolean): GrantedAccount {
   const [luck = 0] = createHash('sha256').update(portalId).digest();
   const size = 1 + (luck % 5);
   return {
@@ -85,7 +86,7 @@ function account(brokerage: Brokerage, portalId: string): GrantedAccount {
     label: `${brokerage.name} account`,
     currency: 'GBP',
     cashPence: 12_050 * size,
-    isHistoryComplete: brokerage.slug !== SHORT_HISTORY,
+    isHistoryComplete,
     holdings: [
       holdingOf('VWRL', 6 * size, 55_300 * size),
       holdingOf('AAPL', 2 * size, 31_000 * size),
