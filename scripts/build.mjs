@@ -6,7 +6,19 @@ import { isAlive, withLock } from './lock.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const outFolder = join(projectFolder, 'out');
-const INPUTS = ['build', 'component', 'domain', 'scripts/build.mjs', 'server', 'src', 'ui', 'index.html', 'package-lock.json', 'package.json', 'vite.config.ts'];
+const INPUTS = [
+  'build',
+  'component',
+  'domain',
+  'scripts/build.mjs',
+  'server',
+  'src',
+  'ui',
+  'index.html',
+  'package-lock.json',
+  'package.json',
+  'vite.config.ts',
+];
 const KEPT_BUILDS = 3;
 const RUNNING = 'running-';
 

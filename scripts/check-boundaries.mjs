@@ -26,7 +26,10 @@ const isInside = (path, folder) => path === folder || path.startsWith(`${folder}
 const homeOf = (path) => HOMES.find((home) => isInside(path, home));
 
 function resolveImport(file, name) {
-  if (name.startsWith('.')) return relative(projectFolder, resolve(projectFolder, dirname(file), name)).split(sep).join('/');
+  if (name.startsWith('.'))
+    return relative(projectFolder, resolve(projectFolder, dirname(file), name))
+      .split(sep)
+      .join('/');
   for (const [alias, target] of aliases) {
     const start = alias.replace('*', '');
     if (name === alias || (alias.endsWith('*') && name.startsWith(start))) return target.slice(2).replace('*', name.slice(start.length));
@@ -49,6 +52,8 @@ for (const file of sources.filter((name) => name.endsWith('.ts') && !name.endsWi
 }
 
 if (mistakes.length > 0) {
-  console.error(`${mistakes.join('\n')}\n\n${mistakes.length} imports reach where their folder has no business: see the table in ${relative(projectFolder, fileURLToPath(import.meta.url))}.`);
+  console.error(
+    `${mistakes.join('\n')}\n\n${mistakes.length} imports reach where their folder has no business: see the table in ${relative(projectFolder, fileURLToPath(import.meta.url))}.`,
+  );
   process.exit(1);
 }

@@ -34,6 +34,7 @@ export function readOptions(values, environment = process.env) {
   if (unknown) throw new Error(`"${unknown}" is no option of Lumeto`);
   if (options.size !== undefined && !SIZE.test(options.size)) throw new Error('--size takes a width and a height, as in --size 1440x900');
   if (options.theme !== undefined && !THEME.test(options.theme)) throw new Error('--theme takes "dark" or "light"');
-  if (options.screenshot === 'true' || options.screenshot === '') throw new Error('--screenshot takes the name of a file, as in --screenshot lumeto.png');
+  if (options.screenshot === 'true' || options.screenshot === '')
+    throw new Error('--screenshot takes the name of a file, as in --screenshot lumeto.png');
   return options;
 }

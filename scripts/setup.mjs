@@ -11,7 +11,8 @@ const OLDEST_NODE = 20;
 
 /** Everything a fresh checkout needs before it can be built. Uses nothing that isn't part of Node itself. */
 export async function setUpPackages() {
-  if (Number(process.versions.node.split('.')[0]) < OLDEST_NODE) throw new Error(`Lumeto needs Node ${OLDEST_NODE} or newer; this is ${process.version}.`);
+  if (Number(process.versions.node.split('.')[0]) < OLDEST_NODE)
+    throw new Error(`Lumeto needs Node ${OLDEST_NODE} or newer; this is ${process.version}.`);
   if (hasPackages()) return;
   await withLock(join(projectFolder, 'out', 'install.lock'), () => hasPackages() || installDependencies());
 }
@@ -20,7 +21,9 @@ export function setUpBrowser() {
   if (!findBrowser()) installPackages('chromium');
   const browser = findBrowser();
   if (!browser) {
-    throw new Error('Lumeto shows its window with Chromium, Chrome or Edge, and found none: install one of them, or name its program in LUMETO_BROWSER.');
+    throw new Error(
+      'Lumeto shows its window with Chromium, Chrome or Edge, and found none: install one of them, or name its program in LUMETO_BROWSER.',
+    );
   }
   process.env.LUMETO_BROWSER = browser;
 }
@@ -34,7 +37,9 @@ function hasPackages() {
   if (changed(installed) >= changed(wanted)) return true;
   const read = (file) => JSON.parse(readFileSync(file, 'utf8')).packages;
   const present = read(installed);
-  return Object.entries(read(wanted)).every(([path, { version, optional, peer }]) => !path || optional || peer || present[path]?.version === version);
+  return Object.entries(read(wanted)).every(
+    ([path, { version, optional, peer }]) => !path || optional || peer || present[path]?.version === version,
+  );
 }
 
 function installDependencies() {
@@ -45,7 +50,9 @@ function installDependencies() {
     installPackages('g++', 'make', 'python3');
     if (runInstall() === 0) return;
   }
-  throw new Error('The packages could not be installed: see the messages above. Without a network connection, or without a C++ compiler, "npm ci" fails.');
+  throw new Error(
+    'The packages could not be installed: see the messages above. Without a network connection, or without a C++ compiler, "npm ci" fails.',
+  );
 }
 
 function runInstall() {

@@ -12,7 +12,11 @@ export const canInstallPackages = process.platform === 'linux' && process.getuid
 export function installPackages(...packages) {
   if (!canInstallPackages) return;
   console.log(`Installing ${packages.join(' and ')} …`);
-  const apt = (...values) => spawnSync('apt-get', ['-qq', ...values], { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
+  const apt = (...values) =>
+    spawnSync('apt-get', ['-qq', ...values], {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
   apt('update');
   apt('install', '--yes', '--no-install-recommends', ...packages);
 }

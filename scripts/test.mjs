@@ -9,7 +9,10 @@ const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
 /** Runs a program of the installed packages. */
 function run(program, ...values) {
-  const child = spawn(process.execPath, [join(projectFolder, 'node_modules', program), ...values], { cwd: projectFolder, stdio: 'inherit' });
+  const child = spawn(process.execPath, [join(projectFolder, 'node_modules', program), ...values], {
+    cwd: projectFolder,
+    stdio: 'inherit',
+  });
   return new Promise((settle) => child.once('exit', (code) => settle(code === 0)));
 }
 

@@ -13,7 +13,9 @@ export async function openTestDisplay() {
     console.warn(`Without ${missing().join(' and ')} the tests of the window itself are left out.`);
     return () => {};
   }
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
   const [number] = await once(server.stdio[3], 'data');
   process.env.LUMETO_TEST_DISPLAY = `:${String(number).trim()}`;
   const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: process.env.LUMETO_TEST_DISPLAY } });

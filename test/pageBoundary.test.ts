@@ -45,7 +45,11 @@ async function staysHere(): Promise<void> {
 
 test.each([
   ['a foreign address', () => `location.href = '${strangerUrl}/away'`],
-  ['a form sent elsewhere', () => `Object.assign(document.body.appendChild(document.createElement('form')), { action: '${strangerUrl}/form', method: 'post' }).submit()`],
+  [
+    'a form sent elsewhere',
+    () =>
+      `Object.assign(document.body.appendChild(document.createElement('form')), { action: '${strangerUrl}/form', method: 'post' }).submit()`,
+  ],
   ['another document of its own', () => `location.href = '/index.html'`],
   ['its own document with a query', () => `location.href = '/?page=2'`],
   ['a document made of text', () => `location.href = URL.createObjectURL(new Blob(['<h1>made</h1>'], { type: 'text/html' }))`],
@@ -77,7 +81,11 @@ test('No further window opens for the page', async () => {
 
 test('Nothing is embedded in the page', async () => {
   await page.evaluate((url) => {
-    for (const [name, source] of [['iframe', 'src'], ['embed', 'src'], ['object', 'data']] as const) {
+    for (const [name, source] of [
+      ['iframe', 'src'],
+      ['embed', 'src'],
+      ['object', 'data'],
+    ] as const) {
       const element = document.createElement(name);
       element.setAttribute(source, `${url}/${name}`);
       document.body.append(element);

@@ -50,7 +50,14 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
   await expectPlace(application, atLogin);
 
   const widths: number[] = [];
-  const watching = setInterval(() => void place(application).then(({ width }) => widths.push(width), () => {}), 20);
+  const watching = setInterval(
+    () =>
+      void place(application).then(
+        ({ width }) => widths.push(width),
+        () => {},
+      ),
+    20,
+  );
   await changeMode(application, false);
   clearInterval(watching);
   await expectPlace(application, SCREEN);

@@ -10,7 +10,8 @@ function watchSignIn() {
   const moments = (window.signIn = {});
   const look = () => {
     if (document.body?.matches('.inWorkspace')) moments.start ??= performance.now();
-    if (document.querySelector('#transactionContent > .rowContainer') && !document.querySelector('loader-container')) moments.end = performance.now();
+    if (document.querySelector('#transactionContent > .rowContainer') && !document.querySelector('loader-container'))
+      moments.end = performance.now();
     else requestAnimationFrame(look);
   };
   look();
@@ -37,7 +38,7 @@ async function scrollThrough() {
   const list = document.getElementById('transactionListScroll');
   const frames = [];
   const start = performance.now();
-  for (let last = start, progress = 0; progress < 1; ) {
+  for (let last = start, progress = 0; progress < 1;) {
     const now = await new Promise((resolve) => requestAnimationFrame(resolve));
     frames.push(now - last);
     last = now;
@@ -59,7 +60,9 @@ function hostMemory(pid) {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss=,args='], { encoding: 'utf8' })
     .split('\n')
     .map((line) => /^\s*(\d+)\s+(\d+)\s+(\d+)\s+(.*)$/.exec(line) ?? []);
-  const own = processes.filter(([, id, parent, , command]) => Number(id) === pid || (Number(parent) === pid && command.includes('server.js')));
+  const own = processes.filter(
+    ([, id, parent, , command]) => Number(id) === pid || (Number(parent) === pid && command.includes('server.js')),
+  );
   return own.reduce((sum, [, , , size]) => sum + Number(size), 0) / 1024;
 }
 
@@ -110,5 +113,7 @@ export async function measureLedger(folder) {
   for (const size of SIZES) results.push(await measure(folder, size));
   const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
   const lines = Object.keys(results[0]).map((name) => `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}`);
-  console.log(`The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, no frame over 50):\n${lines.join('\n')}`);
+  console.log(
+    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, no frame over 50):\n${lines.join('\n')}`,
+  );
 }

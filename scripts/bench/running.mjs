@@ -41,7 +41,11 @@ async function readPort(file) {
 
 export function openLumeto(profile, values = [], env = {}) {
   const options = ['--demo', ...(display() ? [] : ['--headless']), ...values];
-  return open(process.execPath, [starter, ...options], join(profile, 'browser'), { LUMETO_USER_DATA: profile, LUMETO_DEVTOOLS_PORT: '0', ...env });
+  return open(process.execPath, [starter, ...options], join(profile, 'browser'), {
+    LUMETO_USER_DATA: profile,
+    LUMETO_DEVTOOLS_PORT: '0',
+    ...env,
+  });
 }
 
 /** The least that the same browser can do: a window with one word in it. */

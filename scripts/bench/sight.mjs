@@ -15,7 +15,9 @@ export async function waitForSight(display, { x, y, width, height }) {
   });
   const look = () =>
     new Promise((resolve, reject) => {
-      client.GetImage(Z_PIXMAP, screen[0].root, x, y, width, height, ALL_PLANES, (error, image) => (error ? reject(error) : resolve(image.data)));
+      client.GetImage(Z_PIXMAP, screen[0].root, x, y, width, height, ALL_PLANES, (error, image) =>
+        error ? reject(error) : resolve(image.data),
+      );
     });
   try {
     for (const end = Date.now() + LONGEST_MS; Date.now() < end; await pause(LOOK_MS)) {

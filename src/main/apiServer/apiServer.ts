@@ -17,7 +17,9 @@ export interface ApiServer {
 }
 
 /** The names that settings give to this computer itself; a deployment's own hosts are not among them. */
-export const localHosts = [...new Set<string>(Object.values(settings))].filter((name) => name.endsWith('.localhost') && !/[@/]/.test(name) && name !== settings.pageHost);
+export const localHosts = [...new Set<string>(Object.values(settings))].filter(
+  (name) => name.endsWith('.localhost') && !/[@/]/.test(name) && name !== settings.pageHost,
+);
 
 /**
  * Starts the API server that comes with the application. Its port is open at once, and

@@ -28,7 +28,11 @@ function registerOnLinux(scheme: string, command: string[]): void {
 
 export function desktopEntry(scheme: string, command: string[]): string {
   // A backslash and a quote count twice: once for the entry, once for the command line in it.
-  const quote = (value: string): string => `"${value.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\').replaceAll('%', '%%')}"`;
+  const quote = (value: string): string =>
+    `"${value
+      .replace(/["`$\\]/g, '\\$&')
+      .replaceAll('\\', '\\\\')
+      .replaceAll('%', '%%')}"`;
   return `[Desktop Entry]
 Type=Application
 Name=${settings.appName}

@@ -14,7 +14,9 @@ function newFolder(): string {
 test('Of several launches at once one stays, and hears the others out', async () => {
   const folder = newFolder();
   const heard: string[][] = [];
-  const launches = ['a', 'b', 'c', 'd'].map((name) => claimSingleInstance(folder, [name, 'lumeto://callback'], (values) => heard.push(values)));
+  const launches = ['a', 'b', 'c', 'd'].map((name) =>
+    claimSingleInstance(folder, [name, 'lumeto://callback'], (values) => heard.push(values)),
+  );
   const staying = (await Promise.all(launches)).filter((leave) => leave !== null);
   expect(staying).toHaveLength(1);
   await vi.waitFor(() => expect(heard).toHaveLength(3));

@@ -13,7 +13,11 @@ const LONGEST_TURN_MS = 5000;
  * The first instance listens where every later one looks. Answers a function that stops
  * listening, or null when another instance runs and has taken the command line.
  */
-export async function claimSingleInstance(folder: string, values: string[], onLaunch: (values: string[]) => void): Promise<(() => void) | null> {
+export async function claimSingleInstance(
+  folder: string,
+  values: string[],
+  onLaunch: (values: string[]) => void,
+): Promise<(() => void) | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const address = instanceAddress(folder);
   const server = createServer((socket) => {

@@ -19,7 +19,9 @@ export function userDataFolder(): string {
 }
 
 export async function openExternal(url: string): Promise<void> {
-  const [command = '', ...values] = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] }[process.platform as string] ?? ['xdg-open'];
+  const [command = '', ...values] = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] }[
+    process.platform as string
+  ] ?? ['xdg-open'];
   await new Promise<void>((resolve, reject) => {
     const opener = spawn(command, [...values, url], { stdio: 'ignore', detached: true });
     opener.once('error', () => reject(new Error(`This system has no "${command}" to open an address with`)));

@@ -67,7 +67,8 @@ export class Browser extends Emitter<BrowserEvents> {
 
   /** A further start with the same profile hands its window over to this process. */
   openWindow(bounds: Rectangle, firstPage = this.options.firstPage): void {
-    if (this.options.headless) this.order('Target.createTarget', { url: firstPage, newWindow: true, width: bounds.width, height: bounds.height });
+    if (this.options.headless)
+      this.order('Target.createTarget', { url: firstPage, newWindow: true, width: bounds.width, height: bounds.height });
     else spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { stdio: 'ignore' }).unref();
   }
 

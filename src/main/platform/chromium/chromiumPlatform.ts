@@ -8,7 +8,19 @@ import { plainWindow } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
 import { watchSleep } from '../sleep.ts';
 import { machineId, openExternal, userDataFolder } from '../system.ts';
-import type { LocalServer, OpenFileOptions, PageRules, PermissionRequest, Platform, PlatformEvents, PlatformWindow, Rectangle, SchemeReply, SchemeRequest, WindowOptions } from '../types.ts';
+import type {
+  LocalServer,
+  OpenFileOptions,
+  PageRules,
+  PermissionRequest,
+  Platform,
+  PlatformEvents,
+  PlatformWindow,
+  Rectangle,
+  SchemeReply,
+  SchemeRequest,
+  WindowOptions,
+} from '../types.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
@@ -95,10 +107,13 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     };
     if (!isLocal(url)) return openExternal(url);
     const backgroundColour = this.theme.isDark ? '#000000' : '#ffffff';
-    await this.openWindow({ ...GUEST_SIZE, backgroundColour }, {
-      url,
-      rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
-    });
+    await this.openWindow(
+      { ...GUEST_SIZE, backgroundColour },
+      {
+        url,
+        rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
+      },
+    );
   }
 
   async openFile(options: OpenFileOptions): Promise<string | null> {
@@ -175,7 +190,10 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       if (!hasShown) console.error(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
       this.quit(hasShown ? 0 : 1);
     });
-    browser.send<{ product: string }>('Browser.getVersion').then(({ product }) => (this.shellVersion = product), () => {});
+    browser.send<{ product: string }>('Browser.getVersion').then(
+      ({ product }) => (this.shellVersion = product),
+      () => {},
+    );
     this.announceBrowser(browser);
     return browser;
   }

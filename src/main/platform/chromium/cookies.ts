@@ -23,7 +23,9 @@ export class BrowserCookies implements CookieJar {
     const { hostname, pathname, protocol } = new URL(url);
     const { cookies } = await (await this.browser).send<{ cookies: BrowserCookie[] }>('Storage.getCookies');
     return cookies
-      .filter((cookie) => matchesHost(hostname, cookie.domain) && matchesPath(pathname, cookie.path) && (!cookie.secure || protocol === 'https:'))
+      .filter(
+        (cookie) => matchesHost(hostname, cookie.domain) && matchesPath(pathname, cookie.path) && (!cookie.secure || protocol === 'https:'),
+      )
       .map(toCookie);
   }
 

@@ -82,7 +82,11 @@ export function prepareProfile(folder: string, theme: BrowserOptions['theme']): 
     file,
     JSON.stringify({
       ...preferences,
-      browser: { ...browser, custom_chrome_frame: false, theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] } },
+      browser: {
+        ...browser,
+        custom_chrome_frame: false,
+        theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] },
+      },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
       // Chromium would offer to keep passwords and addresses in a place of its own.

@@ -58,7 +58,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     'Page.frameNavigated': (event) => this.navigated(event),
     'Page.loadEventFired': () => this.loaded(),
     'Page.frameResized': () => this.emit('resized'),
-    'Page.lifecycleEvent': ({ frameId, name }) => frameId === this.mainFrame.id && name === 'firstPaint' && this.shownLoader && this.emit('painted'),
+    'Page.lifecycleEvent': ({ frameId, name }) =>
+      frameId === this.mainFrame.id && name === 'firstPaint' && this.shownLoader && this.emit('painted'),
     'Runtime.bindingCalled': (event) => this.called(event),
   });
 
@@ -170,7 +171,10 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   private waitForLoad(): Promise<void> {
     return new Promise((resolve, reject) => {
-      const stops = [this.once('loaded', () => settle(resolve)), this.once('destroyed', () => settle(() => reject(new Error('The page has closed'))))];
+      const stops = [
+        this.once('loaded', () => settle(resolve)),
+        this.once('destroyed', () => settle(() => reject(new Error('The page has closed')))),
+      ];
       const settle = (finish: () => void): void => {
         stops.forEach((stop) => stop());
         finish();

@@ -57,7 +57,12 @@ export class Pages {
   next(bridgeScript: string, ready: (page: Page) => void = () => {}): Promise<Page> {
     return new Promise((resolve) => {
       this.awaited.push(({ sessionId, target }) => {
-        const page = new Page(this.browser, target.targetId, sessionId, pageScript(this.surroundings.appPath, this.surroundings.isDevelopment, bridgeScript));
+        const page = new Page(
+          this.browser,
+          target.targetId,
+          sessionId,
+          pageScript(this.surroundings.appPath, this.surroundings.isDevelopment, bridgeScript),
+        );
         this.hasShown = true;
         this.adopt(page);
         ready(page);
@@ -103,7 +108,9 @@ export class Pages {
   private async findProcess(page: Page): Promise<void> {
     if (this.pages.size > 1) return;
     type ProcessInfo = { type: string; id: number; cpuTime: number };
-    const { processInfo } = await this.browser.send<{ processInfo: ProcessInfo[] }>('SystemInfo.getProcessInfo').catch(() => ({ processInfo: [] }));
+    const { processInfo } = await this.browser
+      .send<{ processInfo: ProcessInfo[] }>('SystemInfo.getProcessInfo')
+      .catch(() => ({ processInfo: [] }));
     const [busiest] = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
     page.processId = busiest?.id ?? null;
   }

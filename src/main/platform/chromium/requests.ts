@@ -39,7 +39,9 @@ export class RequestGate {
   private isAdmitted({ resourceType, frameId, redirectedRequestId, request }: PausedRequest): boolean {
     if (resourceType !== 'Document') return true;
     const page = this.findPage(frameId);
-    return page?.admits({ frameId, url: request.url + (request.urlFragment ?? ''), isRedirect: redirectedRequestId !== undefined }) ?? false;
+    return (
+      page?.admits({ frameId, url: request.url + (request.urlFragment ?? ''), isRedirect: redirectedRequestId !== undefined }) ?? false
+    );
   }
 
   private async answer(requestId: string, { url, headers }: PausedRequest['request']): Promise<void> {

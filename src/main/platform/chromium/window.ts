@@ -115,7 +115,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   /** Shows where the page has painted nothing yet. */
   setBackgroundColour(colour: string): void {
     const value = readColour(colour);
-    this.page.order('Emulation.setDefaultBackgroundColorOverride', { color: { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 } });
+    this.page.order('Emulation.setDefaultBackgroundColorOverride', {
+      color: { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 },
+    });
     this.native.setBackground(value);
   }
 
@@ -191,7 +193,8 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private async sendBounds(): Promise<void> {
     const bounds = this.nextBounds;
     this.nextBounds = null;
-    if (bounds && !this.native.setBounds(bounds, this.screen.pixelRatio)) await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
+    if (bounds && !this.native.setBounds(bounds, this.screen.pixelRatio))
+      await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
   }
 
   private async send(bounds: Partial<BrowserWindow['bounds']>): Promise<void> {

@@ -10,7 +10,8 @@ export class PointerHold {
       if (type === 'pointerdown') this.isTold = false;
       this.place = buttons === 0 ? null : { x, y };
     };
-    for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const) addEventListener(name, track, { capture: true, passive: true });
+    for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const)
+      addEventListener(name, track, { capture: true, passive: true });
   }
 
   tell(): HeldPointer | undefined {

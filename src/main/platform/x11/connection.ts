@@ -95,7 +95,9 @@ export class XConnection extends Emitter<{ event: XEvent }> {
 
   read(window: number, property: AtomName): Promise<Buffer> {
     return new Promise((resolve) => {
-      this.client.GetProperty(0, window, this.atoms[property], 0, 0, LONGEST_PROPERTY, (error, reply) => resolve(error ? Buffer.alloc(0) : Buffer.from(reply.data)));
+      this.client.GetProperty(0, window, this.atoms[property], 0, 0, LONGEST_PROPERTY, (error, reply) =>
+        resolve(error ? Buffer.alloc(0) : Buffer.from(reply.data)),
+      );
     });
   }
 
@@ -141,7 +143,9 @@ function toWords(values: readonly number[]): Buffer {
 function readMonitors(reply: Buffer): Rectangle[] {
   const HEADER_BYTES = 24;
   return Array.from({ length: reply.readUInt32LE(0) }, (_, index) => {
-    const [x = 0, y = 0, width = 0, height = 0] = new Int16Array(Uint8Array.from(reply.subarray(HEADER_BYTES + index * 8, HEADER_BYTES + index * 8 + 8)).buffer);
+    const [x = 0, y = 0, width = 0, height = 0] = new Int16Array(
+      Uint8Array.from(reply.subarray(HEADER_BYTES + index * 8, HEADER_BYTES + index * 8 + 8)).buffer,
+    );
     return { x, y, width, height };
   });
 }

@@ -36,7 +36,7 @@ function average(pixels: Buffer, width: number, left: number, top: number, step:
 function decode(png: Buffer): { width: number; height: number; pixels: Buffer } {
   const parts: Buffer[] = [];
   let header = Buffer.alloc(0);
-  for (let place = SIGNATURE_BYTES; place < png.length; ) {
+  for (let place = SIGNATURE_BYTES; place < png.length;) {
     const length = png.readUInt32BE(place);
     const type = png.toString('latin1', place + 4, place + 8);
     const data = png.subarray(place + 8, place + 8 + length);
@@ -45,7 +45,8 @@ function decode(png: Buffer): { width: number; height: number; pixels: Buffer } 
     place += length + 12;
   }
   const [depth, colourType, , , interlaced] = header.subarray(8);
-  if (depth !== 8 || colourType !== 6 || interlaced !== 0) throw new Error('A window icon must be a PNG picture of 8-bit RGBA without interlacing');
+  if (depth !== 8 || colourType !== 6 || interlaced !== 0)
+    throw new Error('A window icon must be a PNG picture of 8-bit RGBA without interlacing');
   const width = header.readUInt32BE(0);
   const height = header.readUInt32BE(4);
   return { width, height, pixels: unfilter(inflateSync(Buffer.concat(parts)), width * CHANNELS, height) };

@@ -56,12 +56,29 @@ declare module 'x11' {
     RaiseWindow(window: number): void;
     DestroyWindow(window: number): void;
     ClearArea(window: number, x: number, y: number, width: number, height: number, expose: number): void;
-    GetImage(format: number, drawable: number, x: number, y: number, width: number, height: number, planes: number, reply: Reply<{ data: Buffer }>): void;
+    GetImage(
+      format: number,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void;
     terminate(): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
     ChangeProperty(mode: number, window: number, property: number, type: number, units: number, data: Buffer): void;
-    GetProperty(remove: number, window: number, property: number, type: number, offset: number, length: number, reply: Reply<{ data: Buffer }>): void;
+    GetProperty(
+      remove: number,
+      window: number,
+      property: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void;
     SendEvent(window: number, propagate: boolean, eventMask: number, event: Buffer): void;
   }
@@ -73,7 +90,10 @@ declare module 'x11' {
 
   const x11: {
     eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>;
-    createClient(options: { display?: string; disableBigRequests: boolean }, ready: (error: Error | undefined, display: XDisplay) => void): XClient;
+    createClient(
+      options: { display?: string; disableBigRequests: boolean },
+      ready: (error: Error | undefined, display: XDisplay) => void,
+    ): XClient;
   };
   export default x11;
 }

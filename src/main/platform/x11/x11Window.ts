@@ -94,7 +94,7 @@ export class X11Window implements NativeWindow {
     const { atoms } = this.connection;
     if (atom === atoms._MOTIF_WM_HINTS) this.holdFrame();
     else if (atom === atoms.WM_NORMAL_HINTS) void this.holdSize();
-    else if (atom === atoms._NET_WM_ICON ) this.holdIcon();
+    else if (atom === atoms._NET_WM_ICON) this.holdIcon();
     else if (atom === atoms._NET_FRAME_EXTENTS) void this.measureFrame();
     else if (atom === atoms._NET_WM_STATE || atom === atoms.WM_STATE) this.changed();
   }
