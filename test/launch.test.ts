@@ -41,16 +41,15 @@ test('A start without a working browser ends with a word on it, and the next one
   await next.stop();
 });
 
-test.each(['the application', 'its browser'])('When %s is killed nothing of it goes on, and the next start works', async (victim) => {
+test.each(['the application', 'its browser'])('When %s is killed nothing of it goes on, and the next start works at once', async (victim) => {
   const profile = newProfile();
   const application = await Application.start({ profile });
   const { browserPid = 0, serverPid = 0, process: host } = application;
   expect([browserPid, serverPid].every(isRunning)).toBe(true);
 
   process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
-  await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isRunning)).toEqual([]), { timeout: 10_000 });
-  await application.stop();
-
   const next = await Application.start({ profile });
+  await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isRunning)).toEqual([]), { timeout: 5000 });
   await next.stop();
+  await application.stop();
 });

@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { claimSingleInstance } from './singleInstance.ts';
 
@@ -17,22 +18,33 @@ test('Of several launches at once one stays, and hears the others out', async ()
   const launches = ['a', 'b', 'c', 'd'].map((name) =>
     claimSingleInstance(folder, [name, 'lumeto://callback'], (values) => heard.push(values)),
   );
-  const staying = (await Promise.all(launches)).filter((leave) => leave !== null);
+  const staying = (await Promise.all(launches)).filter((instance) => instance !== null);
   expect(staying).toHaveLength(1);
   await vi.waitFor(() => expect(heard).toHaveLength(3));
   expect(heard.every(([, address]) => address === 'lumeto://callback')).toBe(true);
 
-  staying[0]?.();
-  const next = await claimSingleInstance(folder, [], () => {});
-  expect(next).not.toBeNull();
-  next?.();
+  staying[0]?.end();
+});
+
+test('A launch while the last instance is leaving waits and takes its place', async () => {
+  const folder = newFolder();
+  const told = vi.fn();
+  const first = await claimSingleInstance(folder, [], told);
+  first?.leave();
+  const second = claimSingleInstance(folder, [], () => {});
+  await pause(200);
+  first?.end();
+  const instance = await second;
+  expect(instance).not.toBeNull();
+  expect(told).not.toHaveBeenCalled();
+  instance?.end();
 });
 
 test.skipIf(process.platform === 'win32')('What a killed instance left behind stops nobody', async () => {
   const folder = newFolder();
   const listenAndDie = `require('node:net').createServer().listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', listenAndDie]);
-  const leave = await claimSingleInstance(folder, [], () => {});
-  expect(leave).not.toBeNull();
-  leave?.();
+  const instance = await claimSingleInstance(folder, [], () => {});
+  expect(instance).not.toBeNull();
+  instance?.end();
 });

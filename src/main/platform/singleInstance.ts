@@ -8,18 +8,25 @@ import { setTimeout as pause } from 'node:timers/promises';
 const LONGEST_SOCKET_PATH = 100;
 const ANSWER_MS = 2000;
 const LONGEST_TURN_MS = 5000;
+const RETRY_MS = 50;
+const TAKEN = 'taken\n';
+const LEAVING = 'leaving\n';
 
-/**
- * The first instance listens where every later one looks. Answers a function that stops
- * listening, or null when another instance runs and has taken the command line.
- */
+export interface Instance {
+  /** From now on a further launch waits for this one's end and takes its place. */
+  leave(): void;
+  end(): void;
+}
+
+/** The first instance listens where every later one looks. Null: another one runs and has taken the command line. */
 export async function claimSingleInstance(
   folder: string,
   values: string[],
   onLaunch: (values: string[]) => void,
-): Promise<(() => void) | null> {
+): Promise<Instance | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const address = instanceAddress(folder);
+  let isLeaving = false;
   const server = createServer((socket) => {
     let text = '';
     socket.setEncoding('utf8');
@@ -27,18 +34,20 @@ export async function claimSingleInstance(
     socket.on('data', (part: string) => {
       text += part;
       if (!text.endsWith('\n')) return;
-      socket.end('taken\n');
-      onLaunch(readValues(text));
+      socket.end(isLeaving ? LEAVING : TAKEN);
+      if (!isLeaving) onLaunch(readValues(text));
     });
   });
   const release = await takeTurn(join(folder, 'instance.lock'));
   try {
-    for (;;) {
-      if (await listens(server, address)) return () => server.close();
-      if (await handOver(address, values)) return null;
+    while (!(await listens(server, address))) {
+      const answer = await handOver(address, values);
+      if (answer === TAKEN) return null;
+      if (answer === LEAVING) await pause(RETRY_MS);
       // Left behind by an instance that was killed.
-      if (process.platform !== 'win32') rmSync(address, { force: true });
+      else if (process.platform !== 'win32') rmSync(address, { force: true });
     }
+    return { leave: () => void (isLeaving = true), end: () => void server.close() };
   } finally {
     release();
   }
@@ -73,14 +82,19 @@ function listens(server: Server, address: string): Promise<boolean> {
   });
 }
 
-function handOver(address: string, values: string[]): Promise<boolean> {
+/** Null: nobody is there. One that accepts but is too busy to answer is running all the same. */
+function handOver(address: string, values: string[]): Promise<string | null> {
   return new Promise((resolve) => {
+    let answer = TAKEN;
     const socket = connect(address, () => socket.write(`${JSON.stringify(values)}\n`));
+    socket.setEncoding('utf8');
     socket.setTimeout(ANSWER_MS, () => socket.destroy());
-    socket.once('data', () => socket.end());
-    socket.once('error', () => resolve(false));
-    // One that accepts but is too busy to answer is running all the same.
-    socket.once('close', () => resolve(true));
+    socket.once('data', (text: string) => {
+      answer = text;
+      socket.end();
+    });
+    socket.once('error', () => resolve(null));
+    socket.once('close', () => resolve(answer));
   });
 }
 

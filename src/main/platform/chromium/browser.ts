@@ -2,7 +2,8 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../emitter.ts';
 import type { Rectangle } from '../types.ts';
-import { launchFlags, windowFlags, prepareProfile, type BrowserOptions } from './launchFlags.ts';
+import { launchFlags, windowFlags, type BrowserOptions } from './launchFlags.ts';
+import { prepareProfile } from './profile.ts';
 import { Protocol, type ProtocolEvent } from './protocol.ts';
 
 const CLOSING_MS = 3000;

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
-import { claimSingleInstance } from '../singleInstance.ts';
+import { claimSingleInstance, type Instance } from '../singleInstance.ts';
 import { plainWindow } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
 import { watchSleep } from '../sleep.ts';
@@ -25,6 +25,7 @@ import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
+import { waitForProfile } from './profile.ts';
 import { pickFile } from './filePicker.ts';
 import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
@@ -50,6 +51,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly isPackaged = process.env.LUMETO_DEVELOPMENT !== '1';
   readonly appPath = dirname(fileURLToPath(import.meta.url));
   readonly userDataPath = userDataFolder();
+  private readonly profileFolder = join(this.userDataPath, 'browser');
   readonly version = readVersion(this.appPath);
   readonly windowChrome = null;
   readonly passwordPicker = null;
@@ -71,7 +73,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   private announceBrowser: (browser: Browser) => void = () => {};
   private serve: (request: SchemeRequest) => Promise<SchemeReply> = () => Promise.reject(new Error('Nothing serves the page'));
   private permissionRule: (request: PermissionRequest) => boolean = () => false;
-  private leaveInstance: () => void = () => {};
+  private instance: Instance | null = null;
   private isQuitting = false;
 
   constructor() {
@@ -82,15 +84,14 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   windows = (): PlatformWindow[] => [...this.openWindows];
 
   async requestSingleInstance(): Promise<boolean> {
-    const leave = await claimSingleInstance(this.userDataPath, process.argv, (values) => this.emit('second-launch', values));
-    if (leave) this.leaveInstance = leave;
-    return leave !== null;
+    this.instance = await claimSingleInstance(this.userDataPath, process.argv, (values) => this.emit('second-launch', values));
+    return this.instance !== null;
   }
 
   async start(localServer: LocalServer | null): Promise<void> {
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
-    this.x11 = await this.x11Opening;
+    [this.x11] = await Promise.all([this.x11Opening, waitForProfile(this.profileFolder)]);
     watchSleep(() => this.emit('resume'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
@@ -133,9 +134,10 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   quit(exitCode = 0): void {
     if (this.isQuitting) return;
     this.isQuitting = true;
+    this.instance?.leave();
     this.emit('before-quit');
     void (this.browser?.close() ?? Promise.resolve()).then(() => {
-      this.leaveInstance();
+      this.instance?.end();
       process.exit(exitCode);
     });
   }
@@ -165,7 +167,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   private launch(bounds: Rectangle): Browser {
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
-      profileFolder: join(this.userDataPath, 'browser'),
+      profileFolder: this.profileFolder,
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
       bounds,
       theme: this.theme.override,

@@ -1,5 +1,3 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { settings } from '#settings';
 import type { LocalServer, Rectangle } from '../types.ts';
 
@@ -67,43 +65,4 @@ function resolverRules(server: LocalServer | null): string {
 
 function screenSize(): string {
   return /^\d+x\d+$/.test(process.env.LUMETO_SIZE ?? '') ? process.env.LUMETO_SIZE! : '1440x900';
-}
-
-const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
-
-/** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
-export function prepareProfile(folder: string, theme: BrowserOptions['theme']): void {
-  const file = join(folder, 'Default', 'Preferences');
-  const preferences = existsSync(file) ? readPreferences(file) : {};
-  const browser = asRecord(preferences.browser);
-  const extensions = asRecord(preferences.extensions);
-  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
-  writeFileSync(
-    file,
-    JSON.stringify({
-      ...preferences,
-      browser: {
-        ...browser,
-        custom_chrome_frame: false,
-        theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] },
-      },
-      extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
-      profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
-      // Chromium would offer to keep passwords and addresses in a place of its own.
-      credentials_enable_service: false,
-      autofill: { ...asRecord(preferences.autofill), profile_enabled: false, credit_card_enabled: false },
-    }),
-  );
-}
-
-function readPreferences(file: string): Record<string, unknown> {
-  try {
-    return asRecord(JSON.parse(readFileSync(file, 'utf8')));
-  } catch {
-    return {};
-  }
-}
-
-function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
 }
