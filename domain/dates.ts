@@ -5,6 +5,12 @@
 export type Day = number;
 
 const DAY_TEXT = /^(\d{2})\/(\d{2})\/(\d{4})$/;
+const DAY_MS = 86_400_000;
+
+export const monthNames = [
+  'January', 'February', 'March', 'April', 'May', 'June',
+  'July', 'August', 'September', 'October', 'November', 'December',
+] as const;
 
 export function makeDay(year: number, month: number, date: number): Day {
   return year * 10000 + month * 100 + date;
@@ -14,6 +20,8 @@ export const yearOf = (day: Day): number => Math.trunc(day / 10000);
 /** 1 to 12. */
 export const monthOf = (day: Day): number => Math.trunc(day / 100) % 100;
 export const dateOf = (day: Day): number => day % 100;
+/** Counts on from month to month and from year to year: year × 12 + month − 1. */
+export const monthIndexOfDay = (day: Day): number => yearOf(day) * 12 + monthOf(day) - 1;
 
 /** The day that a text names, or null when it names none: 31/04/2025 is no day. */
 export function parseDay(text: unknown): Day | null {
@@ -26,6 +34,11 @@ export function parseDay(text: unknown): Day | null {
 
 export function formatDay(day: Day): string {
   return `${twoDigits(dateOf(day))}/${twoDigits(monthOf(day))}/${String(yearOf(day)).padStart(4, '0')}`;
+}
+
+/** "YYYY-MM-DD". */
+export function formatIsoDay(day: Day): string {
+  return formatDay(day).split('/').reverse().join('-');
 }
 
 export function daysInMonth(year: number, month: number): number {
@@ -44,18 +57,22 @@ export function addDays(day: Day, days: number): Day {
 
 /** The same date months later or earlier; the last day of a shorter month. */
 export function addMonths(day: Day, months: number): Day {
-  const index = yearOf(day) * 12 + monthOf(day) - 1 + months;
+  const index = monthIndexOfDay(day) + months;
   const [year, month] = [Math.floor(index / 12), (((index % 12) + 12) % 12) + 1];
   return makeDay(year, month, Math.min(dateOf(day), daysInMonth(year, month)));
 }
 
+export function firstDayOfMonth(day: Day): Day {
+  return makeDay(yearOf(day), monthOf(day), 1);
+}
+
 export function lastDayOfPreviousMonth(day: Day): Day {
-  return addDays(makeDay(yearOf(day), monthOf(day), 1), -1);
+  return addDays(firstDayOfMonth(day), -1);
 }
 
 /** Days from the first to the second. */
 export function daysBetween(from: Day, to: Day): number {
-  return (toUtc(to) - toUtc(from)) / 86_400_000;
+  return (toUtc(to) - toUtc(from)) / DAY_MS;
 }
 
 /** 0 is Sunday. */
@@ -63,10 +80,12 @@ export function weekdayOf(day: Day): number {
   return new Date(toUtc(day)).getUTCDay();
 }
 
+export const isWeekend = (day: Day): boolean => weekdayOf(day) % 6 === 0;
+
 function toUtc(day: Day): number {
   return Date.UTC(yearOf(day), monthOf(day) - 1, dateOf(day));
 }
 
-function twoDigits(value: number): string {
+export function twoDigits(value: number): string {
   return value < 10 ? `0${value}` : String(value);
 }

@@ -1,4 +1,4 @@
-import { addDays, getZonedDateParts, isWeekend, weekdayOf, zonedTimeToInstant, type CivilDate } from './calendarDates';
+import { addDays, isWeekend, makeDay, twoDigits, weekdayOf, type Day } from '../dates';
 import {
   resolveHoldingExchange,
   scheduleOf,
@@ -9,6 +9,7 @@ import {
   type TradedHolding,
 } from './exchanges';
 import { earlyClose, holidayName } from './holidays';
+import { getZonedDateParts, zonedTimeToInstant } from './zonedTime';
 
 export const SESSION_LABELS: Record<SessionKey, { label: string; isRegularHours: boolean }> = {
   preMarket: { label: 'Pre-market', isRegularHours: false },
@@ -68,7 +69,7 @@ const weekdayFormat = new Intl.DateTimeFormat('en-GB', { timeZone: displayTimeZo
 
 function displayTime(instant: Date): string {
   const { hour, minute } = getZonedDateParts(instant, displayTimeZone);
-  return `${String(hour).padStart(2, '0')}:${String(minute).padStart(2, '0')}`;
+  return `${twoDigits(hour)}:${twoDigits(minute)}`;
 }
 
 const minutesOf = ({ hour, minute }: ClockTime): number => hour * 60 + minute;
@@ -83,14 +84,14 @@ function shortened(window: SessionWindow, close: ClockTime | null, regularEnd: C
   return { ...window, start: close, end: clockTime(minutesOf(window.end) - minutesOf(regularEnd) + minutesOf(close)) };
 }
 
-function place(window: SessionWindow, date: CivilDate, timeZone: string): PlacedWindow {
+function place(window: SessionWindow, date: Day, timeZone: string): PlacedWindow {
   const spansNextDay = minutesOf(window.end) <= minutesOf(window.start);
   const startDate = zonedTimeToInstant(date, window.start.hour, window.start.minute, timeZone);
   const endDate = zonedTimeToInstant(spansNextDay ? addDays(date, 1) : date, window.end.hour, window.end.minute, timeZone);
   return { ...window, startDate, endDate, spansNextDay, hoursLabel: `${displayTime(startDate)}-${displayTime(endDate)}` };
 }
 
-export function getExchangeSessionWindows(exchange: HoldingExchange, date: CivilDate): { windows: PlacedWindow[]; closedLabel: string } {
+export function getExchangeSessionWindows(exchange: HoldingExchange, date: Day): { windows: PlacedWindow[]; closedLabel: string } {
   const schedule = scheduleOf(exchange.exchangeKey);
   const holiday = holidayName(schedule.market, date);
   if (holiday) return { windows: [], closedLabel: holiday };
@@ -158,7 +159,8 @@ function closedSession(exchange: HoldingExchange, label: string, next: PlacedWin
 }
 
 export function getExchangeMarketSession(exchange: HoldingExchange, now = new Date()): MarketSession {
-  const today: CivilDate = getZonedDateParts(now, exchange.exchangeTimeZone);
+  const { year, month, day } = getZonedDateParts(now, exchange.exchangeTimeZone);
+  const today = makeDay(year, month, day);
   const { windows, closedLabel } = getExchangeSessionWindows(exchange, today);
   const lastNight = getExchangeSessionWindows(exchange, addDays(today, -1)).windows.filter((window) => window.spansNextDay);
 

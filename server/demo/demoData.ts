@@ -1,5 +1,5 @@
 import { bucketCategories, INTERFACE_SWITCHES, type CardLists, type UserConfig } from '#domain/config';
-import { addDays, addMonths, formatDay, lastDayOfPreviousMonth, makeDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
+import { addDays, addMonths, firstDayOfMonth, formatIsoDay, lastDayOfPreviousMonth, parseDay, yearOf, type Day } from '#domain/dates';
 import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchantName';
 import { toPence, type Pence } from '#domain/money';
@@ -47,7 +47,7 @@ export interface DemoOptions {
 
 /** The same day and options always give the same money. */
 export function demoData(today: Day, { seed = 'lumeto', rows }: DemoOptions = {}): DemoData {
-  const span: Span = { from: addMonths(makeDay(yearOf(today), monthOf(today), 1), 1 - DEMO_MONTHS), to: today, seed };
+  const span: Span = { from: addMonths(firstDayOfMonth(today), 1 - DEMO_MONTHS), to: today, seed };
   const loans = demoLoans(span);
   const regular = [
     ...standingMovements(span),
@@ -143,7 +143,7 @@ function openingBalance(data: DemoData): Movement {
 
 function stampImported(movement: Movement, index: number, today: Day): Movement {
   if (movement.card !== 'Monzo' || movement.day < addDays(today, -30)) return movement;
-  const importedAt = `${formatDay(movement.day).split('/').reverse().join('-')}T18:30:00.000Z`;
+  const importedAt = `${formatIsoDay(movement.day)}T18:30:00.000Z`;
   return {
     ...movement,
     bankImport: {

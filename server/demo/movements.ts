@@ -1,4 +1,16 @@
-import { addDays, addMonths, daysBetween, daysInMonth, makeDay, monthOf, weekdayOf, yearOf, type Day } from '#domain/dates';
+import {
+  addDays,
+  addMonths,
+  daysBetween,
+  daysInMonth,
+  firstDayOfMonth,
+  isWeekend,
+  monthIndexOfDay,
+  monthOf,
+  weekdayOf,
+  yearOf,
+  type Day,
+} from '#domain/dates';
 import type { Pence } from '#domain/money';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { ABROAD, habits, habitsAbroad, HOME, quietDays, standingIncome, standingPayments, trips, type Event, type Habit, type Standing } from './household';
@@ -18,7 +30,7 @@ const pounds = (amount: number): Pence => Math.round(amount * 100);
 /** What happens on the same date of every month; income comes early when that is a weekend. */
 export function standingMovements({ from, to }: Span): Movement[] {
   const movements: Movement[] = [];
-  for (let month = makeDay(yearOf(from), monthOf(from), 1); month <= to; month = addMonths(month, 1)) {
+  for (let month = firstDayOfMonth(from); month <= to; month = addMonths(month, 1)) {
     for (const payment of standingPayments) {
       const day = dayIn(month, payment.date);
       if (isDue(payment, month, to)) movements.push({ ...entryOf(payment, day, to), ledger: 'Spending', region: HOME });
@@ -40,7 +52,7 @@ export function dayIn(month: Day, date: number): Day {
 
 function isDue(payment: Standing, month: Day, to: Day): boolean {
   if (payment.pauses?.includes(monthOf(month))) return false;
-  const monthsAgo = (yearOf(to) - yearOf(month)) * 12 + monthOf(to) - monthOf(month);
+  const monthsAgo = monthIndexOfDay(to) - monthIndexOfDay(month);
   return monthsAgo <= (payment.startedAgo ?? Infinity) && monthsAgo >= (payment.endedAgo ?? 0);
 }
 
@@ -91,9 +103,8 @@ export function manyMovements(span: Span, count: number): Movement[] {
 }
 
 function chanceOn(day: Day, { perWeek, when }: Habit): number {
-  const isWeekend = weekdayOf(day) % 6 === 0;
-  if (when === 'workdays') return isWeekend ? 0 : perWeek / 5;
-  if (when === 'weekends') return isWeekend ? (perWeek * 0.7) / 2 : (perWeek * 0.3) / 5;
+  if (when === 'workdays') return isWeekend(day) ? 0 : perWeek / 5;
+  if (when === 'weekends') return isWeekend(day) ? (perWeek * 0.7) / 2 : (perWeek * 0.3) / 5;
   return perWeek / 7;
 }
 
@@ -113,7 +124,7 @@ export function eventMovements(events: readonly Event[], ledger: 'Spending' | 'I
 export function cardRepayments(movements: readonly Movement[], { from, to }: Span): Movement[] {
   const [paidInFull, paidInParts] = ['American Express', 'Barclaycard'];
   const repayments: Movement[] = [];
-  for (let month = makeDay(yearOf(from), monthOf(from), 1); month <= to; month = addMonths(month, 1)) {
+  for (let month = firstDayOfMonth(from); month <= to; month = addMonths(month, 1)) {
     const bill = movements
       .filter((movement) => movement.card === paidInFull && movement.day >= month && movement.day < addMonths(month, 1))
       .reduce((sum, movement) => sum + movement.pence, 0);

@@ -1,4 +1,4 @@
-import { addMonths, makeDay, monthOf, yearOf, type Day } from '#domain/dates';
+import { addMonths, firstDayOfMonth, makeDay, monthOf, type Day } from '#domain/dates';
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
 import { holdingOf } from '#server/brokerage/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
@@ -16,7 +16,7 @@ export function reserveMovements({ from, to }: Span, firstDeposit: number): Omit
     movements.push({ day, pence, name });
     balance += pence;
   };
-  for (let month = addMonths(makeDay(yearOf(from), monthOf(from), 1), 1); month <= to; month = addMonths(month, 1)) {
+  for (let month = addMonths(firstDayOfMonth(from), 1); month <= to; month = addMonths(month, 1)) {
     move(month, Math.round((balance * INTEREST_RATE) / 12), 'Interest');
     if (monthOf(month) === 2) move(dayIn(month, 17), -42_000, 'Emergency Fund');
     move(dayIn(month, 28), 21_000, 'Emergency Fund');
@@ -26,7 +26,7 @@ export function reserveMovements({ from, to }: Span, firstDeposit: number): Omit
 
 /** One loan that runs and one that is paid off. */
 export function demoLoans({ to }: Span): Loan[] {
-  const month = makeDay(yearOf(to), monthOf(to), 1);
+  const month = firstDayOfMonth(to);
   const loan = (id: number, name: string, pence: number, monthsAgo: number, months: number, periods: Loan['phases'][number]['periods']): Loan => ({
     id,
     name,
@@ -87,7 +87,7 @@ const DIVIDENDS = [
 /** Dividends, and one sale with the purchases behind it. */
 export function brokerageMovements({ from, to }: Span): Movement[] {
   const movements: Movement[] = [];
-  for (let month = makeDay(yearOf(from), monthOf(from), 1); month <= to; month = addMonths(month, 1)) {
+  for (let month = firstDayOfMonth(from); month <= to; month = addMonths(month, 1)) {
     for (const { name, symbol, months, date, pence } of DIVIDENDS) {
       if (!months.includes(monthOf(month))) continue;
       const day = dayIn(month, date);

@@ -1,4 +1,4 @@
-import { makeDay, monthOf, yearOf, type Day } from '#domain/dates';
+import { makeDay, monthIndexOfDay, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
@@ -106,7 +106,7 @@ class Shelf {
   }
 
   private note(userId: number, day: Day): null {
-    this.books.get(userId)?.changed.add(yearOf(day) * 12 + monthOf(day) - 1);
+    this.books.get(userId)?.changed.add(monthIndexOfDay(day));
     return null;
   }
 }

@@ -1,9 +1,7 @@
-export { currencies as CurrencyTable } from '#domain/currencies';
+import { monthNames } from '#domain/dates';
 
-export const monthNames = [
-  'January', 'February', 'March', 'April', 'May', 'June',
-  'July', 'August', 'September', 'October', 'November', 'December',
-] as const;
+export { currencies as CurrencyTable } from '#domain/currencies';
+export { monthNames };
 
 export function now(): Date {
   return new Date();

@@ -1,4 +1,4 @@
-import { addMonths, formatDay, makeDay } from '#domain/dates';
+import { addMonths, formatDay, makeDay, twoDigits } from '#domain/dates';
 import { ordinal } from './amounts';
 import { monthNames, now } from './constants';
 
@@ -6,10 +6,6 @@ export type DateFormat = 'DD/MM/YYYY' | 'DD-MM-YYYY' | 'YYYY-MM-DD' | 'DD-MMM-YY
 
 const dayFirst = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/;
 const yearFirst = /^(\d{4})[/-](\d{1,2})[/-](\d{1,2})(?:T.*)?$/s;
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, '0');
-}
 
 function isValid(date: Date): boolean {
   return !Number.isNaN(date.getTime());

@@ -1,4 +1,4 @@
-import { daysInMonth, formatDay, makeDay, type Day } from '#domain/dates';
+import { daysInMonth, formatDay, makeDay, monthNames, type Day } from '#domain/dates';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
@@ -19,7 +19,7 @@ export interface HeatMapReply {
   meta: { rowLabels: string[]; groupLabels: string[]; groupSize: number; showGroupLines: boolean; rowCount: number };
 }
 
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const MONTHS = monthNames.map((name) => name.slice(0, 3));
 const COLOUR = '61, 158, 255';
 
 /** What was spent on every day of the chosen years, as the ledger's day totals show it. */

@@ -1,9 +1,8 @@
-import { monthOf, yearOf, type Day } from '#domain/dates';
+import { monthIndexOfDay, monthNames, type Day } from '#domain/dates';
 import type { CashFlowInsight } from '#domain/ledger/replies';
 import type { Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
 
-const MONTH_NAMES = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December'];
 
 const netOf = (month: MonthFlow): Pence => month.income - month.spending;
 const sum = (values: readonly Pence[]): Pence => values.reduce((total, value) => total + value, 0);
@@ -14,7 +13,7 @@ const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive
  * activity yet, and a month before its payday isn't compared with whole ones.
  */
 export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currency: string): CashFlowInsight[] {
-  const thisMonth = yearOf(today) * 12 + monthOf(today) - 1;
+  const thisMonth = monthIndexOfDay(today);
   const active = flow.filter((month) => month.month <= thisMonth && (month.income > 0 || month.spending > 0));
   const whole = active.filter((month) => month.month < thisMonth);
   const byNet = [...(whole.length > 0 ? whole : active)].sort((first, second) => netOf(second) - netOf(first));
@@ -55,7 +54,7 @@ function monthCard(label: string, month: MonthFlow | undefined, currency: string
   return {
     ...card,
     value: money(netOf(month), currency),
-    hint: `${MONTH_NAMES[number - 1]} ${year}`,
+    hint: `${monthNames[number - 1]} ${year}`,
     tone: toneOf(netOf(month)),
     action: 'month',
     month: number,

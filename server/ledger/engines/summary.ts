@@ -1,5 +1,5 @@
 import type { CardLists } from '#domain/config';
-import { lastDayOfPreviousMonth, monthOf, yearOf, type Day } from '#domain/dates';
+import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
@@ -47,7 +47,7 @@ export function financialSummary(wealth: Wealth): FinancialSummary {
  */
 function lastMonthsNetWorth(wealth: Wealth): Pence | null {
   const lastDay = lastDayOfPreviousMonth(wealth.today);
-  const { cash, cardDebt, isEmpty } = ledgerStanding(wealth, yearOf(lastDay) * 12 + monthOf(lastDay) - 1);
+  const { cash, cardDebt, isEmpty } = ledgerStanding(wealth, monthIndexOfDay(lastDay));
   if (isEmpty) return null;
   const interest = total(wealth.reserve.filter((movement) => isInterest(movement) && movement.day <= lastDay));
   const gain = wealth.lastMonthsGain ?? wealth.portfolio.value - wealth.portfolio.applied;

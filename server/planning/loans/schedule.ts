@@ -1,4 +1,4 @@
-import { monthOf, yearOf, type Day } from '#domain/dates';
+import { monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 
 export interface Loan {
@@ -45,7 +45,6 @@ const LONGEST_MONTHS = 1200;
 /** Lenders count interest by the day: so small a part of an instalment, left after the last one, is no debt. */
 const NO_DEBT = 0.05;
 
-const monthIndexOf = (day: Day): number => yearOf(day) * 12 + monthOf(day) - 1;
 
 /**
  * The loan from its opening balance to its end. Months take the payments that
@@ -54,9 +53,9 @@ const monthIndexOf = (day: Day): number => yearOf(day) * 12 + monthOf(day) - 1;
  */
 export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[]): LoanMonth[] {
   const recorded = new Map<number, Pence>();
-  for (const { day, pence } of payments) recorded.set(monthIndexOf(day), (recorded.get(monthIndexOf(day)) ?? 0) + pence);
+  for (const { day, pence } of payments) recorded.set(monthIndexOfDay(day), (recorded.get(monthIndexOfDay(day)) ?? 0) + pence);
 
-  const start = monthIndexOf(loan.phases[0].startDay);
+  const start = monthIndexOfDay(loan.phases[0].startDay);
   const paidAtOnce = recorded.get(start) ?? 0;
   let balance = Math.max(0, loan.pence - paidAtOnce);
   let agreed = 0;
@@ -81,18 +80,18 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[])
 
 /** What is owed on a day: this month's instalment counts once it is recorded. */
 export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[], day: Day): Pence {
-  const [start, month] = [monthIndexOf(loan.phases[0].startDay), monthIndexOf(day)];
+  const [start, month] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(day)];
   if (day < loan.phases[0].startDay) return 0;
-  const hasPaid = payments.some((payment) => monthIndexOf(payment.day) === month && payment.day <= day);
+  const hasPaid = payments.some((payment) => monthIndexOfDay(payment.day) === month && payment.day <= day);
   const settled = hasPaid ? month : Math.max(start, month - 1);
   return schedule.findLast((entry) => entry.month <= settled)?.balance ?? 0;
 }
 
 /** What holds in a month; `monthsLeft` counts it and is 0 after the agreed end. */
 function termsOf(loan: Loan, month: number): { terms: string; rate: number; monthsLeft: number } {
-  const phase = Math.max(0, loan.phases.findLastIndex(({ startDay }) => monthIndexOf(startDay) < month));
+  const phase = Math.max(0, loan.phases.findLastIndex(({ startDay }) => monthIndexOfDay(startDay) < month));
   const { startDay, months, periods } = loan.phases[phase];
-  const passed = month - monthIndexOf(startDay) - 1;
+  const passed = month - monthIndexOfDay(startDay) - 1;
   let end = 0;
   const stage = periods.findIndex(({ length }) => (end += length ?? Number.POSITIVE_INFINITY) > passed);
   const current = stage < 0 ? periods.length - 1 : stage;

@@ -1,4 +1,4 @@
-import { addMonths, formatDay, monthOf, yearOf, type Day } from '#domain/dates';
+import { addMonths, formatDay, monthIndexOfDay, type Day } from '#domain/dates';
 import type { LedgerLoan } from '#domain/ledger/replies';
 import { fromPence } from '#domain/money';
 import { loanSchedule, outstandingOn, type Loan, type LoanMonth, type LoanPaymentRecord } from './schedule';
@@ -24,6 +24,6 @@ export function loanState(loan: Loan, payments: readonly LoanPaymentRecord[], to
 
 function completedOn(startDay: Day, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[]): Day {
   const lastMonth = schedule[schedule.length - 1].month;
-  const lastPayments = payments.filter(({ day }) => yearOf(day) * 12 + monthOf(day) - 1 === lastMonth).map(({ day }) => day);
+  const lastPayments = payments.filter(({ day }) => monthIndexOfDay(day) === lastMonth).map(({ day }) => day);
   return lastPayments.length > 0 ? Math.max(...lastPayments) : addMonths(startDay, schedule.length - 1);
 }

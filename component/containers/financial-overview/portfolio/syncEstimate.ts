@@ -1,6 +1,5 @@
 import type { SyncEstimate } from '#core/snapTradeService';
-
-const DAY_MS = 86_400_000;
+import { dayOf, daysBetween } from '#domain/dates';
 
 /** Null for an estimate that tells no time although it should. */
 export function readSyncEstimate(estimate: SyncEstimate | null | undefined): SyncEstimate | null {
@@ -35,9 +34,7 @@ export function describeSyncEstimate(estimate: SyncEstimate | null, { elapsedMs 
 }
 
 function dayWord(day: Date, today: Date): string {
-  const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
-  // Rounded, for a day on which the clocks change is an hour longer or shorter.
-  const daysAhead = Math.round((midnight(day) - midnight(today)) / DAY_MS);
+  const daysAhead = daysBetween(dayOf(today), dayOf(day));
   if (daysAhead <= 0) return 'Around';
   return daysAhead === 1 ? 'Tomorrow' : day.toLocaleDateString('en-GB', { weekday: 'long' });
 }
