@@ -13,3 +13,12 @@ export function toPence(amount: number): Pence {
 export function fromPence(pence: Pence): number {
   return pence / 100;
 }
+
+export function sumOf(amounts: readonly Pence[]): Pence {
+  return amounts.reduce((sum, pence) => sum + pence, 0);
+}
+
+/** Puts commas between the thousands of a whole number's digits. */
+export function groupThousands(digits: string): string {
+  return digits.replace(/\B(?=(\d{3})+$)/g, ',');
+}

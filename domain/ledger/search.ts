@@ -1,3 +1,4 @@
+import { groupThousands } from '../money';
 import type { LedgerEntry } from './entry';
 
 /** A search may name several texts: the heat map asks for several days at once. */
@@ -20,7 +21,7 @@ function amountTexts(entry: LedgerEntry): string {
   const amount = Number(entry.amount);
   if (!Number.isFinite(amount)) return '';
   const [units, pence] = Math.abs(amount).toFixed(2).split('.');
-  const grouped = units.length > 3 ? `\n${units.replace(/\B(?=(\d{3})+$)/g, ',')}.${pence}` : '';
+  const grouped = units.length > 3 ? `\n${groupThousands(units)}.${pence}` : '';
   return `${amount}\n${units}.${pence}${grouped}`;
 }
 

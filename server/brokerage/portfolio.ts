@@ -1,5 +1,5 @@
 import type { Day } from '#domain/dates';
-import { fromPence, type Pence } from '#domain/money';
+import { fromPence, sumOf, type Pence } from '#domain/money';
 import type { Portfolio, PortfolioHolding } from '#domain/portfolio';
 import type { Store } from '#server/core/database';
 
@@ -64,8 +64,8 @@ export interface PortfolioWorth {
 
 export function portfolioWorth(accounts: readonly BrokerageAccount[]): PortfolioWorth {
   return {
-    value: sum(accounts.map((account) => account.cashPence + sum(account.holdings.map(valueOf)))),
-    applied: sum(accounts.map((account) => account.appliedPence ?? 0)),
+    value: sumOf(accounts.map((account) => account.cashPence + sumOf(account.holdings.map(valueOf)))),
+    applied: sumOf(accounts.map((account) => account.appliedPence ?? 0)),
     confirmationRequired: accounts.some((account) => account.appliedPence === null),
   };
 }
@@ -91,7 +91,7 @@ export function forgetGains(store: Store, userId: number): void {
 export function describePortfolio(accounts: readonly BrokerageAccount[], currencyCode: string): Portfolio | null {
   if (accounts.length === 0) return null;
   const holdings = accounts.flatMap((account) => account.holdings);
-  const [value, cost] = [sum(holdings.map(valueOf)), sum(holdings.map((holding) => holding.costPence))];
+  const [value, cost] = [sumOf(holdings.map(valueOf)), sumOf(holdings.map((holding) => holding.costPence))];
   return {
     account: {
       currencyCode,
@@ -102,7 +102,7 @@ export function describePortfolio(accounts: readonly BrokerageAccount[], currenc
         costBasisUnavailable: false,
         costBasisEstimated: false,
       },
-      cash: { availableToTrade: fromPence(sum(accounts.map((account) => account.cashPence))) },
+      cash: { availableToTrade: fromPence(sumOf(accounts.map((account) => account.cashPence))) },
       accounting: { capitalConfirmationRequired: portfolioWorth(accounts).confirmationRequired },
     },
     asset_holdings: holdings.map((holding) => describeHolding(holding, currencyCode)),
@@ -129,8 +129,4 @@ function describeHolding(holding: Holding, currencyCode: string): PortfolioHoldi
 
 function valueOf(holding: Holding): Pence {
   return Math.round(holding.quantity * holding.price * holding.exchangeRate * 100);
-}
-
-function sum(values: readonly Pence[]): Pence {
-  return values.reduce((total, value) => total + value, 0);
 }

@@ -11,7 +11,7 @@ import {
   yearOf,
   type Day,
 } from '#domain/dates';
-import type { Pence } from '#domain/money';
+import { toPence, type Pence } from '#domain/money';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { ABROAD, habits, habitsAbroad, HOME, quietDays, standingIncome, standingPayments, trips, type Event, type Habit, type Standing } from './household';
 import { randomFor, type Random } from './random';
@@ -25,7 +25,6 @@ export interface Span {
   seed: string;
 }
 
-const pounds = (amount: number): Pence => Math.round(amount * 100);
 
 /** What happens on the same date of every month; income comes early when that is a weekend. */
 export function standingMovements({ from, to }: Span): Movement[] {
@@ -61,7 +60,7 @@ function entryOf(standing: Standing, day: Day, to: Day): Omit<Movement, 'ledger'
   const amount = typeof standing.amount === 'number' ? standing.amount : standing.amount(monthOf(day));
   const step = Number.isInteger(amount) ? 500 : 1;
   const yearsAgo = priceYear(to) - priceYear(day);
-  const pence = yearsAgo > 0 && standing.yearlyRise ? Math.round(pounds(amount) / (1 + standing.yearlyRise) ** yearsAgo / step) * step : pounds(amount);
+  const pence = yearsAgo > 0 && standing.yearlyRise ? Math.round(toPence(amount) / (1 + standing.yearlyRise) ** yearsAgo / step) * step : toPence(amount);
   return { day, pence, name: standing.name, category: standing.category, card: standing.card };
 }
 
@@ -110,13 +109,13 @@ function chanceOn(day: Day, { perWeek, when }: Habit): number {
 
 /** Small sums are the usual ones. */
 function priceOf({ from, to, step = 1 }: Habit, random: Random): Pence {
-  const pence = pounds(from + (to - from) * random() ** 1.9);
+  const pence = toPence(from + (to - from) * random() ** 1.9);
   return Math.max(step, Math.round(pence / step) * step);
 }
 
 export function eventMovements(events: readonly Event[], ledger: 'Spending' | 'Income', { from, to }: Span): Movement[] {
   return events
-    .map(({ daysAgo, amount, region = HOME, ...event }) => ({ ...event, ledger, region, day: addDays(to, -daysAgo), pence: pounds(amount) }))
+    .map(({ daysAgo, amount, region = HOME, ...event }) => ({ ...event, ledger, region, day: addDays(to, -daysAgo), pence: toPence(amount) }))
     .filter((movement) => movement.day >= from);
 }
 
@@ -129,7 +128,7 @@ export function cardRepayments(movements: readonly Movement[], { from, to }: Spa
       .filter((movement) => movement.card === paidInFull && movement.day >= month && movement.day < addMonths(month, 1))
       .reduce((sum, movement) => sum + movement.pence, 0);
     if (bill > 0) repayments.push(repayment(paidInFull, addMonths(month, 1) + 4, bill));
-    repayments.push(repayment(paidInParts, month + 11, pounds(70)));
+    repayments.push(repayment(paidInParts, month + 11, toPence(70)));
   }
   const spent = movements.filter((movement) => movement.card === paidInParts);
   const firstDebt = spent.reduce((first, movement) => Math.min(first, movement.day), to);

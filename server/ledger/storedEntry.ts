@@ -1,5 +1,5 @@
 import { addMonths, formatDay, type Day } from '#domain/dates';
-import { splitPennies } from '#domain/instalments';
+import { splitPence } from '#domain/instalments';
 import type { BankImportStamp, BrokerageRecord, CreditAction, LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import { fromPence, type Pence } from '#domain/money';
 
@@ -77,7 +77,7 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
 
 /** One row a month. */
 export function instalmentsOf(entry: NewEntry, parts: number): NewEntry[] {
-  return splitPennies(BigInt(entry.pence), parts).map((pence, index) => ({ ...entry, day: addMonths(entry.day, index), pence: Number(pence) }));
+  return splitPence(BigInt(entry.pence), parts).map((pence, index) => ({ ...entry, day: addMonths(entry.day, index), pence: Number(pence) }));
 }
 
 export function spreadOf(entry: NewEntry, parts: number, id: number): Spread {

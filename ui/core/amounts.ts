@@ -1,3 +1,4 @@
+import { groupThousands } from '#domain/money';
 import { UserState } from './userState';
 
 export { splitAmount } from '#domain/instalments';
@@ -18,7 +19,7 @@ export function formatAmount(value: number | string): string {
   const number = typeof value === 'number' ? value : Number.parseFloat(value);
   if (!Number.isFinite(number)) return '–';
   const [units, decimals] = fixed(number, 2).split('.');
-  return `${units.replace(/\B(?=(\d{3})+$)/g, ',')}.${decimals}`;
+  return `${groupThousands(units)}.${decimals}`;
 }
 
 export function formatMoney(value: unknown): string {

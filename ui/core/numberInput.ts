@@ -1,3 +1,5 @@
+import { groupThousands } from '#domain/money';
+
 /** Leaves digits and one point; a leading minus only where the number may be negative. */
 export function cleanNumber(input: unknown, signed = false): string {
   const text = String(input ?? '');
@@ -15,7 +17,7 @@ export function withDecimalPoint(text: string): string {
 /** The cleaned number with a comma between thousands; a number being typed may still end in its point. */
 export function groupNumber(input: unknown, signed = false): string {
   const [whole, decimals] = cleanNumber(input, signed).split('.');
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',');
+  const grouped = groupThousands(whole);
   return decimals === undefined ? grouped : `${grouped}.${decimals}`;
 }
 

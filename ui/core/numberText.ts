@@ -1,3 +1,5 @@
+import { groupThousands } from '#domain/money';
+
 /** What a text such as "-£1,234.50" says, and how it says it. */
 export interface ParsedNumber {
   value: number;
@@ -96,7 +98,7 @@ export function formatNumberText(value: number, format: NumberFormat, context: F
   if (format.formatter) return String(format.formatter(value, context));
   const positiveSign = value > 0 && format.showPositiveSign ? '+' : '';
   const [whole, decimals] = Math.abs(value).toFixed(format.decimals).split('.');
-  const digits = format.grouped ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : whole;
+  const digits = format.grouped ? groupThousands(whole) : whole;
   const fraction = decimals === undefined ? '' : `.${decimals}`;
   return signPrefix(format.prefix, value < 0 ? '-' : positiveSign) + digits + fraction + format.suffix;
 }

@@ -1,5 +1,6 @@
 import { normaliseCreditAction } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
+import { fromPence, toPence } from '#domain/money';
 
 export { normaliseCreditAction };
 
@@ -48,7 +49,7 @@ export function applyCardBalanceDeltas(
     if (owed.has(keyOf(name))) owed.set(keyOf(name), Number.isFinite(rawAmount) ? rawAmount! : Number(amount) || 0);
   for (const { card, delta } of deltas) {
     const before = owed.get(keyOf(card));
-    if (before !== undefined && Number.isFinite(delta)) owed.set(keyOf(card), toPounds(before + delta));
+    if (before !== undefined && Number.isFinite(delta)) owed.set(keyOf(card), fromPence(toPence(before + delta)));
   }
   return cardNames
     .map((name) => name.trim())
@@ -57,9 +58,4 @@ export function applyCardBalanceDeltas(
       const rawAmount = owed.get(keyOf(name)) ?? 0;
       return { name, amount: Math.max(0, rawAmount), rawAmount };
     });
-}
-
-/** Sums of pounds leave a rest far behind the pence. */
-function toPounds(amount: number): number {
-  return Math.round(amount * 100) / 100;
 }

@@ -1,11 +1,10 @@
 import { monthIndexOfDay, monthNames, type Day } from '#domain/dates';
 import type { CashFlowInsight } from '#domain/ledger/replies';
-import type { Pence } from '#domain/money';
+import { groupThousands, sumOf, type Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
 
 
 const netOf = (month: MonthFlow): Pence => month.income - month.spending;
-const sum = (values: readonly Pence[]): Pence => values.reduce((total, value) => total + value, 0);
 const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive' : pence < 0 ? 'negative' : 'neutral');
 
 /**
@@ -27,13 +26,13 @@ export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currenc
 }
 
 function netPosition(active: readonly MonthFlow[], currency: string): CashFlowInsight {
-  const net = sum(active.map(netOf));
+  const net = sumOf(active.map(netOf));
   const hint = `Across ${active.length} active ${active.length === 1 ? 'month' : 'months'}`;
   return { ...lineCard('Net Position', [4]), value: money(net, currency), hint, tone: toneOf(net) };
 }
 
 function coverage(active: readonly MonthFlow[]): CashFlowInsight {
-  const [income, spending] = [sum(active.map((month) => month.income)), sum(active.map((month) => month.spending))];
+  const [income, spending] = [sumOf(active.map((month) => month.income)), sumOf(active.map((month) => month.spending))];
   const card = { ...lineCard('Coverage', [0, 1]), hint: 'Income versus spending' };
   if (spending === 0) return { ...card, value: 'No data' };
   return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: toneOf(income - spending) };
@@ -43,7 +42,7 @@ function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsig
   const card = lineCard('3m Direction', [2, 3]);
   if (whole.length < 6) return { ...card, value: money(0, currency), hint: 'Need 6 active months for comparison' };
   const nets = whole.map(netOf);
-  const change = Math.round((sum(nets.slice(-3)) - sum(nets.slice(-6, -3))) / 3);
+  const change = Math.round((sumOf(nets.slice(-3)) - sumOf(nets.slice(-6, -3))) / 3);
   return { ...card, value: money(change, currency), hint: 'Monthly net against the 3 months before', tone: toneOf(change) };
 }
 
@@ -69,5 +68,5 @@ function lineCard(label: string, datasets: number[]): CashFlowInsight {
 
 function money(pence: Pence, currency: string): string {
   const [units, rest] = (Math.abs(pence) / 100).toFixed(2).split('.');
-  return `${pence < 0 ? '-' : ''}${currency}${units.replace(/\B(?=(\d{3})+$)/g, ',')}.${rest}`;
+  return `${pence < 0 ? '-' : ''}${currency}${groupThousands(units)}.${rest}`;
 }
