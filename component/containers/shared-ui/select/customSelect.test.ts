@@ -148,7 +148,8 @@ test('a press picks, keeps the keys working, and its click opens nothing again',
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(select.value).toEqual(['2', '3']);
 
-  const single = add(`<custom-select>${optionsOf(4)}</custom-select>`);
+  // Names of its own: the list before is still fading out, and a press must not look for its rows there.
+  const single = add(`<custom-select>${optionsOf(4).replaceAll('Choice', 'Other')}</custom-select>`);
   single.openDropdown();
   expect([isOpen(select), isOpen(single)], 'one list at a time').toEqual([false, true]);
   await userEvent.click(rows(single)[1]!);
