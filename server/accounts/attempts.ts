@@ -1,5 +1,5 @@
 import type { ServerContext } from '#server/core/context';
-import { DAY, HOUR, MINUTE, secondsNow } from './time';
+import { DAY, HOUR, MINUTE, secondsNow } from '#server/core/time';
 
 /** How often a thing may be tried: `most` times in so many seconds, all lines at once. */
 const LIMITS = {

@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto';
 import type { ServerContext } from '#server/core/context';
 import { post } from '#server/core/mail';
 import { isSameText, keyedHash } from '#server/core/secrets';
+import { MINUTE, secondsNow } from '#server/core/time';
 import { mayTry } from './attempts';
-import { MINUTE, secondsNow } from './time';
 import { keyOf } from './users';
 
 export type CodePurpose = 'verify-email' | 'reset-password' | 'change-email';

@@ -1,10 +1,11 @@
 import { bucketCategories, INTERFACE_SWITCHES, normaliseSpendingBuckets, type SpendingBuckets, type UserConfig } from '#domain/config';
 import { isRegion } from '#domain/currencies';
+import { isRecord } from '#domain/json';
 import { BASELINE } from '#domain/ledger/entry';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
-import { isRecord, isTextList } from '#server/core/input';
+import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './categories';
 import { mergeChange } from './mergeChange';

@@ -1,18 +1,19 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { emailRegex, passwordRegex, usernameRegex } from '#domain/credentials';
 
 const MAX_PASSWORD_BYTES = 4096;
 const MAX_EMAIL_CHARACTERS = 254;
 
 export function isEmail(text: string): boolean {
-  return text.length <= MAX_EMAIL_CHARACTERS && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+  return text.length <= MAX_EMAIL_CHARACTERS && emailRegex.test(text);
 }
 
 export function isUsername(text: string): boolean {
-  return /^[A-Za-z0-9_-]{3,30}$/.test(text);
+  return usernameRegex.test(text);
 }
 
 export function isStrongPassword(text: string): boolean {
-  return text.length >= 8 && /[A-Z]/.test(text) && /[0-9]/.test(text) && Buffer.byteLength(text) <= MAX_PASSWORD_BYTES;
+  return passwordRegex.test(text) && Buffer.byteLength(text) <= MAX_PASSWORD_BYTES;
 }
 
 export async function hashPassword(password: string, work: number): Promise<string> {

@@ -1,4 +1,5 @@
-import { isRecord, isTextList } from '#server/core/input';
+import { isRecord } from '#domain/json';
+import { isTextList } from '#server/core/input';
 
 /**
  * Puts into the present value what a client has changed since it read an earlier one. In lists both sides' additions

@@ -3,12 +3,12 @@ import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Fields, Routes } from '#server/core/routes';
+import { MINUTE, secondsNow } from '#server/core/time';
 import { forgetAttempts, mayTry } from './attempts';
 import { requestCode, TOO_MANY_CODES, useCode, WRONG_CODE } from './codes';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
 import { loginPayload } from './loginPayload';
 import { endSessions } from './sessions';
-import { MINUTE, secondsNow } from './time';
 import { forgetDevices } from './trustedDevices';
 import { findUser, keyOf, type User } from './users';
 

@@ -2,8 +2,8 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerContext } from '#server/core/context';
 import type { Authenticate, SessionUser } from '#server/core/routes';
 import { keyedHash, randomToken, tokenHash } from '#server/core/secrets';
+import { DAY, secondsNow } from '#server/core/time';
 import { readCookie, setCookie } from './cookies';
-import { DAY, secondsNow } from './time';
 
 const SESSION_SECONDS = 30 * DAY;
 

@@ -1,8 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerContext } from '#server/core/context';
 import { keyedHash, randomToken, tokenHash } from '#server/core/secrets';
+import { DAY, secondsNow } from '#server/core/time';
 import { expireCookie, readCookie, setCookie } from './cookies';
-import { DAY, secondsNow } from './time';
 
 export const TRUST_SECONDS = 90 * DAY;
 /** What a page outside the desktop application calls every computer. */

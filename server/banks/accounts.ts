@@ -4,7 +4,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/planning/cards';
-import type { GrantedAccount } from './aggregator';
+import { isoDate, type GrantedAccount } from './aggregator';
 import type { BankConnection } from './connections';
 import { nextSync } from './sync';
 
@@ -75,7 +75,7 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
       name,
       timezone: timeZone,
       currency,
-      today: now().toISOString().slice(0, 10),
+      today: isoDate(now()),
     });
 }
 

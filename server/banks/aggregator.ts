@@ -18,6 +18,10 @@ export interface BankAggregator {
 /** YYYY-MM-DD */
 export type IsoDate = string;
 
+export function isoDate(time: Date | number): IsoDate {
+  return new Date(time).toISOString().slice(0, 10);
+}
+
 export type Consent = { state: 'pending' | 'refused' | 'ended' } | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };
 
 export interface GrantedAccount {

@@ -1,17 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
-import type { BankAggregator, BankTransaction } from './aggregator';
+import { DAY_MS } from '#server/core/time';
+import { isoDate, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
 
 const SYNC_EVERY_MS = 6 * 3_600_000;
-const HISTORY_MS = 90 * 86_400_000;
+const HISTORY_MS = 90 * DAY_MS;
 
 export function nextSync(now: Date): string {
   return new Date(now.getTime() + SYNC_EVERY_MS).toISOString();
 }
 
-export function historyStart(now: Date): string {
-  return new Date(now.getTime() - HISTORY_MS).toISOString().slice(0, 10);
+export function historyStart(now: Date): IsoDate {
+  return isoDate(now.getTime() - HISTORY_MS);
 }
 
 /** Takes over what the bank shows of an account. Belongs into a transaction that raises `bankSync`. */

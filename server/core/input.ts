@@ -1,7 +1,5 @@
 import { isRecord } from '#domain/json';
 
-export { isRecord };
-
 /** Reads of what a client sent: the value in its type, or the empty one. */
 export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : '';

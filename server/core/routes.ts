@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { ServerContext } from './context';
 import type { Raise } from './changes';
+import type { ServerContext } from './context';
+import { recordOf } from './input';
 import { Refusal } from './refusal';
 import { isSameText } from './secrets';
 
@@ -91,7 +92,7 @@ export class Routes {
     this.context.days.note(user.id);
     return {
       user,
-      body: bodyOf(request),
+      body: recordOf(request.body),
       query: new URLSearchParams(request.url.split('?')[1] ?? ''),
       params: request.params as Record<string, string>,
     };
@@ -111,9 +112,4 @@ function refuse(reply: FastifyReply, error: unknown): FastifyReply {
   if (!(error instanceof Refusal)) throw error;
   const { status = 200, ...fields } = error.detail;
   return reply.code(status).send({ success: false, message: error.message, ...fields });
-}
-
-export function bodyOf(request: FastifyRequest): Record<string, unknown> {
-  const { body } = request;
-  return typeof body === 'object' && body !== null && !Array.isArray(body) ? (body as Record<string, unknown>) : {};
 }

@@ -1,5 +1,6 @@
+import { isRecord } from '#domain/json';
 import { ALL_MONTHS, ALL_YEARS, FILTER_GROUPS, type FilterGroups } from '#domain/ledger/query';
-import { isRecord, textOf } from '#server/core/input';
+import { textOf } from '#server/core/input';
 import type { ProcessQuery } from './engines/process';
 
 /** Reads the body of a ledger query; what is missing or unreadable asks for everything. */

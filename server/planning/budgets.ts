@@ -1,8 +1,9 @@
+import { isRecord } from '#domain/json';
 import { fromPence, toPence } from '#domain/money';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
-import { isRecord, isTextList, textOf } from '#server/core/input';
+import { isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 
 const PERIODS_KEY = '__display_periods';

@@ -1,8 +1,9 @@
 import type { CardLists } from '#domain/config';
+import { isRecord } from '#domain/json';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
-import { isRecord, isTextList } from '#server/core/input';
+import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 
 const LONGEST_NAME = 100;

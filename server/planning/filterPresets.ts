@@ -1,7 +1,8 @@
+import { isRecord } from '#domain/json';
 import { FILTER_GROUPS } from '#domain/ledger/query';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { isRecord, isTextList, textOf } from '#server/core/input';
+import { isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 
 const LONGEST_NAME = 80;

@@ -1,11 +1,12 @@
+import { isRecord } from '#domain/json';
 import { fromPence, toPence, type Pence } from '#domain/money';
+import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { isRecord, textOf } from '#server/core/input';
+import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Fields } from '#server/core/routes';
-import { recordActivity } from '#server/activity/activityLog';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
 
 const LONGEST_NAME = 100;

@@ -1,9 +1,11 @@
 import { createHmac } from 'node:crypto';
+import { isRecord } from '#domain/json';
 import type { Field, ServerContext } from '#server/core/context';
-import { isRecord, textOf } from '#server/core/input';
+import { textOf } from '#server/core/input';
 import { isSameText } from '#server/core/secrets';
+import { DAY_MS, MINUTE, secondsNow } from '#server/core/time';
 
-const TOKEN_SECONDS = 5 * 60;
+const TOKEN_SECONDS = 5 * MINUTE;
 const MOST_EVENTS = 50;
 const KEPT_DAYS = 90;
 
@@ -30,7 +32,7 @@ export const usage: Field = {
       if (events.length === 0 || events.length > MOST_EVENTS)
         return reply.code(400).send({ success: false, message: 'Send 1 to 50 events.' });
       const now = context.now();
-      const oldest = new Date(now.getTime() - KEPT_DAYS * 86_400_000).toISOString();
+      const oldest = new Date(now.getTime() - KEPT_DAYS * DAY_MS).toISOString();
       context.store.transaction(() => {
         const keep = context.store.prepare('INSERT OR IGNORE INTO usage_events (event_id, received_at, event) VALUES (?, ?, ?)');
         for (const event of events) if (textOf(event.event_id)) keep.run(event.event_id, now.toISOString(), JSON.stringify(event));
@@ -42,7 +44,7 @@ export const usage: Field = {
 };
 
 function signToken(context: ServerContext): string {
-  const expiresAt = Math.floor(context.now().getTime() / 1000) + TOKEN_SECONDS;
+  const expiresAt = secondsNow(context) + TOKEN_SECONDS;
   const content = [
     { alg: 'HS256', typ: 'JWT' },
     { aud: 'usage', exp: expiresAt },

@@ -1,9 +1,10 @@
 import type { LumetoService } from '#core/lumetoService';
 import { getStored, tryStored } from '#core/storage';
+import { emailRegex, passwordRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
 import { fill, focusSoon, trimmed, typed, write } from './authFields';
 import type { AuthPages } from './authPages';
-import { emailRegex, messages, passwordRegex } from './authRules';
+import { messages } from './authRules';
 import type { CodeStep } from './codeStep';
 import type { PendingVerification } from './pendingVerification';
 import type { AuthReply } from './signedIn';

@@ -1,8 +1,9 @@
 import { getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/lumetoService';
+import { emailRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
 import { isTicked, trimmed, typed } from './authFields';
-import { emailRegex, messages } from './authRules';
+import { messages } from './authRules';
 import type { PendingVerification } from './pendingVerification';
 import { handleLoginSuccess, type AuthReply } from './signedIn';
 

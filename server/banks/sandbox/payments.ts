@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { toPence } from '#domain/money';
-import type { BankTransaction, IsoDate } from '../aggregator';
+import { DAY_MS } from '#server/core/time';
+import { isoDate, type BankTransaction, type IsoDate } from '../aggregator';
 
-const DAY_MS = 86_400_000;
 /** How long a card payment stays pending. */
 const BOOKED_AFTER_MS = 1.5 * DAY_MS;
 
@@ -63,10 +63,6 @@ export function paymentsOf(accountId: string, kind: AccountKind, since: IsoDate,
     }
   }
   return payments;
-}
-
-export function isoDate(time: number): IsoDate {
-  return new Date(time).toISOString().slice(0, 10);
 }
 
 function standingPayment(day: IsoDate, { name, amount, reference }: StandingPayment): BankTransaction {

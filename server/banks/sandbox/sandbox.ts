@@ -4,11 +4,11 @@ import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { keyedHash, randomToken } from '#server/core/secrets';
+import { DAY_MS } from '#server/core/time';
 import { apiOrigin } from '#settings';
 import type { BankAggregator, BankTransaction, Consent, GrantedAccount, IsoDate } from '../aggregator';
 import { paymentsOf, type AccountKind } from './payments';
 
-const DAY_MS = 86_400_000;
 const CONSENT_DAYS = 90;
 /** A question nobody answers for a day is withdrawn. */
 const QUESTION_DAYS = 1;

@@ -1,8 +1,10 @@
-import type { ServerContext } from '#server/core/context';
+import type { ServerContext } from './context';
 
+/** In seconds. */
 export const MINUTE = 60;
 export const HOUR = 60 * MINUTE;
 export const DAY = 24 * HOUR;
+export const DAY_MS = DAY * 1000;
 
 export function secondsNow(context: ServerContext): number {
   return Math.floor(context.now().getTime() / 1000);
