@@ -1,5 +1,7 @@
 import type { FastifyInstance, FastifyReply } from 'fastify';
-import { acceptForms, escapeText, formOf, sendPage } from '#server/consent/page';
+import { html } from '#domain/markup';
+import { answerButtons, sendGranted, sendNoAccess, sendNoQuestion } from '#server/consent/answers';
+import { acceptForms, formOf, sendPage } from '#server/consent/page';
 import { sendSign } from '#server/consent/sign';
 import { brokerages, type BrokerageSandbox } from './sandbox';
 
@@ -33,33 +35,25 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
 
 function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string): FastifyReply {
   const portal = sandbox.question(id);
-  if (!portal)
-    return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
+  if (!portal) return sendNoQuestion(reply);
   const chosen = brokerages.find(({ slug }) => slug === portal.slug);
-  const name = escapeText(chosen?.name ?? 'your brokerage');
-  const logo = chosen ? `<img class="logo" src="/brokerages/${chosen.slug}.png" alt="">` : '';
-  if (portal.state === 'granted')
-    return sendPage(
-      reply,
-      'Access granted',
-      `${logo}<h1>${name} is connected</h1><p>You can close this page and return to Lumeto.</p>
-<form method="post"><div class="buttons"><button name="answer" value="decline">End access now</button></div></form>`,
-    );
-  if (portal.state !== 'open')
-    return sendPage(reply, 'No access', `${logo}<h1>Lumeto has no access to ${name}</h1><p>You can close this page.</p>`);
+  const name = chosen?.name ?? 'your brokerage';
+  const logo = chosen ? html`<img class="logo" src="/brokerages/${chosen.slug}.png" alt="">` : null;
+  if (portal.state === 'granted') return sendGranted(reply, logo, `${name} is connected`);
+  if (portal.state !== 'open') return sendNoAccess(reply, logo, name);
   const choice = brokerages.map(
     (brokerage, index) =>
-      `<label><input type="radio" name="brokerage" value="${brokerage.slug}"${index === 0 ? ' checked' : ''}>${escapeText(brokerage.name)}</label>`,
+      html`<label><input type="radio" name="brokerage" value="${brokerage.slug}"${index === 0 ? ' checked' : ''}>${brokerage.name}</label>`,
   );
   return sendPage(
     reply,
     'Connect a brokerage · Lumeto',
-    `${logo}<h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
+    html`${logo}<h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
 <p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
 <form method="post">
-${chosen ? '' : `<fieldset><legend>Brokerage</legend>${choice.join('')}</fieldset>`}
+${chosen ? null : html`<fieldset><legend>Brokerage</legend>${choice}</fieldset>`}
 <fieldset><legend>History</legend><label><input type="checkbox" name="lastYearOnly">Share the last year only</label></fieldset>
-<div class="buttons"><button name="answer" value="decline">Decline</button><button class="primary" name="answer" value="approve">Approve</button></div>
+${answerButtons}
 </form>`,
   );
 }

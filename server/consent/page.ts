@@ -1,17 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { html, type Markup } from '#domain/markup';
 import type { Field } from '#server/core/context';
 
 const FONT = '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2';
 
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-export function escapeText(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => entities[character] as string);
-}
-
-const style = `
+const style = html`
   @font-face { font-family: 'Inter Variable'; src: url(/consent/inter.woff2) format('woff2'); font-weight: 100 900; font-display: swap }
   :root { color-scheme: light dark; --back: #fff; --text: #1a1c1e; --muted: #606872; --line: rgb(37 43 51 / .1); --soft: rgb(37 43 51 / .06); --blue: #2169b5 }
   @media (prefers-color-scheme: dark) {
@@ -39,25 +34,25 @@ const style = `
   @media (prefers-reduced-motion: reduce) { button { transition: none } }
 `;
 
-/** A page of its own in the user's browser: one question or one answer, no scripts. `body` is finished markup. */
-export function sendPage(reply: FastifyReply, title: string, body: string): FastifyReply {
+/** A page of its own in the user's browser: one question or one answer, no scripts. */
+export function sendPage(reply: FastifyReply, title: string, body: Markup): FastifyReply {
   return reply.headers({
     'content-type': 'text/html; charset=utf-8',
     'content-security-policy':
       "default-src 'none'; style-src 'unsafe-inline'; img-src 'self'; font-src 'self'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'",
     'referrer-policy': 'no-referrer',
     'cache-control': 'no-store',
-  }).send(`<!doctype html>
+  }).send(html`<!doctype html>
 <html lang="en-GB">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escapeText(title)}</title>
+<title>${title}</title>
 <style>${style}</style>
 <main>
 <p class="brand">LUMETO</p>
 ${body}
 </main>
-</html>`);
+</html>`.text);
 }
 
 /** Lets the routes of a scope take what a page's form sends. */

@@ -1,3 +1,4 @@
+import { html } from '#domain/markup';
 import { sendPage } from '#server/consent/page';
 import type { Field } from '#server/core/context';
 import { settings } from '#settings';
@@ -16,7 +17,7 @@ export const termsPage: Field = {
   migrations: [],
   routes({ server }) {
     server.get('/legal/terms-and-conditions', (_request, reply) =>
-      sendPage(reply, `Terms · ${settings.appName}`, `<h1>Terms</h1>${paragraphs.map((text) => `<p>${text}</p>`).join('')}`),
+      sendPage(reply, `Terms · ${settings.appName}`, html`<h1>Terms</h1>${paragraphs.map((text) => html`<p>${text}</p>`)}`),
     );
   },
 };

@@ -1,6 +1,8 @@
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import { institutions } from '#domain/institutions';
-import { acceptForms, escapeText, formOf, sendPage } from '#server/consent/page';
+import { html } from '#domain/markup';
+import { answerButtons, sendGranted, sendNoAccess, sendNoQuestion } from '#server/consent/answers';
+import { acceptForms, formOf, sendPage } from '#server/consent/page';
 import { sendSign } from '#server/consent/sign';
 import type { BankSandbox } from './sandbox';
 
@@ -34,32 +36,24 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
 
 function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, notice = ''): FastifyReply {
   const question = sandbox.question(id);
-  if (!question)
-    return sendPage(reply.code(404), 'Nothing here', '<h1>This page has no question for you</h1><p>Start again from Lumeto.</p>');
-  const bank = escapeText(question.institution);
-  const logo = `<img class="logo" src="${question.logo}" alt="">`;
-  if (question.state === 'refused' || question.state === 'ended')
-    return sendPage(reply, 'No access', `${logo}<h1>Lumeto has no access to ${bank}</h1><p>You can close this page.</p>`);
-  if (question.state === 'granted')
-    return sendPage(
-      reply,
-      'Access granted',
-      `${logo}<h1>${bank} is linked</h1><p>You can close this page and return to Lumeto.</p>
-<form method="post"><div class="buttons"><button name="answer" value="decline">End access now</button></div></form>`,
-    );
+  if (!question) return sendNoQuestion(reply);
+  const { institution, state } = question;
+  const logo = html`<img class="logo" src="${question.logo}" alt="">`;
+  if (state === 'refused' || state === 'ended') return sendNoAccess(reply, logo, institution);
+  if (state === 'granted') return sendGranted(reply, logo, `${institution} is linked`);
   const accounts = question.accounts.map(
     ({ id: account, name }, index) =>
-      `<label><input type="checkbox" name="account" value="${account}"${index === 0 ? ' checked' : ''}>${name}<span>•••• ${lastDigits(account)}</span></label>`,
+      html`<label><input type="checkbox" name="account" value="${account}"${index === 0 ? ' checked' : ''}>${name}<span>•••• ${lastDigits(account)}</span></label>`,
   );
   return sendPage(
     reply,
-    `${question.institution} · Lumeto`,
-    `${logo}<h1>Share your ${bank} accounts with Lumeto?</h1>
+    `${institution} · Lumeto`,
+    html`${logo}<h1>Share your ${institution} accounts with Lumeto?</h1>
 <p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
 <form method="post">
-<fieldset><legend>Accounts</legend>${accounts.join('')}</fieldset>
-${notice && `<p role="alert">${notice}</p>`}
-<div class="buttons"><button name="answer" value="decline">Decline</button><button class="primary" name="answer" value="approve">Approve</button></div>
+<fieldset><legend>Accounts</legend>${accounts}</fieldset>
+${notice ? html`<p role="alert">${notice}</p>` : null}
+${answerButtons}
 </form>`,
   );
 }
