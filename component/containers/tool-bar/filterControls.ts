@@ -77,7 +77,7 @@ export function setFilterMatchMode(mode: FilterMode): void {
   button.querySelector('[data-filter-match-mode-label]')!.textContent = isAll ? 'All' : 'Any';
 }
 
-export function isToolbarFilterDefault(state: LedgerFilterState): boolean {
+function isToolbarFilterDefault(state: LedgerFilterState): boolean {
   return (
     !state.search &&
     sameList(state.searchFields, ['all']) &&

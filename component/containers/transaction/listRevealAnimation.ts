@@ -83,8 +83,8 @@ export class ListRevealAnimation {
     const signature = signatureOf(query);
     const isNews = !this.#isReleased || signature !== this.#signature;
     // Whether the first reveal can move shows only when it is released: until then the page is covered.
-    const canMove = !this.#isReleased || this.#canAnimate();
-    return { animate: animateList && isNews && canMove, generation: this.#generation, signature };
+    const animate = animateList && isNews && (!this.#isReleased || this.#canAnimate());
+    return { animate, generation: this.#generation, signature };
   }
 
   isCurrent(context: RevealContext | null | undefined): boolean {

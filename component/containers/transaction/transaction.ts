@@ -44,7 +44,7 @@ export class Transaction extends Container {
     }),
     EventBus.subscribe('Financial:SpendingList', (request) => this.#refresh(request)),
     EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
-      if (resources.includes('restEasy')) this.#refresh({ refreshRestEasy: true });
+      if (resources.includes('restEasy')) void this.#refresh({ refreshRestEasy: true });
     }),
     EventBus.subscribe('Spending:Search', (change?: ScopeChange) => this.#changeScope(change, { animateList: false })),
     EventBus.batchSubscribe('Spending:Filter Shortcut:SpendingMonth FinancialMonth:Change FinancialYear:Change', (change?: ScopeChange) =>
@@ -60,7 +60,7 @@ export class Transaction extends Container {
     this.#attachListeners();
     new MerchantIconFallback().attachListeners();
     this.#bankImports.attachListeners();
-    this.#load();
+    void this.#load();
   }
 
   override onDestroy(): void {
@@ -70,13 +70,13 @@ export class Transaction extends Container {
   }
 
   /** With the subscriptions, whose badges the rows carry. */
-  #load(options?: LedgerLoadOptions): void {
+  #load(options?: LedgerLoadOptions): Promise<void> {
     void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#engine.renderRowsAnew());
-    this.#show(options);
+    return this.#show(options);
   }
 
-  #show(options?: LedgerLoadOptions): void {
-    this.#engine.setupSpending(options).catch((failure) => console.warn('The ledger could not be brought up to date', failure));
+  #show(options?: LedgerLoadOptions): Promise<void> {
+    return this.#engine.setupSpending(options).catch((failure) => console.warn('The ledger could not be brought up to date', failure));
   }
 
   #reveal(): void {
@@ -85,14 +85,15 @@ export class Transaction extends Container {
     this.#bankImports.scheduleVisibilityCheck();
   }
 
-  #refresh({ skipTransactionRefresh, localOnly, animateList = false, refreshRestEasy = false }: SpendingListRequest = {}): void {
+  /** Whoever asks with `emitAsync` hears when the ledger is up to date. */
+  async #refresh({ skipTransactionRefresh, localOnly, animateList = false, refreshRestEasy = false }: SpendingListRequest = {}): Promise<void> {
     if (skipTransactionRefresh) return;
     if (localOnly) this.#engine.renderLocalSpendingList();
-    else this.#load({ animateList, refreshRestEasy });
+    else await this.#load({ animateList, refreshRestEasy });
   }
 
   #changeScope(change: ScopeChange | undefined, options?: LedgerLoadOptions): void {
-    if (!change?.skipTransactionRefresh) this.#show(options);
+    if (!change?.skipTransactionRefresh) void this.#show(options);
   }
 
   #attachListeners(): void {

@@ -40,11 +40,11 @@ function valueOf(id: string): unknown {
   return (document.getElementById(id) as { value?: unknown } | null)?.value;
 }
 
-export function readToolbarFilters(search?: string): LedgerFilterState {
+export function readToolbarFilters(): LedgerFilterState {
   const fields = toTextList(valueOf('searchFields'));
   return {
     ...getToolbarDateFilters(),
-    search: (search ?? String(valueOf('searchSpending') ?? '')).trim(),
+    search: String(valueOf('searchSpending') ?? '').trim(),
     searchFields: fields.length > 0 ? fields : ['all'],
     filter: normaliseCategoryFilter(valueOf('selectCategory')),
     filterMode: getToolbarFilterMatchMode(),

@@ -219,7 +219,8 @@ function emptyState(state: LedgerFilterState): Markup {
   const { dateMonth: month, selectedMonths: months, viewYear: year, selectedYears: years } = state;
   const isEverywhere = month === ALL_MONTHS && year === ALL_YEARS;
   if (state.search || chosenFilters(state).length > 0) return TransactionRowTemplates.emptyFilterState({ isEverywhere });
-  return TransactionRowTemplates.emptyPeriodState({ month, months, year, years });
+  const hasMore = FinancialState.TRANSACTION.LIST.length + FinancialState.REST_EASY.ENTRY.length > 0;
+  return TransactionRowTemplates.emptyPeriodState({ month, months, year, years, hasMore });
 }
 
 function getCreditCardBalancesCacheKey(): string {

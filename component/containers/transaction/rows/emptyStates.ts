@@ -7,6 +7,8 @@ export interface Period {
   months?: readonly number[];
   year?: number;
   years?: readonly number[];
+  /** Whether other months and years have anything to show. */
+  hasMore?: boolean;
 }
 
 interface EmptyState {
@@ -75,7 +77,10 @@ export function emptyPeriodState(period: Period = {}): Markup {
     { action: 'import', label: 'Import CSV', needs: 'bulk-container:defined' },
   ];
   const [title, classes] = [emptyPeriodTitle(period), ' transactionEmptyStateActionable'];
-  if (!steps.every(isPossible)) return emptyState({ title, classes, copy: 'Other months have more to show.', steps: [...steps, everywhere] });
+  if (!steps.every(isPossible)) {
+    if (period.hasMore) return emptyState({ title, classes, copy: 'Other months have more to show.', steps: [...steps, everywhere] });
+    return emptyState({ title, classes, copy: 'What you earn and spend will show here.', steps });
+  }
   const copy = hasBank
     ? 'Click Manual Entry to add one now, review connected bank activity, or import a CSV.'
     : 'Click Manual Entry to add one now, link a bank in Settings, or import a CSV.';

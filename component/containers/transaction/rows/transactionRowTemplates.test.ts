@@ -131,8 +131,8 @@ test('an empty period names itself and offers the next step', () => {
   expect(rows.emptyPeriodTitle({ months: [3], years: [2025] })).toBe('No Transactions In March 2025');
   expect(rows.emptyPeriodTitle({ months: [3], years: [1] })).toBe('No Transactions In March');
   expect(rows.emptyPeriodTitle({ months: [0], years: [2025] })).toBe('No Transactions In This View');
-  const steps = () => text(draw(rows.emptyPeriodState({ months: [3] })), 'button');
-  expect(steps()).toEqual(['Show All Months']);
+  const steps = (hasMore = false) => text(draw(rows.emptyPeriodState({ months: [3], hasMore })), 'button');
+  expect([steps(true), steps()]).toEqual([['Show All Months'], []]);
 
   for (const name of ['input-ledger-container', 'settings-container', 'bulk-container']) {
     if (!customElements.get(name)) customElements.define(name, class extends HTMLElement {});
