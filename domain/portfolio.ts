@@ -35,8 +35,13 @@ export interface PortfolioSummary {
   accounting: { capitalConfirmationRequired: boolean };
 }
 
-/** The `portfolio` of GET `/api/portfolio`; null without a brokerage. */
 export interface Portfolio {
   account: PortfolioSummary;
   asset_holdings: PortfolioHolding[];
+}
+
+/** GET `/api/portfolio`. */
+export interface PortfolioReply {
+  /** Null without a brokerage. */
+  portfolio: Portfolio | null;
 }

@@ -113,3 +113,8 @@ export interface LedgerLoan {
   completedDate: string | null;
   currentOutstandingBalance: number;
 }
+
+/** GET `/api/transaction/filter-presets`, and the answer to every change of them. */
+export interface PresetsReply {
+  presets: unknown[];
+}

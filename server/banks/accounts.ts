@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { BankAccount } from '#domain/banks';
 import { fromPence, type Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -7,27 +8,6 @@ import { readCards } from '#server/planning/cards';
 import { isoDate, type GrantedAccount } from './aggregator';
 import type { BankConnection } from './connections';
 import { nextSync } from './sync';
-
-/** An account as the review and the settings know it. */
-export interface BankAccount {
-  accountId: string;
-  institutionId: string;
-  institutionName: string;
-  configuredCard: string | null;
-  connectionActive: boolean;
-  autoSyncEnabled: boolean;
-  autoImportEnabled: boolean;
-  /** Null while syncing is off. */
-  nextSyncAt: string | null;
-  timezone: string;
-  connectionEndsAt: string | null;
-  counts: Record<string, number>;
-  /** Names the set of records that wait for the user; empty when none does. */
-  reviewKey: string;
-  latestSync?: { status: string };
-  balance: { balances: { balanceAmount: { amount: string; currency: string } }[] };
-  quotas: { transactions: { lastSuccessAt: string | null } };
-}
 
 interface AccountRow {
   id: string;

@@ -1,3 +1,4 @@
+import type { BankLists } from '#domain/banks';
 import { isRegion } from '#domain/currencies';
 import { readConfig } from '#server/accounts/config';
 import type { Field } from '#server/core/context';
@@ -74,11 +75,9 @@ export const banks: Field = {
   },
 };
 
-type Group = 'connected' | 'pending' | 'attention';
-
 /** The client's three lists; every connection stands in exactly one. */
-function describeConnections(all: readonly BankConnection[]): Record<Group, Fields[]> {
-  const groups: Record<Group, Fields[]> = { connected: [], pending: [], attention: [] };
+function describeConnections(all: readonly BankConnection[]): BankLists {
+  const groups: BankLists = { connected: [], pending: [], attention: [] };
   for (const { id, name, institutionId, accountIds, state, status, link } of all) {
     const record = { connectionId: id, name, bank: institutionId, id: accountIds };
     if (state === 'connected') groups.connected.push(record);

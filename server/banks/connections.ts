@@ -1,14 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { bankConnectionLimit, type ConnectionStatus } from '#domain/banks';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
-import type { BankAggregator } from './aggregator';
 import { attachAccounts, dropAccounts } from './accounts';
+import type { BankAggregator } from './aggregator';
 import { historyStart, syncAccount } from './sync';
-
-const MOST_CONNECTIONS = 5;
-
-export type Outcome = 'cancelled' | 'connected' | 'expired' | 'failed' | 'missing';
 
 export interface BankConnection {
   id: string;
@@ -138,7 +135,7 @@ export class BankConnections {
       );
   }
 
-  private change(connection: BankConnection, outcome: Outcome, work: () => void): void {
+  private change(connection: BankConnection, outcome: ConnectionStatus, work: () => void): void {
     const { result, resourceVersions } = this.context.changes.commit(connection.userId, (raise) => {
       // The bank was asked meanwhile, and the user may have cancelled.
       if (this.findByConsent(connection.consentId)?.state !== connection.state) return false;
@@ -155,7 +152,7 @@ export class BankConnections {
   private checkStart(userId: number, institutionId: string, reconnects: string): BankConnection | undefined {
     const connections = this.list(userId);
     const active = connections.filter(({ state }) => state !== 'attention');
-    if (active.length >= MOST_CONNECTIONS) throw refusal('You can link up to five banks. Disconnect one to add another.');
+    if (active.length >= bankConnectionLimit) throw refusal('You can link up to five banks. Disconnect one to add another.');
     if (active.some((connection) => connection.institutionId === institutionId))
       throw refusal('This bank is already linked or waiting for approval.');
     const lost = connections.filter((connection) => connection.institutionId === institutionId);

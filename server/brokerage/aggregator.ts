@@ -1,17 +1,13 @@
+import type { BrokerageOption } from '#domain/brokerages';
 import type { BrokerageAccount } from './portfolio';
 
 /** What the server needs of a brokerage aggregator: a portal where the user grants reading, and then the accounts. */
 export interface BrokerageAggregator {
-  brokerages(): Promise<readonly Brokerage[]>;
+  brokerages(): Promise<readonly BrokerageOption[]>;
   /** Opens a portal; without a brokerage the user chooses one there. */
   openPortal(slug: string | null): Promise<{ id: string; url: string }>;
   readPortal(id: string): Promise<PortalState>;
   endAccess(portalId: string): Promise<void>;
-}
-
-export interface Brokerage {
-  name: string;
-  slug: string;
 }
 
 export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
@@ -21,4 +17,4 @@ export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
 
 export type PortalState =
   | { state: 'open' | 'declined' | 'ended' }
-  | { state: 'granted'; brokerage: Brokerage; accounts: readonly GrantedAccount[] };
+  | { state: 'granted'; brokerage: BrokerageOption; accounts: readonly GrantedAccount[] };

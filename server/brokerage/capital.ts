@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { CapitalAccount } from '#domain/brokerages';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { ServerContext } from '#server/core/context';
@@ -9,7 +10,7 @@ import type { Fields } from '#server/core/routes';
 import { forgetGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
 
 /** What was paid into each account, for the user to confirm. */
-export function capitalAccounts(store: Store, userId: number): Fields[] {
+export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
   const origin = store.prepare('SELECT link_id AS link, earlier_pence AS earlier FROM brokerage_accounts WHERE id = ?');
   return readAccounts(store, userId).map((account) => {
     const { link, earlier } = origin.get(account.id) as { link: string | null; earlier: Pence | null };

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { BrokerageOption } from '#domain/brokerages';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
-import type { Brokerage, BrokerageAggregator } from './aggregator';
+import type { BrokerageAggregator } from './aggregator';
 import { investedIn } from './capital';
 import { convertAccount, currencyOf } from './exchange';
 import { addAccount, forgetGains } from './portfolio';
@@ -161,7 +162,7 @@ export class BrokerageLinks {
 }
 
 /** Puts accounts that came without a portal under a brokerage of their own. */
-export function linkLooseAccounts({ store, now }: ServerContext, userId: number, { name, slug }: Brokerage): void {
+export function linkLooseAccounts({ store, now }: ServerContext, userId: number, { name, slug }: BrokerageOption): void {
   const id = randomUUID();
   store
     .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, name, at) VALUES (?, ?, ?, 'connected', ?, ?, ?)")

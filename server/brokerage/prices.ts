@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { SyncEstimate } from '#domain/brokerages';
 import { dayOf } from '#domain/dates';
 import type { ServerContext } from '#server/core/context';
 import { noteGain, portfolioWorth, readAccounts } from './portfolio';
@@ -8,12 +9,6 @@ const MOVE_EVERY_MS = 30 * 60_000;
 const LONGEST_WAIT_MS = 60_000;
 /** Half a per cent up or down at the most. */
 const LARGEST_MOVE = 0.005;
-
-export interface SyncEstimate {
-  status: 'estimated' | 'unavailable';
-  serverTime: string;
-  expectedAt?: string;
-}
 
 export function estimateNextPrices({ store, now }: ServerContext, userId: number): SyncEstimate {
   const serverTime = now().toISOString();

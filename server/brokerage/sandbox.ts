@@ -1,9 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto';
+import type { BrokerageOption } from '#domain/brokerages';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { randomToken } from '#server/core/secrets';
 import { settings } from '#settings';
-import type { Brokerage, BrokerageAggregator, GrantedAccount, PortalState } from './aggregator';
+import type { BrokerageAggregator, GrantedAccount, PortalState } from './aggregator';
 import { holdingOf } from './shares';
 
 /** An open portal nobody answers frees its place again. */
@@ -22,7 +23,7 @@ export const portalMigrations: Migration[] = [
   { name: 'brokerage-sandbox-2', sql: 'ALTER TABLE sandbox_portals ADD COLUMN is_last_year_only INTEGER NOT NULL DEFAULT 0' },
 ];
 
-export const brokerages: readonly Brokerage[] = [
+export const brokerages: readonly BrokerageOption[] = [
   { name: 'Alpaca', slug: 'ALPACA' },
   { name: 'Interactive Brokers', slug: 'INTERACTIVE-BROKERS' },
   { name: 'Questrade', slug: 'QUESTRADE' },
@@ -34,7 +35,7 @@ export const brokerages: readonly Brokerage[] = [
 export class BrokerageSandbox implements BrokerageAggregator {
   constructor(private readonly context: ServerContext) {}
 
-  async brokerages(): Promise<readonly Brokerage[]> {
+  async brokerages(): Promise<readonly BrokerageOption[]> {
     return brokerages;
   }
 
@@ -78,7 +79,7 @@ export class BrokerageSandbox implements BrokerageAggregator {
 }
 
 /** A little more or less of the same few shares, so that two accounts differ. */
-function account(brokerage: Brokerage, portalId: string, isHistoryComplete: boolean): GrantedAccount {
+function account(brokerage: BrokerageOption, portalId: string, isHistoryComplete: boolean): GrantedAccount {
   const [luck = 0] = createHash('sha256').update(portalId).digest();
   const size = 1 + (luck % 5);
   return {

@@ -1,7 +1,7 @@
 import { bucketCategories, INTERFACE_SWITCHES, type CardLists, type UserConfig } from '#domain/config';
 import { addDays, addMonths, firstDayOfMonth, formatIsoDay, lastDayOfPreviousMonth, parseDay, yearOf, type Day } from '#domain/dates';
 import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
-import { normaliseName } from '#domain/merchantName';
+import { normaliseName } from '#domain/merchants';
 import { toPence, type Pence } from '#domain/money';
 import { portfolioWorth, type BrokerageAccount } from '#server/brokerage/portfolio';
 import { bindBook } from '#server/ledger/book';

@@ -1,6 +1,6 @@
 import type { Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { normaliseName } from '#domain/merchantName';
+import { normaliseName } from '#domain/merchants';
 import type { Store } from '#server/core/database';
 import type { SubscriptionChoice } from './engines/subscriptions';
 

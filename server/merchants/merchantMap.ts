@@ -1,4 +1,4 @@
-import { normaliseName } from '#domain/merchantName';
+import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 
@@ -54,7 +54,7 @@ interface MerchantRow extends Merchant {
   regions: string;
 }
 
-function readMerchantMap(store: Store, userId: number): Record<string, unknown> {
+function readMerchantMap(store: Store, userId: number): Record<string, MerchantRecord> {
   const rows = store.prepare('SELECT * FROM merchants WHERE user_id = ? ORDER BY key').all(userId) as MerchantRow[];
   return Object.fromEntries(
     rows.map(({ key, name, category, card, region, regions }) => [

@@ -1,3 +1,11 @@
+import {
+  longestNotificationTexts,
+  notificationDestinations,
+  notificationTones,
+  type NotificationDestination,
+  type NotificationEntry,
+  type NotificationTone,
+} from '#domain/notifications';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { isTextList, textOf } from '#server/core/input';
@@ -5,24 +13,6 @@ import { Refusal } from '#server/core/refusal';
 
 const PAGE_SIZE = 50;
 const MOST_IDS = 100;
-const TONES = ['error', 'warning', 'success', 'info'];
-const DESTINATIONS = ['connections', 'reconciliation', 'bank-recovery', 'brokerage-capital'];
-/** In UTF-16 units, as clients count. */
-const LONGEST = { id: 100, eyebrow: 100, title: 200, message: 8000, sourceKey: 200 } as const;
-
-interface Notification {
-  id: string;
-  createdAt: string;
-  eyebrow: string;
-  title: string;
-  message: string;
-  tone: string;
-  unread: boolean;
-  sourceKey: string;
-  destination: string;
-  /** Place in the user's history: a whole number as text. */
-  sequence: string;
-}
 
 /** The user's history of notifications, the same on every device. */
 export const notifications: Field = {
@@ -113,14 +103,14 @@ interface Row {
   eyebrow: string;
   title: string;
   message: string;
-  tone: string;
+  tone: NotificationTone;
   source_key: string;
-  destination: string;
+  destination: NotificationDestination | '';
   unread: number;
   cleared: number;
 }
 
-function toNotification(row: Row): Notification {
+function toNotification(row: Row): NotificationEntry {
   const { id, eyebrow, title, message, tone, destination } = row;
   return {
     id,
@@ -136,12 +126,12 @@ function toNotification(row: Row): Notification {
   };
 }
 
-type NewEntry = Pick<Notification, 'id' | 'eyebrow' | 'title' | 'message' | 'tone' | 'sourceKey' | 'destination'>;
+type NewEntry = Pick<NotificationEntry, 'id' | 'eyebrow' | 'title' | 'message' | 'tone' | 'sourceKey' | 'destination'>;
 
 function parseEntry(body: Record<string, unknown>): NewEntry {
-  const text = (field: keyof typeof LONGEST): string => {
+  const text = (field: keyof typeof longestNotificationTexts): string => {
     const value = textOf(body[field]);
-    if (value.length > LONGEST[field]) throw new Refusal(`The ${field} of this notification is too long.`);
+    if (value.length > longestNotificationTexts[field]) throw new Refusal(`The ${field} of this notification is too long.`);
     return value;
   };
   const entry = {
@@ -149,14 +139,14 @@ function parseEntry(body: Record<string, unknown>): NewEntry {
     eyebrow: text('eyebrow'),
     title: text('title'),
     message: text('message'),
-    tone: textOf(body.tone),
     sourceKey: text('sourceKey'),
-    destination: textOf(body.destination),
   };
+  const tone = notificationTones.find((known) => known === body.tone);
+  const destination = notificationDestinations.find((known) => known === body.destination) ?? '';
   if (entry.id === '') throw new Refusal('A notification needs an id.');
-  if (!TONES.includes(entry.tone)) throw new Refusal('A notification is an error, a warning, a success or an info.');
-  if (entry.destination !== '' && !DESTINATIONS.includes(entry.destination)) throw new Refusal('This notification leads nowhere.');
-  return entry;
+  if (!tone) throw new Refusal('A notification is an error, a warning, a success or an info.');
+  if (destination !== textOf(body.destination)) throw new Refusal('This notification leads nowhere.');
+  return { ...entry, tone, destination };
 }
 
 function parseIds(value: unknown, most = Infinity): string[] {

@@ -1,5 +1,6 @@
 import { isRecord } from '#domain/json';
 import { fromPence, toPence, type Pence } from '#domain/money';
+import type { SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
@@ -76,9 +77,9 @@ export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): v
     .run(userId, fund.name, keyOf(fund.name), fund.target, fund.deposit, fund.colour);
 }
 
-function fundSet(store: Store, userId: number): Fields {
+function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'] {
   const funds = readFunds(store, userId);
-  const byName = (value: (fund: Fund) => unknown): Fields => Object.fromEntries(funds.map((fund) => [fund.name, value(fund)]));
+  const byName = <Value>(value: (fund: Fund) => Value): Record<string, Value> => Object.fromEntries(funds.map((fund) => [fund.name, value(fund)]));
   return {
     GOALS: byName((fund) => fromPence(fund.target)),
     DEPOSITS: byName((fund) => fromPence(fund.deposit)),

@@ -1,21 +1,7 @@
+import { connectionStatuses, type BankConnection, type BankLists, type BanksPayload, type ConnectionUpdate } from '#domain/banks';
 import { isRecord, parseJson } from '#domain/json';
-import type { ResourceVersions } from '#domain/resources';
-import type { BanksPayload } from './serviceReplies';
 import { getStored, localStore, removeStored, tryStored } from './storage';
-import { type BankConnection, type BankLists, UserState } from './userState';
-
-const connectionStatuses = ['cancelled', 'connected', 'expired', 'failed', 'missing'] as const;
-export type ConnectionStatus = (typeof connectionStatuses)[number];
-
-/** How the linking of one bank came out. */
-export interface ConnectionUpdate {
-  connectionId: string;
-  status: ConnectionStatus;
-  /** Missing when the connection is no longer listed. */
-  institutionName?: string;
-  resourceVersions?: ResourceVersions;
-  [member: string]: unknown;
-}
+import { UserState } from './userState';
 
 const banksCacheKey = 'cache.gocardless.banks';
 const uuidVersion4 = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;

@@ -1,3 +1,4 @@
+import type { BankAccount } from '#domain/banks';
 import { ApiClient, type Answer } from './apiClient';
 import { Endpoints } from './endpoints';
 import { type ServiceRequest, getRequest, postRequest } from './serviceRequest';
@@ -48,7 +49,7 @@ export class BankSyncService extends ApiClient {
     return this.send(postRequest(LUMETO.REVOKE, connection));
   }
 
-  getBankSyncStatus({ groupSettlements = false } = {}): Promise<Answer> {
+  getBankSyncStatus({ groupSettlements = false } = {}): Promise<Answer<{ accounts: BankAccount[] }>> {
     const request = getRequest(LUMETO.BANK_SYNC_STATUS, { groupSettlements: whenTrue(groupSettlements) });
     return this.send({ ...request, retryOnRateLimit: true });
   }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BanksPayload } from '#domain/banks';
 import { ConnectionWatch } from './connectionWatch';
-import type { BanksPayload } from './serviceReplies';
 
 const first = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
 const second = 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee';

@@ -1,7 +1,7 @@
+import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { parseJson } from '#domain/json';
-import { normaliseConnectionId, normaliseConnectionUpdate, resolveConnectionStatus, type ConnectionUpdate } from './bankConnections';
+import { normaliseConnectionId, normaliseConnectionUpdate, resolveConnectionStatus } from './bankConnections';
 import { Endpoints } from './endpoints';
-import type { BanksPayload } from './serviceReplies';
 
 const pollMs = 4000;
 

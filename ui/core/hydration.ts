@@ -1,18 +1,21 @@
+import type { BanksPayload } from '#domain/banks';
 import type { CardLists, UserConfig } from '#domain/config';
+import type { TransactionsReply } from '#domain/ledger/replies';
+import type { MerchantRecord } from '#domain/merchants';
+import type { PortfolioReply } from '#domain/portfolio';
 import type { ApiReply } from '#domain/reply';
 import { RESOURCE_NAMES } from '#domain/resources';
-import type { TransactionsReply } from '#domain/ledger/replies';
-import { syncAppearanceWithServer } from './appearance';
+import type { SinkingFundsReply } from '#domain/sinkingFunds';
 import type { Answer } from './apiClient';
+import { syncAppearanceWithServer } from './appearance';
 import { applyBanksPayload, applyBanksToUserState } from './bankConnections';
 import { applyFinancialSummary } from './financialState';
 import { LumetoService } from './lumetoService';
 import { hasProductTourBankAccount } from './serviceCache';
-import type { BanksPayload, PortfolioReply, SinkingFundsReply } from './serviceReplies';
 import { getStored, tryStored } from './storage';
 import { fillCards, fillConfig, fillPortfolio, fillSinkingFunds, fillTransactions } from './storeFill';
 import { isStored, isUnread, noteApplied, storedResources } from './storeVersions';
-import { type MerchantRecord, UserState } from './userState';
+import { UserState } from './userState';
 
 /** What the server gave for each store; a member that could not be read is missing, and its store stays as it is. */
 export interface BootState {

@@ -1,8 +1,19 @@
+import type { BanksPayload } from '#domain/banks';
 import type { CardLists, UserConfig } from '#domain/config';
 import type { ProcessTransactionsQuery } from '#domain/ledger/query';
-import type { CardBalancesReply, ProcessTransactionsReply, RestEasyEngineReply, SubscriptionTrackingReply, TransactionsReply } from '#domain/ledger/replies';
+import type {
+  CardBalancesReply,
+  PresetsReply,
+  ProcessTransactionsReply,
+  RestEasyEngineReply,
+  SubscriptionTrackingReply,
+  TransactionsReply,
+} from '#domain/ledger/replies';
+import type { MerchantRecord } from '#domain/merchants';
+import type { PortfolioReply } from '#domain/portfolio';
 import type { ResourceName } from '#domain/resources';
 import type { LoginPayload } from '#domain/session';
+import type { SinkingFundsReply } from '#domain/sinkingFunds';
 import type { FinancialSummary } from '#domain/summary';
 import type { Answer } from './apiClient';
 import { BankSyncService } from './bankSyncService';
@@ -12,9 +23,8 @@ import { Endpoints } from './endpoints';
 import { noteSavedSettings, withKnownSettings } from './knownSettings';
 import { toTextList } from './selections';
 import { cacheReply, clearProductTourBankCache, readCachedReply, resolveCacheVersionSignature } from './serviceCache';
-import type { BanksPayload, PortfolioReply, PresetsReply, SinkingFundsReply } from './serviceReplies';
 import { type ServiceRequest, getRequest, postRequest } from './serviceRequest';
-import { type MerchantRecord, UserState } from './userState';
+import { UserState } from './userState';
 import { refuseUnreadSave } from './wholeSaves';
 
 const { LUMETO } = Endpoints;

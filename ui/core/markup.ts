@@ -3,7 +3,7 @@ import { formatAmount, isBelowZero } from './amounts';
 import { UserState } from './userState';
 
 export { escapeHtml, html, Markup, type MarkupValue } from '#domain/markup';
-export { normaliseName } from '#domain/merchantName';
+export { normaliseName } from '#domain/merchants';
 
 /** Free text for a data attribute whose reader decodes it again. */
 export function encodeDataValue(value: unknown = ''): string {

@@ -1,3 +1,5 @@
+import type { NotificationTone } from '#domain/notifications';
+
 /** What any part of the workspace emits to tell the user something: a toast, kept in the history. */
 export interface NotificationRequest {
   tone?: NotificationTone;
@@ -12,9 +14,6 @@ export interface NotificationRequest {
   /** Milliseconds; 0 keeps the toast until it is dismissed. */
   duration?: number;
 }
-
-export const notificationTones = ['error', 'warning', 'success', 'info'] as const;
-export type NotificationTone = (typeof notificationTones)[number];
 
 declare module '#core/eventBus' {
   interface Topics {

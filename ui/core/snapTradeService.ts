@@ -1,69 +1,16 @@
+import type {
+  BrokerageConnectionsReply,
+  BrokerageOption,
+  CapitalAccount,
+  CapitalConfirmationRequest,
+  SyncEstimate,
+} from '#domain/brokerages';
 import { settings } from '#settings';
 import { ApiClient, type Answer } from './apiClient';
 import { Endpoints } from './endpoints';
 import { getRequest, postRequest } from './serviceRequest';
 
 const { LUMETO } = Endpoints;
-
-/** When the brokerage's next figures are due, by the server's clock. Times are date-time texts. */
-export interface SyncEstimate {
-  status: 'estimated' | 'waiting' | 'unavailable';
-  serverTime: string;
-  expectedAt?: string | null;
-}
-
-/** A brokerage account whose invested money and cash are deducted from the main account. */
-export interface CapitalAccount {
-  accountId: string;
-  connectionId: string;
-  label: string;
-  currency: string;
-  /** Names the state of the account's figures; a confirmation sends it back. */
-  fingerprint: string;
-  /** False while the server is still checking the account. */
-  ready: boolean;
-  confirmationRequired: boolean;
-  reviewRequired: boolean;
-  method: string;
-  /** The amount from before a reconnection waits to be restored. */
-  reconnectionRequired: boolean;
-  source: string;
-  amount: string | null;
-  appliedAmount: string | null;
-  reportedValue: { amount: string; currency: string } | null;
-}
-
-export interface CapitalConfirmationRequest {
-  accountId: string;
-  amount: string;
-  currency: string;
-  fingerprint: string;
-}
-
-export interface BrokerageConnection {
-  id: string;
-  brokerageName: string;
-  brokerageLogoUrl: string;
-  connectedAt: string;
-  disabled: boolean;
-  state: 'connected' | 'attention';
-}
-
-export interface BrokerageOption {
-  name: string;
-  slug: string;
-}
-
-export interface BrokerageConnectionsReply {
-  connections: BrokerageConnection[];
-  /** Places held by connections that are still being made. */
-  reserved: number;
-  limit: number;
-}
-
-export interface PortalReply {
-  portalUrl: string;
-}
 
 /** Whether an address leads to the aggregator's connection portal, and nowhere else. */
 export function isApprovedPortal(address: unknown): address is string {
@@ -95,11 +42,11 @@ export class SnapTradeService extends ApiClient {
   }
 
   /** Without a brokerage the user chooses one in the portal. */
-  createPortal(slug?: string): Promise<Answer<PortalReply>> {
+  createPortal(slug?: string): Promise<Answer<{ portalUrl: string }>> {
     return this.write(LUMETO.SNAPTRADE_PORTAL, slug ? { broker: slug } : {});
   }
 
-  reconnect(connectionId: string): Promise<Answer<PortalReply>> {
+  reconnect(connectionId: string): Promise<Answer<{ portalUrl: string }>> {
     return this.write(LUMETO.SNAPTRADE_RECONNECT(connectionId));
   }
 

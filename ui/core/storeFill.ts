@@ -1,9 +1,10 @@
 import type { CardLists, UserConfig } from '#domain/config';
 import type { TransactionsReply } from '#domain/ledger/replies';
+import type { PortfolioReply } from '#domain/portfolio';
+import type { SinkingFundsReply } from '#domain/sinkingFunds';
 import { normaliseFilterOptions } from './filterOptions';
 import { FinancialState } from './financialState';
 import { noteSettings } from './knownSettings';
-import type { PortfolioReply, SinkingFundsReply } from './serviceReplies';
 import { bucketCategories, normaliseSpendingBuckets, orderSpendingCategories } from './spendingBuckets';
 import { UserState } from './userState';
 

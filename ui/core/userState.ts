@@ -1,34 +1,8 @@
+import type { BankConnection } from '#domain/banks';
 import type { CardLists, SpendingBuckets, UserConfig } from '#domain/config';
 import { currencies } from '#domain/currencies';
+import type { MerchantRecord } from '#domain/merchants';
 import type { ResourceVersions } from '#domain/resources';
-
-export interface BankConnection {
-  connectionId: string;
-  name?: string;
-  /** The connection's account ids. */
-  id?: string[];
-  status?: string;
-  [member: string]: unknown;
-}
-
-export interface BankLists {
-  connected: BankConnection[];
-  pending: BankConnection[];
-  attention: BankConnection[];
-}
-
-export interface MerchantRecord {
-  hash?: string | null;
-  /** Second spelling of the hash. */
-  image_hash?: string | null;
-  regionHashes?: Record<string, string>;
-  website?: string;
-  name?: string;
-  category?: string;
-  card?: string;
-  region?: string;
-  regions?: string[];
-}
 
 /** Null until the workspace is filled, which counts as off. */
 type Switch = boolean | null | undefined;

@@ -1,7 +1,7 @@
-import { normaliseName } from '#domain/merchantName';
 import { FinancialState } from '#core/financialState';
 import { titleCase } from '#core/markup';
-import { UserState, type MerchantRecord } from '#core/userState';
+import { UserState } from '#core/userState';
+import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { canonicalRegion, regionHashFor } from './merchantIcons';
 
 /** Counts texts and knows the most frequent one. */

@@ -1,6 +1,7 @@
-import { currencies } from '#domain/currencies';
 import { normaliseName } from '#core/markup';
-import { UserState, type MerchantRecord } from '#core/userState';
+import { UserState } from '#core/userState';
+import { currencies } from '#domain/currencies';
+import type { MerchantRecord } from '#domain/merchants';
 
 /** Points every country's name, currency and country code to its name; a code that several share points nowhere. */
 const REGION_ALIASES = regionAliases();

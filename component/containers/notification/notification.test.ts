@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
 import { answerRequests, removeHost } from '#core/testHost';
+import type { NotificationEntry } from '#domain/notifications';
 import { Notification } from './notification';
-import { type NotificationEntry, type ToastRequest, compareEntries, normalisePayload } from './notificationRecords';
+import { type ToastRequest, compareEntries, normalisePayload } from './notificationRecords';
 
 /** A history that behaves as the server's does. */
 class Server {

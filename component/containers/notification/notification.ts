@@ -1,7 +1,8 @@
 import { Container } from '#core/container';
 import { EventBus, type Remover } from '#core/eventBus';
 import { getStored } from '#core/storage';
-import { type NotificationEntry, destinations, normalisePayload, readServerEntry, sourceIds } from './notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
+import { destinations, normalisePayload, readServerEntry, sourceIds } from './notificationRecords';
 import { NotificationService } from './notificationService';
 import { NotificationStore } from './notificationStore';
 

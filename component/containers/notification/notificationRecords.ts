@@ -1,15 +1,21 @@
-import { type NotificationRequest, type NotificationTone, notificationTones } from '#core/notificationRequest';
+import type { NotificationRequest } from '#core/notificationRequest';
 import { isRecord } from '#domain/json';
+import {
+  longestNotificationTexts as longest,
+  notificationDestinations,
+  notificationTones,
+  type NotificationDestination,
+  type NotificationEntry,
+  type NotificationTone,
+} from '#domain/notifications';
 
 /** Where entries may lead: each key with the topic that opens the place. */
-export const destinations = {
+export const destinations: Record<NotificationDestination, string> = {
   connections: 'LinkedBank:RenewAccess',
   reconciliation: 'BankSync:OpenReview',
   'bank-recovery': 'LinkedBank:OpenRecovery',
   'brokerage-capital': 'BrokerageCapital:Review',
-} as const;
-
-export type Destination = keyof typeof destinations;
+};
 
 const defaultDuration = 5200;
 
@@ -22,25 +28,11 @@ export interface ToastRequest {
   title: string;
   message: string;
   sourceKey?: string;
-  destination?: Destination | '';
+  destination?: NotificationDestination | '';
   actionEvent: string;
   actionLabel: string;
   /** Milliseconds; 0 stays until it is dismissed. */
   duration: number;
-}
-
-export interface NotificationEntry {
-  id: string;
-  createdAt: string;
-  tone: NotificationTone;
-  eyebrow: string;
-  title: string;
-  message: string;
-  unread: boolean;
-  sourceKey: string;
-  destination: Destination | '';
-  /** The place in the user's history: a whole number of any size. Missing until the server has the entry. */
-  sequence?: string;
 }
 
 export interface NotificationHistoryState {
@@ -82,9 +74,8 @@ function readTone(value: unknown): NotificationTone {
 }
 
 /** A destination may be named itself or by the topic of the action. */
-function readDestination(named: unknown, topic = ''): Destination | '' {
-  const keys = Object.keys(destinations) as Destination[];
-  return keys.find((key) => key === named || destinations[key] === topic) ?? '';
+function readDestination(named: unknown, topic = ''): NotificationDestination | '' {
+  return notificationDestinations.find((key) => key === named || destinations[key] === topic) ?? '';
 }
 
 export function normalisePayload(payload: unknown): ToastRequest {
@@ -95,10 +86,10 @@ export function normalisePayload(payload: unknown): ToastRequest {
   const isDuration = typeof request.duration === 'number' && Number.isFinite(request.duration) && request.duration >= 0;
   return {
     tone,
-    eyebrow: (readText(request.eyebrow) || tone).slice(0, 100),
-    title: (readText(request.title) || 'Check this setting').slice(0, 200),
-    message: (readText(request.message) || 'This action needs your attention before it can continue.').slice(0, 8000),
-    sourceKey: readText(request.sourceKey).slice(0, 200),
+    eyebrow: (readText(request.eyebrow) || tone).slice(0, longest.eyebrow),
+    title: (readText(request.title) || 'Check this setting').slice(0, longest.title),
+    message: (readText(request.message) || 'This action needs your attention before it can continue.').slice(0, longest.message),
+    sourceKey: readText(request.sourceKey).slice(0, longest.sourceKey),
     destination: readDestination(request.destination, actionEvent),
     actionEvent,
     actionLabel: readText(action.label) || 'Continue',

@@ -1,6 +1,6 @@
 import { ApiClient, type Answer } from '#core/apiClient';
 import { Endpoints } from '#core/endpoints';
-import type { NotificationEntry } from './notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
 
 const path = '/api/notifications';
 const headers = { 'Content-Type': 'application/json' };

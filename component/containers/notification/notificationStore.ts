@@ -1,4 +1,5 @@
-import { type NotificationEntry, type NotificationHistoryState, type ToastRequest, compareEntries } from './notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
+import { type NotificationHistoryState, type ToastRequest, compareEntries } from './notificationRecords';
 
 /** One user's notifications as this page knows them. Another user gets another store. */
 export class NotificationStore {

@@ -1,13 +1,13 @@
 import { findInstitutionLogo } from '#containers/input-ledger/bankLogos';
 import { ApiClient } from '#core/apiClient';
-import { applyBanksPayload, normaliseConnectionId, resolveConnectionStatus, type ConnectionUpdate } from '#core/bankConnections';
+import { applyBanksPayload, normaliseConnectionId, resolveConnectionStatus } from '#core/bankConnections';
 import { ConnectionWatch } from '#core/connectionWatch';
 import { UiElement } from '#core/element';
 import { openExternalLink } from '#core/hostBridge';
 import type { LumetoService } from '#core/lumetoService';
 import { copyToClipboard, titleCase } from '#core/markup';
-import type { BanksPayload } from '#core/serviceReplies';
 import { UserState } from '#core/userState';
+import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { describeLimit } from './connectionLimit';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
 import { onboardingTemplates, type ConnectionState } from './onboardingTemplates';
@@ -204,10 +204,10 @@ export class BankConnectionHelper {
     const reply = await this.lumetoService.getBankSyncStatus().catch(() => null);
     if (reply?.success !== true || !Array.isArray(reply.accounts))
       throw new Error('Your bank accounts could not be checked. Please try again.');
-    const active = (reply.accounts as Record<string, unknown>[]).filter(({ connectionActive }) => connectionActive === true);
+    const active = reply.accounts.filter(({ connectionActive }) => connectionActive);
     return [...this.bankCardMappings].flatMap(([institution, card]) => {
       const accounts = active.filter(({ institutionId }) => institutionId === institution);
-      return accounts.length === 1 ? [{ accountId: String(accounts[0].accountId), card }] : [];
+      return accounts.length === 1 ? [{ accountId: accounts[0].accountId, card }] : [];
     });
   }
 

@@ -1,7 +1,8 @@
 import { UiElement } from '#core/element';
 import { Endpoints } from '#core/endpoints';
 import { openExternalLink } from '#core/hostBridge';
-import { isApprovedPortal, type BrokerageConnectionsReply, type SnapTradeService } from '#core/snapTradeService';
+import { isApprovedPortal, type SnapTradeService } from '#core/snapTradeService';
+import type { BrokerageConnectionsReply } from '#domain/brokerages';
 
 interface Status {
   tone: 'neutral' | 'pending' | 'success' | 'error';

@@ -1,6 +1,6 @@
-export const bankConnectionLimit = 5;
+import { bankConnectionLimit } from '#domain/banks';
 
-export interface ConnectionLimit {
+interface ConnectionLimit {
   isReached: boolean;
   summary: string;
   badge: string;

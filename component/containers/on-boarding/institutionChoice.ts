@@ -1,7 +1,7 @@
 import type { Answer } from '#core/apiClient';
 import { UiElement } from '#core/element';
 import { html, optionMarkup } from '#core/markup';
-import type { BankConnection } from '#core/userState';
+import type { BankConnection } from '#domain/banks';
 
 export interface InstitutionOption {
   label: string;

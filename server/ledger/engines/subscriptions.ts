@@ -1,7 +1,7 @@
 import { formatDay, parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
-import { normaliseName } from '#domain/merchantName';
+import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
 import { SUBSCRIPTION } from '#server/accounts/categories';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';

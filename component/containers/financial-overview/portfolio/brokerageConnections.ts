@@ -1,6 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import { openExternalLink } from '#core/hostBridge';
-import { isApprovedPortal, SnapTradeService, type BrokerageConnection } from '#core/snapTradeService';
+import { isApprovedPortal, SnapTradeService } from '#core/snapTradeService';
+import type { BrokerageConnection } from '#domain/brokerages';
 
 declare module '#core/eventBus' {
   interface Topics {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
-import type { SnapTradeService, SyncEstimate } from '#core/snapTradeService';
+import type { SnapTradeService } from '#core/snapTradeService';
+import type { SyncEstimate } from '#domain/brokerages';
 import type { PortfolioMarketStatus } from '#domain/markets/sessions';
 import { getPortfolioMetrics } from './portfolioMetrics';
 import { PortfolioSessionCoordinator } from './portfolioSessionCoordinator';

@@ -1,5 +1,6 @@
 import { PollingTask } from '#core/container';
-import type { SnapTradeService, SyncEstimate } from '#core/snapTradeService';
+import type { SnapTradeService } from '#core/snapTradeService';
+import type { SyncEstimate } from '#domain/brokerages';
 import { msUntilUpdate } from './syncEstimate';
 
 const LONGEST_TIMER_MS = 2_147_483_647;

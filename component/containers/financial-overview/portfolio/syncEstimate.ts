@@ -1,4 +1,4 @@
-import type { SyncEstimate } from '#core/snapTradeService';
+import type { SyncEstimate } from '#domain/brokerages';
 import { dayOf, daysBetween } from '#domain/dates';
 
 /** Null for an estimate that tells no time although it should. */

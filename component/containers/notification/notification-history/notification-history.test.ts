@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
 import { nextFrame } from '#core/motion';
-import type { NotificationEntry, NotificationHistoryState } from '../notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
+import type { NotificationHistoryState } from '../notificationRecords';
 import { NotificationHistory } from './notification-history';
 import page from './notification-history.html?raw';
 import { NotificationTemplates } from './notificationTemplates';

@@ -2,7 +2,8 @@ import { Container } from '#core/container';
 import { UiElement } from '#core/element';
 import { EventBus, type Remover } from '#core/eventBus';
 import { UiEvents } from '#core/uiEvents';
-import type { NotificationEntry, NotificationHistoryState } from '../notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
+import type { NotificationHistoryState } from '../notificationRecords';
 import { NotificationTemplates } from './notificationTemplates';
 
 /** Both open the panel themselves, so a click on them is no click elsewhere. */

@@ -1,5 +1,5 @@
 import { html, type Markup } from '#core/markup';
-import type { NotificationEntry } from '../notificationRecords';
+import type { NotificationEntry } from '#domain/notifications';
 
 const time = new Intl.DateTimeFormat('en-GB', {
   day: 'numeric',

@@ -1,0 +1,62 @@
+import type { ApiReply } from './reply';
+import type { ResourceVersions } from './resources';
+
+/** How many banks may be linked, or wait to be, at a time. */
+export const bankConnectionLimit = 5;
+
+/** One bank that the user has linked, or asked to. */
+export interface BankConnection {
+  connectionId: string;
+  name?: string;
+  /** The aggregator's institution id. */
+  bank?: string;
+  /** The connection's account ids. */
+  id?: string[];
+  status?: string;
+  [member: string]: unknown;
+}
+
+export interface BankLists {
+  connected: BankConnection[];
+  pending: BankConnection[];
+  attention: BankConnection[];
+}
+
+/** The user's bank connections by how they stand; older replies name the connected ones `banks`. */
+export interface BanksPayload extends ApiReply, Partial<BankLists> {
+  banks?: BankConnection[];
+}
+
+export const connectionStatuses = ['cancelled', 'connected', 'expired', 'failed', 'missing'] as const;
+export type ConnectionStatus = (typeof connectionStatuses)[number];
+
+/** How the linking of one bank came out. */
+export interface ConnectionUpdate {
+  connectionId: string;
+  status: ConnectionStatus;
+  /** Missing when the connection is no longer listed. */
+  institutionName?: string;
+  resourceVersions?: ResourceVersions;
+  [member: string]: unknown;
+}
+
+/** An account as the review and the settings know it. */
+export interface BankAccount {
+  accountId: string;
+  institutionId: string;
+  institutionName: string;
+  configuredCard: string | null;
+  connectionActive: boolean;
+  autoSyncEnabled: boolean;
+  autoImportEnabled: boolean;
+  /** Null while syncing is off. */
+  nextSyncAt: string | null;
+  timezone: string;
+  connectionEndsAt: string | null;
+  counts: Record<string, number>;
+  /** Names the set of records that wait for the user; empty when none does. */
+  reviewKey: string;
+  latestSync?: { status: string };
+  balance: { balances: { balanceAmount: { amount: string; currency: string } }[] };
+  quotas: { transactions: { lastSuccessAt: string | null } };
+}

@@ -1,0 +1,55 @@
+/** When the brokerage's next figures are due, by the server's clock. Times are date-time texts. */
+export interface SyncEstimate {
+  status: 'estimated' | 'waiting' | 'unavailable';
+  serverTime: string;
+  expectedAt?: string | null;
+}
+
+/** A brokerage account whose invested money and cash are deducted from the main account. */
+export interface CapitalAccount {
+  accountId: string;
+  connectionId: string;
+  label: string;
+  currency: string;
+  /** Names the state of the account's figures; a confirmation sends it back. */
+  fingerprint: string;
+  /** False while the server is still checking the account. */
+  ready: boolean;
+  confirmationRequired: boolean;
+  reviewRequired: boolean;
+  method: string;
+  /** The amount from before a reconnection waits to be restored. */
+  reconnectionRequired: boolean;
+  source: string;
+  amount: string | null;
+  appliedAmount: string | null;
+  reportedValue: { amount: string; currency: string } | null;
+}
+
+export interface CapitalConfirmationRequest {
+  accountId: string;
+  amount: string;
+  currency: string;
+  fingerprint: string;
+}
+
+export interface BrokerageConnection {
+  id: string;
+  brokerageName: string;
+  brokerageLogoUrl: string;
+  connectedAt: string;
+  disabled: boolean;
+  state: 'connected' | 'attention';
+}
+
+export interface BrokerageOption {
+  name: string;
+  slug: string;
+}
+
+export interface BrokerageConnectionsReply {
+  connections: BrokerageConnection[];
+  /** Places held by connections that are still being made. */
+  reserved: number;
+  limit: number;
+}
