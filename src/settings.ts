@@ -27,4 +27,6 @@ export const settings = {
   supportEmail: 'support@lumeto.localhost',
 } as const;
 
+/** The workspace page, as the host and the API server know it. */
+export const appOrigin = `${settings.scheme}://app`;
 export const apiOrigin = `https://${settings.apiHost}`;

@@ -1,8 +1,8 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { settings } from '#settings';
+import { appOrigin, settings } from '#settings';
 
 /** The workspace page as the host names it and as the browser does; a development run adds its own address. */
-export const PAGE_ORIGINS: readonly string[] = [`${settings.scheme}://app`, `https://${settings.pageHost}`];
+export const PAGE_ORIGINS: readonly string[] = [appOrigin, `https://${settings.pageHost}`];
 
 /**
  * The page opens some requests itself, with the user's cookies. No other page

@@ -1,4 +1,4 @@
-import { settings } from '#settings';
+import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
@@ -26,7 +26,6 @@ import { WindowManagementIcons } from './windows/windowManagement.ts';
 import { setWindowMode } from './windows/windowMode.ts';
 import { rememberWishedSize } from './windows/wishedSize.ts';
 
-const APP_ORIGIN = `${settings.scheme}://app`;
 const DEV_SERVER_URL = process.env.LUMETO_DEV_URL || 'http://127.0.0.1:5556';
 
 export async function startLumeto(platform: Platform, launchArguments: string[]): Promise<void> {
@@ -89,7 +88,7 @@ async function onReady(
   startAppMetrics(platform);
   window.page.setZoomFactor(1);
   for (const cookie of (await apiServer?.demoCookies) ?? []) await platform.cookies.set(cookie);
-  await window.page.load(platform.isPackaged ? APP_ORIGIN : DEV_SERVER_URL);
+  await window.page.load(platform.isPackaged ? appOrigin : DEV_SERVER_URL);
   protocolUrls.finishPendingCallback();
   platform.on('resume', () => mainWindow.refreshLumeto());
 }

@@ -7,7 +7,7 @@ import { emptyFilterOptions } from './filterOptions';
 
 type StoreRecord = Record<string, unknown>;
 
-function twelveZeros(): number[] {
+export function twelveZeros(): number[] {
   return Array.from({ length: 12 }, () => 0);
 }
 

@@ -6,6 +6,7 @@ import { EventBus } from './eventBus';
 import { applyFinancialSummary } from './financialState';
 import { LumetoService } from './lumetoService';
 import type { PortfolioInvalidation } from './realtimeCoordinator';
+import { delayBeforeRetry } from './retry';
 import { fillPortfolio } from './storeFill';
 
 declare module './eventBus' {
@@ -16,8 +17,6 @@ declare module './eventBus' {
 }
 
 const fallbackSummaryIntervalMs = 30_000;
-const retryDelayMs = 5000;
-const retryMaxDelayMs = 60_000;
 
 /** Null stands for a user without a brokerage. */
 function normalisePortfolioSnapshot(portfolio: unknown): Portfolio | null {
@@ -177,7 +176,7 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
   }
 
   private getRetryDelay(): number {
-    const delay = Math.min(retryDelayMs * 2 ** this.retryAttempt, retryMaxDelayMs);
+    const delay = delayBeforeRetry(this.retryAttempt);
     this.retryAttempt = Math.min(this.retryAttempt + 1, 4);
     return delay;
   }

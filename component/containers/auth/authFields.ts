@@ -10,11 +10,6 @@ export function fill(id: string, value: string): void {
   if (input) input.value = value;
 }
 
-export function write(id: string, text: string): void {
-  const element = document.getElementById(id);
-  if (element) element.textContent = text;
-}
-
 /** Waits for the page switch, which would take the focus away again. */
 export function focusSoon(id: string): void {
   requestAnimationFrame(() => field(id)?.focus());

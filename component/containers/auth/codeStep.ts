@@ -1,5 +1,5 @@
+import { write } from '#core/write';
 import type { AuthAlert } from './authAlert';
-import { write } from './authFields';
 import type { AuthPages } from './authPages';
 import { verificationInputIds } from './authRules';
 import { CodeInputs } from './codeInputs';

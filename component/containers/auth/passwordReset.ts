@@ -1,8 +1,9 @@
 import type { LumetoService } from '#core/lumetoService';
 import { getStored, tryStored } from '#core/storage';
+import { write } from '#core/write';
 import { emailRegex, passwordRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
-import { fill, focusSoon, trimmed, typed, write } from './authFields';
+import { fill, focusSoon, trimmed, typed } from './authFields';
 import type { AuthPages } from './authPages';
 import { messages } from './authRules';
 import type { CodeStep } from './codeStep';

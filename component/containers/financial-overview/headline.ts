@@ -1,9 +1,9 @@
 import { formatAmount } from '#core/amounts';
-import { UiElement } from '#core/element';
 import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
 import type { NumberAnimationOptions, NumberAnimator } from '#core/numberAnimator';
 import { UserState } from '#core/userState';
+import { write } from '#core/write';
 
 const money = { decimals: 2, duration: 650, grouped: true };
 
@@ -43,17 +43,6 @@ export function showHeadline(animator: NumberAnimator, { value, currency }: Head
 export function withholdHeadline(animator: NumberAnimator, { value, currency }: Headline): void {
   withholdAmount(animator, value);
   write(currency, '');
-}
-
-/** Writes into an element only what it doesn't hold already, for whatever is written is drawn anew. */
-export function write(id: string, content: string | Markup): void {
-  const element = document.getElementById(id);
-  if (!element) return;
-  if (typeof content !== 'string') {
-    if (element.innerHTML !== content.text) new UiElement(element).html(content);
-  } else if (element.textContent !== content || element.childElementCount > 0) {
-    element.textContent = content;
-  }
 }
 
 export function arrowOf(amount: number): Markup {

@@ -1,6 +1,7 @@
 import type { LoaderErrorStatus } from '#core/containerHost';
 import { buildContainerErrorCode } from '#core/containerNames';
 import { Maker } from '#core/maker';
+import { write } from '#core/write';
 import { fadeOpacity, setOpacity } from './opacity';
 
 /** What the maintenance screen tells; any of it may be missing. */
@@ -9,11 +10,6 @@ export type ErrorReport = Partial<Omit<LoaderErrorStatus, 'name' | 'state'>> & {
 export type LoaderContext = 'workspace' | 'product-tour';
 
 const part = (id: string) => document.getElementById(id);
-
-function write(id: string, text: string): void {
-  const element = part(id);
-  if (element) element.textContent = text;
-}
 
 /** The cover and what stands on it, looked up afresh: the element comes and goes. */
 export const LoaderPage = {

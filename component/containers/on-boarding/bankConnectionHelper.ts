@@ -7,6 +7,7 @@ import { openExternalLink } from '#core/hostBridge';
 import type { LumetoService } from '#core/lumetoService';
 import { copyToClipboard, titleCase } from '#core/markup';
 import { UserState } from '#core/userState';
+import { write } from '#core/write';
 import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { describeLimit } from './connectionLimit';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
@@ -32,7 +33,6 @@ const picker = 'OB_bankPickerPopup';
 const connection = 'bankConnectionPopup';
 const cancellationFailed = 'Cancellation failed — try again';
 
-const write = (id: string, text: string) => UiElement.getId(id).text(text);
 const connectButtons = () => [...document.querySelectorAll<HTMLButtonElement>('.OB_connectBankAccount')];
 const connectButton = (cardId: number | undefined) =>
   connectButtons().find(({ dataset }) => dataset.ob_connect_card_id === String(cardId));
@@ -92,7 +92,8 @@ export class BankConnectionHelper {
     const limit = describeLimit(CONNECTED.length, PENDING.length + (activeConnectionId && !isListed ? 1 : 0));
     this.connectionLimitReached = limit.isReached;
     write('OB_bankConnectionLimitSummary', limit.summary);
-    write('OB_bankConnectionLimitBadge', limit.badge).dataset('state', limit.isReached ? 'limit' : 'available');
+    write('OB_bankConnectionLimitBadge', limit.badge);
+    UiElement.getId('OB_bankConnectionLimitBadge').dataset('state', limit.isReached ? 'limit' : 'available');
     for (const button of connectButtons()) {
       const state = button.dataset.connectionState ?? 'idle';
       if (state === 'idle') this.showConnectionState(button, state);
@@ -152,7 +153,7 @@ export class BankConnectionHelper {
     // The picker may have been closed meanwhile; the request then waits on the server, and shows as pending.
     if (this.activeBankCard !== card) return;
     const requisition = reply ? readRequisition(reply) : 'The secure connection could not be started.';
-    if (typeof requisition === 'string') return void write('OB_bankPickerStatus', requisition);
+    if (typeof requisition === 'string') return write('OB_bankPickerStatus', requisition);
     const bank = { institutionId: institution.value, institutionName: institution.label };
     this.activeBankCard = { ...card, ...bank };
     closePopup(picker);

@@ -1,4 +1,5 @@
 import { UiElement } from '#core/element';
+import { write } from '#core/write';
 
 export const firstPage = 1;
 export const lastPage = 5;
@@ -8,7 +9,6 @@ const finishLabel = 'Finish';
 const progressFallbackKicker = 'First-time workspace setup';
 const statuses = { complete: 'Done', active: 'Now', upcoming: 'Next' };
 
-const write = (id: string, text: string | number) => UiElement.getId(id).text(text);
 const pages = () => document.querySelectorAll<HTMLElement>('.onBoardingPage');
 const railItems = () => document.querySelectorAll<HTMLElement>('.onboardingStepItem');
 

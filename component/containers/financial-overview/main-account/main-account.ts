@@ -3,7 +3,8 @@ import { Container } from '#core/container';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { NumberRoll } from '#core/numberRoll';
-import { isWorkspaceRevealed, showHeadline, withholdHeadline, write } from '../headline';
+import { write } from '#core/write';
+import { isWorkspaceRevealed, showHeadline, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';
 

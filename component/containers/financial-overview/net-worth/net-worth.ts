@@ -5,10 +5,11 @@ import { EventBus } from '#core/eventBus';
 import { applyFinancialSummary, FinancialState, type SummaryFields } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
 import { NumberTween } from '#core/numberTween';
+import { Retry } from '#core/retry';
 import { UserState } from '#core/userState';
-import { arrowOf, isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline, write } from '../headline';
+import { write } from '#core/write';
+import { arrowOf, isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
-import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
 
 declare module '#core/eventBus' {

@@ -1,8 +1,8 @@
 import { PollingTask } from '#core/container';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
+import { write } from '#core/write';
 import { getPortfolioMarketStatus, type PortfolioMarketStatus } from '#domain/markets/sessions';
-import { write } from '../headline';
 
 declare module '#core/eventBus' {
   interface Topics {

@@ -2,18 +2,19 @@ import { formatMoney } from '#core/amounts';
 import { Container } from '#core/container';
 import { getDatePart } from '#core/dates';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
+import { FinancialState, twelveZeros } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
 import { formatSignedMoney } from '#core/markup';
 import { NumberRoll } from '#core/numberRoll';
+import { Retry } from '#core/retry';
 import { refreshVirtualList } from '#core/virtualList';
 import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { write } from '#core/write';
 import type { RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
-import { isWorkspaceRevealed, showHeadline, signColour, write } from '../headline';
+import { isWorkspaceRevealed, showHeadline, signColour } from '../headline';
 import { showNote, staleNote } from '../panelNote';
-import { Retry } from '../retry';
 import { watchStats } from '../statsLayout';
 import { RestEasyTemplates } from './restEasyTemplates';
 
@@ -123,8 +124,4 @@ function rowOf({ entry, index }: { entry: RestEasyMovement; index: number }) {
   const amount = finite(entry.amount);
   const colour = entry.name === INTEREST ? undefined : signColour(amount);
   return RestEasyTemplates.row({ colour, index, name: entry.name ?? '', date: entry.date, amount: formatSignedMoney(amount), list: 'RestEasy' });
-}
-
-function twelveZeros(): number[] {
-  return Array.from({ length: 12 }, () => 0);
 }

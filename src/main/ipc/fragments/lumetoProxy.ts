@@ -1,10 +1,9 @@
 import { isDocumentationPath } from '#bridge/checks/lumetoPaths';
 import { LUMETO_HOST, validateLumetoOptions } from '#bridge/checks/lumetoRequest';
 import type { LumetoProxyReply, LumetoTrustState } from '#bridge/records';
+import { appOrigin } from '#settings';
 import type { ApiCookies } from './apiCookies.ts';
 import type { HttpsTransport } from './transport.ts';
-
-export const LUMETO_ORIGIN = 'lumeto://app';
 
 const LUMETO_TRUST_URL = `https://${LUMETO_HOST}/auth`;
 const SIGN_OUT_PATH = '/delete/logout';
@@ -31,7 +30,7 @@ export class LumetoProxy {
       headers: {
         Accept: 'application/json',
         'Accept-Encoding': 'gzip, deflate, br',
-        Origin: LUMETO_ORIGIN,
+        Origin: appOrigin,
         ...headers,
         ...(body ? { 'Content-Length': String(Buffer.byteLength(body)) } : {}),
         ...(cookie ? { Cookie: cookie } : {}),

@@ -1,6 +1,6 @@
 import { QEM_LOOPBACK_PORT, validateQemOptions } from '#bridge/checks/qemRequest';
 import type { QemProxyReply } from '#bridge/records';
-import { LUMETO_ORIGIN } from './lumetoProxy.ts';
+import { appOrigin } from '#settings';
 import { requestHttp, type HttpsTransport } from './transport.ts';
 
 const QEM_TIMEOUT_MS = 5000;
@@ -15,7 +15,7 @@ export async function requestQem(transport: Pick<HttpsTransport, 'requestHttps'>
     path: pathname,
     headers: {
       Accept: 'application/json',
-      Origin: LUMETO_ORIGIN,
+      Origin: appOrigin,
       ...headers,
       ...(body ? { 'Content-Length': String(Buffer.byteLength(body)) } : {}),
     },

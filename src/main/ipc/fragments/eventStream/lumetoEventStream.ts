@@ -1,9 +1,9 @@
 import type { ClientRequest, IncomingMessage } from 'node:http';
 import type { LumetoStreamStartOptions, LumetoStreamState } from '#bridge/records';
+import { appOrigin } from '#settings';
 import type { PlatformPage } from '../../../platform/types.ts';
 import { notifyPage } from '../../notifyPage.ts';
 import type { ApiCookies } from '../apiCookies.ts';
-import { LUMETO_ORIGIN } from '../lumetoProxy.ts';
 import type { HttpsTransport } from '../transport.ts';
 import { EventStreamReader, type StreamBlock } from './framing.ts';
 
@@ -72,7 +72,7 @@ export class LumetoEventStream {
         Accept: 'text/event-stream',
         'Accept-Encoding': 'identity',
         'Cache-Control': 'no-cache',
-        Origin: LUMETO_ORIGIN,
+        Origin: appOrigin,
         ...(cookie ? { Cookie: cookie } : {}),
       },
       timeout: STREAM_TIMEOUT_MS,

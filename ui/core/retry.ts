@@ -1,6 +1,10 @@
 const firstWaitMs = 5000;
 const longestWaitMs = 60_000;
 
+export function delayBeforeRetry(earlierFailures: number): number {
+  return Math.min(longestWaitMs, firstWaitMs * 2 ** earlierFailures);
+}
+
 /** Asks again for what could not be read: soon at first, later once a minute. */
 export class Retry {
   private timer: number | undefined;
@@ -12,7 +16,7 @@ export class Retry {
   note(hasFailed: boolean): void {
     this.stop();
     this.failures = hasFailed ? this.failures + 1 : 0;
-    if (hasFailed) this.timer = window.setTimeout(this.ask, Math.min(longestWaitMs, firstWaitMs * 2 ** (this.failures - 1)));
+    if (hasFailed) this.timer = window.setTimeout(this.ask, delayBeforeRetry(this.failures - 1));
   }
 
   stop(): void {
