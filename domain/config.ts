@@ -23,9 +23,9 @@ export const INTERFACE_SWITCHES = [
   'Loans',
 ] as const;
 
-export type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
+type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
 
-export type NotificationChoice =
+type NotificationChoice =
   'deviceNotifications' | 'deviceNewTransactions' | 'newTransactions' | 'monthlyReportEmail' | 'reviewPromptDismissed';
 
 /** Names of the user's cards; ledger rows name their card by these texts. */

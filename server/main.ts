@@ -5,7 +5,7 @@ import type { ServerContext } from './core/context';
 import { outboxMail, smtpMail } from './core/mail';
 import { PAGE_ORIGINS } from './core/pageOrigin';
 import { openSecret } from './core/secrets';
-import { openDemoUser } from './demoUser';
+import { openDemoUser } from './demo/demoUser';
 import { ledgerBook } from './ledger/book';
 import { openLumetoServer } from './lumetoServer';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ResourceName } from '#domain/resources';
-import { openDemoUser } from './demoUser';
-import { openTestApp, type TestReply, type TestUser } from './testApp';
+import { openDemoUser } from './demo/demoUser';
+import { openTestApp, type TestReply, type TestUser } from './testing/testApp';
 
 const ALL_TIME = {
   month: [0],

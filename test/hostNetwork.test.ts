@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { apiOrigin, settings } from '#settings';
 import { createKeyPair } from '../src/main/apiServer/certificate';
 import { createNetwork, networkIPC } from '../src/main/ipc/network';

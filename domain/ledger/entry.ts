@@ -52,8 +52,6 @@ export interface LedgerEntry {
   rowId?: number;
 }
 
-export type LoanPayment = LedgerEntry & { ledger: 'LoanRepay'; loanId: number };
-
 /** A spending spread over months: every instalment is a row of its own. */
 export interface DpaAllocation {
   isDpa: boolean;

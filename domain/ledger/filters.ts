@@ -39,7 +39,7 @@ export function filterMatcher(query: Pick<LedgerQuery, 'filter' | 'filterMode' |
 }
 
 /** What a choice means inside its own group: a category never matches a region of the same name. */
-export function groupTest(group: FilterGroup, token: FilterToken, cards: CardLists): Test {
+function groupTest(group: FilterGroup, token: FilterToken, cards: CardLists): Test {
   switch (group) {
     case 'spending':
       return (entry) => entry.ledger === 'Spending' && (token === 'allSpending' || entry.category === token);
@@ -63,7 +63,7 @@ export function groupTest(group: FilterGroup, token: FilterToken, cards: CardLis
 }
 
 /** What a choice means by itself. */
-export function tokenTest(token: FilterToken, cards: CardLists): Test {
+function tokenTest(token: FilterToken, cards: CardLists): Test {
   return specialTest(token, cards) ?? ((entry) => entry.region === token || entry.category === token || entry.card === token);
 }
 

@@ -18,7 +18,7 @@ export function monthIndexOf(date: string): number {
   return yearFirst ? monthIndex(Number(yearFirst[1]), Number(yearFirst[2])) : Number.NaN;
 }
 
-export function monthIndex(year: number, month: number): number {
+function monthIndex(year: number, month: number): number {
   return month >= 1 && month <= 12 ? year * 12 + month - 1 : Number.NaN;
 }
 

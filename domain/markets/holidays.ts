@@ -2,7 +2,7 @@ import { addDays, formatIsoDay, isWeekend, makeDay, weekdayOf, yearOf, type Day 
 import { easterSunday, lastWeekday, nthWeekday } from './movableDays';
 
 /** The day, as "YYYY-MM-DD", to the holiday's name. */
-export type HolidayTable = Map<string, string>;
+type HolidayTable = Map<string, string>;
 
 export type HolidayCalendar = 'US' | 'UK' | 'EU';
 

@@ -36,7 +36,7 @@ const FURTHEST_OPENING_DAYS = 10;
 
 const displayTimeZone = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'Europe/London';
 
-export interface PlacedWindow extends SessionWindow {
+interface PlacedWindow extends SessionWindow {
   startDate: Date;
   endDate: Date;
   spansNextDay: boolean;

@@ -1,6 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 
-export type CookieName = 'lumeto_auth' | 'lumeto_trust_token' | 'lumeto_trust_user';
+type CookieName = 'lumeto_auth' | 'lumeto_trust_token' | 'lumeto_trust_user';
 
 /** The page's own event stream is a cross-site request, hence SameSite=None. */
 const ATTRIBUTES = 'Path=/; HttpOnly; Secure; SameSite=None';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { seedDemo } from '#server/demo/seed';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { hashPassword } from './credentials';
 
 const PASSWORD = 'Countess1815';

@@ -1,7 +1,7 @@
 import type { LightMyRequestResponse } from 'fastify';
 import { expect, test } from 'vitest';
 import type { AppOptions } from '#server/core/app';
-import { openTestApp, type TestApp } from '#server/testApp';
+import { openTestApp, type TestApp } from '#server/testing/testApp';
 
 const ADA = { username: 'Ada', email: 'Ada@Example.org', password: 'Countess1815', hwid: 'machine-1' };
 

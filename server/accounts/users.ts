@@ -22,7 +22,7 @@ export function findUser(context: ServerContext, by: { id: number } | { email: s
   return row ? toUser(row) : null;
 }
 
-export interface NewUser {
+interface NewUser {
   username: string;
   email: string;
   passwordHash: string;

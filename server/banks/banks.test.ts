@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestReply, type TestUser } from '#server/testApp';
+import { openTestApp, type TestReply, type TestUser } from '#server/testing/testApp';
 
 const MONZO = { bank: 'MONZO_MONZGB2L', name: 'Monzo Bank Limited' };
 const DAY = 24 * 3_600_000;

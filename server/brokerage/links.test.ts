@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestApp, type TestUser } from '#server/testApp';
+import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { PriceMoves } from './prices';
 
 async function openUser(now?: () => Date, region = 'United Kingdom'): Promise<{ app: TestApp; user: TestUser }> {

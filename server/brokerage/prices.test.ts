@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { addAccount } from './portfolio';
 
 afterEach(() => void vi.useRealTimers());

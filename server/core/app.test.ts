@@ -1,7 +1,7 @@
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { addSession } from '#server/accounts/sessions';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { repeat } from './repeat';
 
 test('a stream opens with all versions, tells a change before the write is answered, and ends with its session', async () => {

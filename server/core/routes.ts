@@ -11,7 +11,7 @@ export interface SessionUser {
   csrfToken: string;
 }
 
-export interface ApiRequest {
+interface ApiRequest {
   user: SessionUser;
   body: Record<string, unknown>;
   query: URLSearchParams;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { financialSummary } from '#server/ledger/engines/summary';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { demoData, demoLedger, demoWealth } from './demoData';
 import { seedDemo } from './seed';
 

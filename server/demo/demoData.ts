@@ -1,11 +1,11 @@
-import { bucketCategories, INTERFACE_SWITCHES, type CardLists, type UserConfig } from '#domain/config';
+import { bucketCategories, type CardLists, type UserConfig } from '#domain/config';
 import { addDays, addMonths, firstDayOfMonth, formatIsoDay, lastDayOfPreviousMonth, parseDay, yearOf, type Day } from '#domain/dates';
 import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import { toPence, type Pence } from '#domain/money';
+import { firstConfig } from '#server/accounts/config';
 import { portfolioWorth, type BrokerageAccount } from '#server/brokerage/portfolio';
 import { bindBook } from '#server/ledger/book';
-import type { LedgerData } from '#server/ledger/engines/process';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import type { SubscriptionChoice } from '#server/ledger/engines/subscriptions';
 import { financialSummary, type Wealth } from '#server/ledger/engines/summary';
@@ -16,14 +16,14 @@ import { demoBuckets, demoBudgets, demoCards, demoFunds, demoIncomeCategories, H
 import { cardRepayments, eventMovements, everydayMovements, manyMovements, standingMovements, type Movement, type Span } from './movements';
 import { brokerageMovements, demoAccount, demoLoans, loanPayments, reserveMovements } from './savings';
 
-export const DEMO_MONTHS = 26;
+const DEMO_MONTHS = 26;
 
 /** What stays free to spend after everything that happened. */
 const DISPOSABLE: Pence = 648_219;
 const FIRST_RESERVE: Pence = 438_000;
 
 /** A household's money as a value: it can be put into a store or asked directly. */
-export interface DemoData {
+interface DemoData {
   today: Day;
   config: UserConfig;
   cards: CardLists;
@@ -94,16 +94,6 @@ export function demoLedger({ movements }: Pick<DemoData, 'movements'>, firstId =
   return rows.sort((first, second) => dayOf.get(second)! - dayOf.get(first)! || first.id! - second.id!);
 }
 
-export function demoLedgerData(data: DemoData): LedgerData {
-  return {
-    book: bindBook(demoLedger(data)),
-    cards: data.cards,
-    buckets: demoBuckets,
-    subscriptionChoices: data.subscriptionChoices,
-    today: data.today,
-  };
-}
-
 export function demoWealth(data: DemoData): Wealth {
   const lastMonth = lastDayOfPreviousMonth(data.today);
   return {
@@ -119,9 +109,7 @@ export function demoWealth(data: DemoData): Wealth {
 }
 
 const demoConfig: UserConfig = {
-  region: HOME,
-  interface: Object.fromEntries(INTERFACE_SWITCHES.map((name) => [name, true])),
-  notifications: { deviceNotifications: false, deviceNewTransactions: false, newTransactions: false, monthlyReportEmail: false },
+  ...firstConfig(HOME),
   spendingBuckets: demoBuckets,
   catIncome: demoIncomeCategories,
   catSpending: bucketCategories(demoBuckets),

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 
 test('anybody can read the notes, and the running version is among them', async () => {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8'));

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { addFund } from '#server/planning/sinkingFunds';
 import { writeCards } from '#server/planning/cards';
 import { addLoan } from '#server/planning/loans/loans';
-import { openTestApp, type TestApp, type TestUser } from '#server/testApp';
+import { addFund } from '#server/planning/sinkingFunds';
+import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { addEntry, addSpreadEntry } from './entries';
 import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';

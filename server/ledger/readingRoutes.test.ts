@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { addEntry } from './entries';
 
 test('a query for months and years that no calendar has is answered all the same', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 
 const note = (id: string, more: object = {}) => ({ id, title: id, message: 'm', eyebrow: 'e', tone: 'info', ...more });
 

@@ -15,7 +15,7 @@ export interface BudgetDefinition {
   onPreview: boolean;
 }
 
-export type YearBudgets = Record<string, BudgetDefinition>;
+type YearBudgets = Record<string, BudgetDefinition>;
 
 /** Year → budgets by name, in the order they are shown; beside the years, how each figure is divided. */
 export type BudgetPlan = Record<string, YearBudgets | Record<string, string>>;
@@ -40,7 +40,7 @@ export const budgets: Field = {
   },
 };
 
-export function readBudgets(store: Store, userId: number): BudgetPlan {
+function readBudgets(store: Store, userId: number): BudgetPlan {
   return (readDocument(store, userId, 'budgets') as BudgetPlan | undefined) ?? {};
 }
 
@@ -49,7 +49,7 @@ export function writeBudgets(store: Store, userId: number, plan: unknown): void 
 }
 
 /** A year nobody planned yet carries on with the budgets of the latest year before it. */
-export function budgetsOf(plan: BudgetPlan, year: number): YearBudgets {
+function budgetsOf(plan: BudgetPlan, year: number): YearBudgets {
   const latest = Object.keys(plan)
     .filter((key) => isYear(key) && Number(key) <= year)
     .sort()

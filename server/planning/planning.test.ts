@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestUser } from '#server/testApp';
+import { openTestApp, type TestUser } from '#server/testing/testApp';
 
 const FUNDS = { GOALS: { Holiday: 1200 }, DEPOSITS: { Holiday: 50.1 }, COLOUR: { Holiday: '#A1B2C3' }, STATS: {}, TOTAL_DEPOSITS: 50.1 };
 const PLAN = {

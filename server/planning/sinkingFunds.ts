@@ -55,7 +55,7 @@ export const sinkingFunds: Field = {
 };
 
 /** In the order they were made, which is the order they are shown in. */
-export function readFunds(store: Store, userId: number): Fund[] {
+function readFunds(store: Store, userId: number): Fund[] {
   return store.prepare('SELECT id, name, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id').all(userId) as Fund[];
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 
 test('events are kept once, and only with a fresh token', async () => {
   let time = Date.UTC(2026, 4, 20);

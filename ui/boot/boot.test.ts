@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Loader } from '#containers/loader/loader';
 import { Container, PollingTask } from '#core/container';
 import { EventBus } from '#core/eventBus';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { normaliseLoginPayload } from '#domain/session';
 import '../styles/main.css';
 import { bootRenderer } from './boot';

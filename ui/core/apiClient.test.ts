@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiClient } from '#core/apiClient';
 import { Endpoints } from '#core/endpoints';
-import { type ServerAnswer, answerRequests, removeHost } from '#core/testHost';
+import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 
 const url = Endpoints.URL('/api/cards');

@@ -20,7 +20,7 @@ export interface FetcherOptions extends Omit<RequestInit, 'headers' | 'body'> {
   responseMetadata?: boolean;
 }
 
-export interface ReplyWithMetadata<Fields> {
+interface ReplyWithMetadata<Fields> {
   status: number;
   etag: string;
   /** Null when the server answered that nothing has changed (304). */
@@ -28,7 +28,7 @@ export interface ReplyWithMetadata<Fields> {
 }
 
 /** What both ways to the server answer with; the browser's own `Response` is one. */
-export interface ServerResponse {
+interface ServerResponse {
   ok: boolean;
   status: number;
   headers: { get(name: string): string | null };

@@ -5,7 +5,7 @@ import { type ServiceRequest, getRequest, postRequest } from './serviceRequest';
 
 const { LUMETO } = Endpoints;
 
-export interface BankSyncReviewFilters {
+interface BankSyncReviewFilters {
   accountId?: string;
   bookingStatus?: string;
   cursor?: string;
@@ -15,7 +15,7 @@ export interface BankSyncReviewFilters {
   limit?: number;
 }
 
-export interface BrokerageTransfer {
+interface BrokerageTransfer {
   bankImportId: string;
   brokerageAccountId: string;
   expectedMatcherToken: string;

@@ -3,7 +3,7 @@ import { Container, PollingTask } from './container';
 import { buildContainerErrorCode, containerSlug, loadContainers, type LoaderStatus } from './containerHost';
 import { EventBus } from './eventBus';
 
-const folder = '/ui/core/testContainers';
+const folder = '/ui/core/testing/containers';
 const events: string[] = [];
 const statuses: LoaderStatus[] = [];
 EventBus.subscribe('Loader:Status', (status) => statuses.push(status));

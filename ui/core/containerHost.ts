@@ -15,7 +15,7 @@ export interface ContainerEntry {
   children?: readonly ContainerEntry[];
 }
 
-export interface LoaderProgress {
+interface LoaderProgress {
   name: string;
   progress: number;
 }
@@ -134,7 +134,7 @@ async function load(entry: ContainerEntry, baseFolder: string): Promise<void> {
  * Asks for the files of all these containers at once, so that loading them one
  * after another doesn't wait for each. Also useful long before they are needed.
  */
-export function preloadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): void {
+function preloadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): void {
   for (const entry of entries) {
     const placement = place(entry, baseFolder);
     if (!customElements.get(placement.tag)) fetchAhead(placement);

@@ -2,7 +2,7 @@ import { addMonths, formatDay, makeDay, twoDigits } from '#domain/dates';
 import { ordinal } from './amounts';
 import { monthNames, now } from './constants';
 
-export type DateFormat = 'DD/MM/YYYY' | 'DD-MM-YYYY' | 'YYYY-MM-DD' | 'DD-MMM-YYYY';
+type DateFormat = 'DD/MM/YYYY' | 'DD-MM-YYYY' | 'YYYY-MM-DD' | 'DD-MMM-YYYY';
 
 const dayFirst = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/;
 const yearFirst = /^(\d{4})[/-](\d{1,2})[/-](\d{1,2})(?:T.*)?$/s;

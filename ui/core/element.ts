@@ -8,7 +8,7 @@ export type { DatasetQuery } from './datasetQuery';
 export type { StyleRecord } from './elementContent';
 
 /** An element's id, a wrapper or anything that takes listeners. */
-export type ListenerTarget = string | UiElement | EventTarget | null | undefined;
+type ListenerTarget = string | UiElement | EventTarget | null | undefined;
 
 function listenerTarget(target: ListenerTarget): EventTarget | null | undefined {
   if (typeof target === 'string') return document.getElementById(target);

@@ -149,7 +149,7 @@ const windowCommands = {
   'enter-fullscreen': 'enterFullscreen',
 } as const;
 
-export type WindowCommand = keyof typeof windowCommands;
+type WindowCommand = keyof typeof windowCommands;
 
 export function controlWindow(command: WindowCommand): void {
   const member = windowCommands[command];

@@ -6,7 +6,7 @@ import { LumetoService } from '#core/lumetoService';
 import { RealtimeCoordinator } from '#core/realtimeCoordinator';
 import { fillCards, fillConfig, fillSinkingFunds, fillTransactions } from '#core/storeFill';
 import { forgetApplied, isUnread } from '#core/storeVersions';
-import { type ServerAnswer, answerRequests, removeHost } from '#core/testHost';
+import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 
 const replies: Record<string, object> = {

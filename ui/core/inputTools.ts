@@ -3,7 +3,7 @@ import { ListenerRegistry } from './listeners';
 import { caretBehind, cleanNumber, groupNumber, withDecimalPoint } from './numberInput';
 import { Palette } from './palette';
 
-export interface InputTarget {
+interface InputTarget {
   readonly el: HTMLElement | null;
 }
 

@@ -4,7 +4,7 @@ import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/lumetoService';
 import { keepCachesOnlyFor } from '#core/serviceCache';
 import { noteApplied } from '#core/storeVersions';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 
 const service = new LumetoService();

@@ -29,14 +29,14 @@ import { refuseUnreadSave } from './wholeSaves';
 
 const { LUMETO } = Endpoints;
 
-export interface InsightsScope {
+interface InsightsScope {
   months?: unknown;
   years?: unknown;
   allYears?: boolean;
 }
 
 /** What the product tour answers itself while it runs. */
-export type ReplaceableRead =
+type ReplaceableRead =
   | 'processTransactions'
   | 'getBudgetInsights'
   | 'getBudgetSubscriptionInsights'

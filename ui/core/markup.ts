@@ -24,7 +24,7 @@ export function wasNameMarkup({ originalName = '' }: { originalName?: string }):
   return html`Was: <b>${originalName}</b>`;
 }
 
-export interface SnapshotDot {
+interface SnapshotDot {
   x?: number;
   y?: number;
   r?: number;
@@ -39,7 +39,7 @@ export function snapshotDotMarkup(dot: SnapshotDot): Markup {
 }
 
 const tones = ['neutral', 'good', 'warn', 'danger'] as const;
-export type InsightTone = (typeof tones)[number];
+type InsightTone = (typeof tones)[number];
 
 export function toneOrNeutral(tone: unknown): InsightTone {
   return tones.find((known) => known === tone) ?? 'neutral';
@@ -109,7 +109,7 @@ export function dateInsertionIndex(entry: DatedEntry, list: readonly DatedEntry[
   return low;
 }
 
-export interface BaselineCandidate {
+interface BaselineCandidate {
   name?: string | null;
   category?: string | null;
   isSpending?: boolean | null;

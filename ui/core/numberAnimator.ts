@@ -26,8 +26,8 @@ export interface NumberAnimationOptions {
 }
 
 type Single = string | UiElement | Element | { el: Element | null } | null | undefined;
-export type NumberTarget = Single;
-export type NumberTargets = Single | Iterable<Single>;
+type NumberTarget = Single;
+type NumberTargets = Single | Iterable<Single>;
 
 /** A change of number under way in one element. */
 export interface NumberRun {

@@ -12,7 +12,7 @@ export interface ParsedNumber {
   text: string;
 }
 
-export interface FormatContext {
+interface FormatContext {
   start: number;
   end: number;
   /** 0 to 1, linear in time. */

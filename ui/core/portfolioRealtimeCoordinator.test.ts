@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { PortfolioRealtimeCoordinator } from '#core/portfolioRealtimeCoordinator';
-import { type ServerAnswer, answerRequests, removeHost } from '#core/testHost';
+import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
 
 const holdings = { success: true, portfolio: { account: { currencyCode: 'GBP' }, asset_holdings: [{}] } };
 const figures = { disposable: 7, mainConfirmationRequired: false, netWorth: 1, netWorthDelta: null, breakdown: { assets: 2, liabilities: 1 } };

@@ -5,7 +5,7 @@ import { FinancialState } from '#core/financialState';
 import { RealtimeCoordinator } from '#core/realtimeCoordinator';
 import { normaliseFinancialSummary } from '#core/resourceEvents';
 import { forgetApplied, getAppliedVersion, noteApplied } from '#core/storeVersions';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 import { RESOURCE_NAMES } from '#domain/resources';
 

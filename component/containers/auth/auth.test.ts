@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { LumetoTrustState } from '#bridge/records';
 import { loadContainers } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LoginPayload } from '#domain/session';
 import '../../../ui/styles/main.css';
 import { Auth } from './auth';

@@ -1,6 +1,6 @@
 import { requestWindowResize } from '#core/hostBridge';
 
-export type AuthPage = 'login' | 'signup' | 'forgot' | 'verify' | 'resetPassword';
+type AuthPage = 'login' | 'signup' | 'forgot' | 'verify' | 'resetPassword';
 
 const formIds: Record<AuthPage, string> = {
   login: 'loginContainer',

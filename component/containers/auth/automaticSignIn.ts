@@ -21,7 +21,7 @@ interface TrustedDeviceResume {
 }
 
 /** What the sign-in pages do when the user has to step in. */
-export interface SignInPages {
+interface SignInPages {
   chooseFirstPage(options?: { resize: boolean }): Promise<void>;
   showAuthScreen(): void;
   showAuthAlert(text: string): void;

@@ -6,12 +6,12 @@ import { CodeInputs } from './codeInputs';
 
 type CodeFlow = 'email-verification' | 'password-reset';
 
-export interface CodeStepState {
+interface CodeStepState {
   flow: CodeFlow | null;
   email: string;
 }
 
-export interface CodeStepTexts {
+interface CodeStepTexts {
   title: string;
   message: string;
   submit: string;

@@ -1,4 +1,4 @@
-export interface PendingEmailVerificationAuth {
+interface PendingEmailVerificationAuth {
   email: string;
   username: string;
   userId: string;

@@ -16,7 +16,7 @@ export function getCreditCashSign(action: unknown): 1 | -1 {
 /** What a movement does to the card's balance: an advance brings cash and debt alike. */
 export const getCreditBalanceSign = getCreditCashSign;
 
-export interface CreditActionLabels {
+interface CreditActionLabels {
   badge: string;
   label: string;
   title: string;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { loadContainers } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
-import { removeHost } from '#core/testHost';
+import { removeHost } from '#core/testing/fakeHost';
 import '../../../ui/styles/main.css';
 import { NoConnection } from './no-connection';
 

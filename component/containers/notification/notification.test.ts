@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { NotificationEntry } from '#domain/notifications';
 import { Notification } from './notification';
 import { type ToastRequest, compareEntries, normalisePayload } from './notificationRecords';

@@ -4,7 +4,7 @@ import '#containers/shared-ui/select/customSelect';
 import { ApiClient } from '#core/apiClient';
 import { loadContainers } from '#core/containerHost';
 import { EventBus } from '#core/eventBus';
-import { answerRequests, removeHost, type ServerAnswer } from '#core/testHost';
+import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 import type { LoginPayload } from '#domain/session';
 import '../../../ui/styles/main.css';

@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { ledgerTotals } from '#domain/ledger/totals';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { clearResourceCaches } from '#core/storage';
 import { forgetApplied, noteApplied } from '#core/storeVersions';
-import { answerRequests, removeHost } from '#core/testHost';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
 import { VirtualListRegistry } from '#core/virtualListRegistry';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { ledgerTotals } from '#domain/ledger/totals';
 import '../../../ui/styles/main.css';
+import { Transaction } from './transaction';
 import './transaction.css';
 import page from './transaction.html?raw';
-import { Transaction } from './transaction';
 
 const year = new Date().getFullYear();
 const row = (id: number, fields: Partial<LedgerEntry> = {}): LedgerEntry => ({

@@ -5,7 +5,7 @@ import { fromPence, type Pence } from '#domain/money';
 import { monthsOf, type LedgerBook } from '../book';
 import { flowOf } from './cashFlow';
 
-export interface DistributionReply {
+interface DistributionReply {
   datasets: { month: number; year: number; data: [number, number][] }[];
   summary: {
     observationCount: number;

@@ -16,7 +16,7 @@ export function isInterest(movement: Pick<ReserveMovement, 'name'>): boolean {
   return movement.name === 'Interest';
 }
 
-export function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence; emergency: Pence } {
+function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence; emergency: Pence } {
   const totals = { interest: 0, emergency: 0 };
   for (const movement of movements) totals[isInterest(movement) ? 'interest' : 'emergency'] += movement.pence;
   return totals;

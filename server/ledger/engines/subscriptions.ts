@@ -25,12 +25,12 @@ const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: stri
   alert: { statusLabel: 'Potential active subscription', warningText: 'A charge was detected after cancellation.' },
 };
 
-export function subscriptionKey(entry: Pick<LedgerEntry, 'name' | 'region'>): string {
+function subscriptionKey(entry: Pick<LedgerEntry, 'name' | 'region'>): string {
   return `${normaliseName(entry.name)}\n${entry.region ?? ''}`;
 }
 
 /** Instalments end by themselves, and a brokerage's rows are no merchant's. */
-export function canRecur(entry: LedgerEntry): boolean {
+function canRecur(entry: LedgerEntry): boolean {
   return entry.ledger === 'Spending' && !entry.dpa && !entry.brokerage;
 }
 

@@ -20,7 +20,7 @@ export function readLoans(store: Store, userId: number): Loan[] {
   }));
 }
 
-export interface NewLoan {
+interface NewLoan {
   name: string;
   pence: Pence;
   depositPence?: Pence;

@@ -1,4 +1,4 @@
-export type LumetoMethod = 'DELETE' | 'GET' | 'POST';
+type LumetoMethod = 'DELETE' | 'GET' | 'POST';
 
 export const LUMETO_ALLOWED_METHODS: readonly LumetoMethod[] = ['DELETE', 'GET', 'POST'];
 

@@ -11,7 +11,7 @@ export const MAX_LUMETO_BODY_BYTES = 5 * 1024 * 1024;
 const LUMETO_OPTION_KEYS = ['body', 'headers', 'method', 'url'];
 const LUMETO_ALLOWED_HEADERS = ['accept', 'content-type', 'x-csrf-token', 'x-requested-with', 'if-none-match'];
 
-export interface LumetoRequest {
+interface LumetoRequest {
   body: string | null;
   headers: Record<string, string>;
   method: string;

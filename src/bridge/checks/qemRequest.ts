@@ -14,7 +14,7 @@ const MAX_QEM_BODY_BYTES = 40 * 1024;
 const MAX_QEM_AUTH_HEADER_LENGTH = 4096;
 const BEARER_TOKEN = /^Bearer [\w-]+\.[\w-]+\.[\w-]+$/;
 
-export interface QemRequest {
+interface QemRequest {
   body: string | null;
   headers: Record<string, string>;
   method: string;

@@ -17,7 +17,7 @@ export interface ApiServer {
 }
 
 /** The names that settings give to this computer itself; a deployment's own hosts are not among them. */
-export const localHosts = [...new Set<string>(Object.values(settings))].filter(
+const localHosts = [...new Set<string>(Object.values(settings))].filter(
   (name) => name.endsWith('.localhost') && !/[@/]/.test(name) && name !== settings.pageHost,
 );
 
@@ -25,7 +25,7 @@ export const localHosts = [...new Set<string>(Object.values(settings))].filter(
  * Starts the API server that comes with the application. Its port is open at once, and
  * requests wait there until it answers, so that the window needn't wait for it.
  */
-export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on'>): Promise<ApiServer | null> {
+export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on' | 'once'>): Promise<ApiServer | null> {
   if (!localHosts.includes(settings.apiHost)) return null;
   const folder = join(platform.userDataPath, 'server');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -34,10 +34,14 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
   const { certificate } = keyPair;
   const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port);
   platform.on('before-quit', () => server.leave());
+  // The page needs the server only once it has loaded, and until then the browser needs the processor.
+  const isDemo = process.env.LUMETO_DEMO === '1';
+  const demoCookies = isDemo ? server.start(socket) : Promise.resolve([]);
+  if (!isDemo) platform.once('page-created', () => void server.start(socket));
   return {
     local: { hosts: localHosts, address: LOOPBACK, port, keyFingerprint: keyFingerprint(certificate) },
     locateServer: (hostname) => (localHosts.includes(hostname) ? { address: LOOPBACK, port, certificate } : null),
-    demoCookies: server.start(socket),
+    demoCookies,
   };
 }
 

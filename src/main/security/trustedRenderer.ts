@@ -92,12 +92,12 @@ export function isTrustedIpcSender(event: BridgeEvent): boolean {
   }
 }
 
-export type PrivilegedHandler<Channel extends InvokeChannel> = (
+type PrivilegedHandler<Channel extends InvokeChannel> = (
   event: BridgeEvent,
   ...values: Unchecked<Parameters<InvokeChannels[Channel]>>
 ) => ReturnType<InvokeChannels[Channel]> | Promise<ReturnType<InvokeChannels[Channel]>>;
 
-export type PrivilegedListener<Notice extends HostNotice> = (event: BridgeEvent, ...values: Unchecked<Parameters<HostNotices[Notice]>>) => void;
+type PrivilegedListener<Notice extends HostNotice> = (event: BridgeEvent, ...values: Unchecked<Parameters<HostNotices[Notice]>>) => void;
 
 /** With its sibling below the only way a bridge channel is offered. */
 export function registerPrivilegedIpcHandler<Channel extends InvokeChannel>(

@@ -1,6 +1,6 @@
 import type { PlatformWindow } from '../platform/types.ts';
 
-export type WindowMode = 'login' | 'main';
+type WindowMode = 'login' | 'main';
 
 /** Kept on the window itself, so that they end with it. */
 interface WindowMarks {

@@ -2,12 +2,12 @@ import type { Chart, ChartType, Plugin } from 'chart.js';
 import { themeColour } from '../appearance';
 import { chartLineColour } from './chartStyle';
 
-export interface LineOptions {
+interface LineOptions {
   dash?: number[];
   lineWidth?: number;
 }
 
-export interface ZeroLineOptions extends LineOptions {
+interface ZeroLineOptions extends LineOptions {
   scaleId?: string;
 }
 

@@ -1,7 +1,7 @@
 import type { Chart, ChartType, Plugin } from 'chart.js';
 import { reducedMotion } from '../motion';
 
-export interface LineRevealOptions {
+interface LineRevealOptions {
   /** Asks for a reveal, once per key. */
   animate?: boolean;
   revealKey?: number;
@@ -13,7 +13,7 @@ export interface LineRevealOptions {
 }
 
 /** Kept on the chart, since other plugins and the features follow and reset it. */
-export interface LineRevealState {
+interface LineRevealState {
   /** 0 to 1; 1 is fully shown. */
   $cashFlowLineRevealProgress: number;
   $cashFlowLineRevealActive: boolean;

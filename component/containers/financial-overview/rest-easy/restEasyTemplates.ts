@@ -1,6 +1,6 @@
 import { html, type Markup } from '#core/markup';
 
-export interface RestEasyRow {
+interface RestEasyRow {
   /** None leaves the text as it is. */
   colour?: string;
   index: number;

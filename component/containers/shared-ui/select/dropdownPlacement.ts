@@ -3,7 +3,7 @@ const GAP = 2;
 const MIN_SIZE = 80;
 const MAX_HEIGHT = 250;
 
-export interface PlacementInput {
+interface PlacementInput {
   anchor: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>;
   viewport: { width: number; height: number };
   /** Of the list as its container wants it; 0 for as wide as the anchor. */

@@ -3,14 +3,14 @@ const GAP = 12;
 /** Keeps the arrow clear of the rounded corners. */
 const ARROW_INSET = 14;
 
-export type TooltipSide = 'top' | 'bottom';
+type TooltipSide = 'top' | 'bottom';
 
 interface Size {
   width: number;
   height: number;
 }
 
-export interface TooltipPlacement {
+interface TooltipPlacement {
   side: TooltipSide;
   left: number;
   top: number;

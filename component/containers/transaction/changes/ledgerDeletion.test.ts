@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import type { ApiReply } from '#domain/reply';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/financialState';
 import { LumetoService } from '#core/lumetoService';
-import { answerRequests, removeHost } from '#core/testHost';
+import { sanitiseFragment } from '#core/sanitise';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import type { ApiReply } from '#domain/reply';
 import { recountLedgerTotals } from '../engine/ledgerTotals';
 import type { RowMarkup } from '../rows/rowParts';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
-import { sanitiseFragment } from '#core/sanitise';
 import { LedgerDeletion } from './ledgerDeletion';
 
 const date = `01/01/${new Date().getFullYear()}`;

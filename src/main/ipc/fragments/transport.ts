@@ -7,7 +7,7 @@ const MAX_RESPONSE_BYTES = 5 * 1024 * 1024;
 const DEFAULT_TIMEOUT_MS = 15_000;
 
 /** A server on this computer that answers for a host name, and the one certificate it is trusted with. */
-export interface ServerAddress {
+interface ServerAddress {
   address: string;
   port: number;
   /** PEM. */
@@ -16,7 +16,7 @@ export interface ServerAddress {
 
 export type LocateServer = (hostname: string) => ServerAddress | null;
 
-export interface TransportRequest {
+interface TransportRequest {
   hostname: string;
   path: string;
   method?: string;
@@ -26,7 +26,7 @@ export interface TransportRequest {
   timeout?: number;
 }
 
-export interface TransportReply {
+interface TransportReply {
   statusCode: number;
   statusMessage: string;
   headers: IncomingHttpHeaders;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testApp';
+import { openTestApp } from '#server/testing/testApp';
 import { openDemoUser } from './demoUser';
 
 test('the demo signs itself in, on the first computer that asks', async () => {

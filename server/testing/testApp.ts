@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { ResourceVersions } from '#domain/resources';
-import { addSession } from './accounts/sessions';
-import { addUser, findUser, type User } from './accounts/users';
-import type { App, AppOptions } from './core/app';
-import type { Message } from './core/mail';
-import { openLumetoServer } from './lumetoServer';
+import { addSession } from '../accounts/sessions';
+import { addUser, findUser, type User } from '../accounts/users';
+import type { App, AppOptions } from '../core/app';
+import type { Message } from '../core/mail';
+import { openLumetoServer } from '../lumetoServer';
 
 export interface TestReply {
   success: boolean;

@@ -1,9 +1,9 @@
-import { settings } from '#settings';
 import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
 import { addUser, findUser } from '#server/accounts/users';
 import { linkLooseAccounts } from '#server/brokerage/links';
 import type { ServerContext } from '#server/core/context';
-import { seedDemo } from '#server/demo/seed';
+import { settings } from '#settings';
+import { seedDemo } from './seed';
 
 const NAME = 'Demo';
 
