@@ -6,6 +6,7 @@ import type {
   StateFlagKey,
 } from '#bridge/records';
 import type { LumetoBridge } from '#bridge/surface';
+import { parseJson } from '#domain/json';
 import { sessionStore } from './storage';
 
 /**
@@ -107,12 +108,7 @@ export async function getDeviceId(): Promise<string> {
 
 function readSessionFlag(key: string): boolean | null {
   const stored = sessionStore().getItem(`stateFlag.${key}`);
-  if (stored === null) return null;
-  try {
-    return Boolean(JSON.parse(stored));
-  } catch {
-    return false;
-  }
+  return stored === null ? null : Boolean(parseJson(stored));
 }
 
 function writeSessionFlag(key: string, value: boolean): boolean {

@@ -1,5 +1,6 @@
 import type { BanksPayload } from '#domain/banks';
 import type { CardLists, UserConfig } from '#domain/config';
+import { parseJson } from '#domain/json';
 import type { TransactionsReply } from '#domain/ledger/replies';
 import type { MerchantRecord } from '#domain/merchants';
 import type { PortfolioReply } from '#domain/portfolio';
@@ -53,13 +54,9 @@ function readStoredVersions(): void {
 
 /** Without an answer about the banks the last known lists serve, unless the product tour left its demo bank there. */
 function restoreBanks(): void {
-  try {
-    const stored = JSON.parse(getStored('cache.gocardless.banks') ?? 'null');
-    const reply = stored?.data ?? stored;
-    if (reply?.success === true && !hasProductTourBankAccount(reply)) applyBanksToUserState(reply);
-  } catch {
-    // An unreadable copy is as good as none.
-  }
+  const stored = parseJson(getStored('cache.gocardless.banks')) as ({ data?: BanksPayload } & BanksPayload) | null;
+  const reply = stored?.data ?? stored;
+  if (reply?.success === true && !hasProductTourBankAccount(reply)) applyBanksToUserState(reply);
 }
 
 export function applyBootState(state: BootState): void {

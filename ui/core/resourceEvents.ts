@@ -1,4 +1,4 @@
-import { isRecord } from '#domain/json';
+import { isRecord, parseJson } from '#domain/json';
 import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
 
@@ -20,13 +20,9 @@ const largestAmount = 1e15;
 /** Null for anything that is not an event of the known form. */
 export function parseEventPayload(data: unknown): ResourceChangeEvent | null {
   if (typeof data !== 'string' || data.length > longestEvent) return null;
-  try {
-    const event: unknown = JSON.parse(data);
-    const isKnown = isRecord(event) && event.schemaVersion === schemaVersion && Array.isArray(event.resources) && isRecord(event.resourceVersions);
-    return isKnown ? (event as unknown as ResourceChangeEvent) : null;
-  } catch {
-    return null;
-  }
+  const event = parseJson(data);
+  const isKnown = isRecord(event) && event.schemaVersion === schemaVersion && Array.isArray(event.resources) && isRecord(event.resourceVersions);
+  return isKnown ? (event as unknown as ResourceChangeEvent) : null;
 }
 
 /** The distinct names that can be fetched again one by one; the portfolio has a coordinator of its own. */

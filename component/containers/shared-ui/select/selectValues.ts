@@ -1,3 +1,4 @@
+import { parseJson } from '#domain/json';
 import type { CustomSelectOption } from './selectOptions';
 
 type Options = readonly CustomSelectOption[];
@@ -13,12 +14,8 @@ export function readValues(value: unknown, options: Options): string[] {
 }
 
 function readJsonList(text: string): string[] {
-  try {
-    const list: unknown = JSON.parse(text);
-    return Array.isArray(list) ? readValues(list, []) : [];
-  } catch {
-    return [];
-  }
+  const list = parseJson(text);
+  return Array.isArray(list) ? readValues(list, []) : [];
 }
 
 /** What a multiple select holds for these values: known ones in the order of the options, and an exclusive one only by itself. */
