@@ -1,12 +1,12 @@
 import { accounts } from './accounts/accounts';
-import { config } from './accounts/config';
 import { onboarding } from './accounts/onboarding';
 import { activity } from './activity/activityLog';
 import { banks } from './banks/banks';
-import { consentPages } from './consent/page';
-import type { Field } from './core/context';
 import { brokerage } from './brokerage/brokerage';
 import { brokerageLinks } from './brokerage/linkRoutes';
+import { config } from './config/config';
+import { consentPages } from './consent/page';
+import type { Field } from './core/context';
 import { releaseNotes } from './guidance/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';

@@ -4,13 +4,13 @@ import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { configureCard } from '#server/banks/accounts';
 import { adoptCurrency } from '#server/brokerage/exchange';
+import { firstConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { writeCards } from '#server/planning/cards';
-import { firstConfig } from './config';
 import { loginPayload } from './loginPayload';
 import { findUser, type User } from './users';
 

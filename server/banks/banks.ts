@@ -1,6 +1,6 @@
 import type { BankLists } from '#domain/banks';
 import { isRegion } from '#domain/currencies';
-import { readConfig } from '#server/accounts/config';
+import { readConfig } from '#server/config/config';
 import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';

@@ -1,5 +1,5 @@
 import { currencies, isRegion } from '#domain/currencies';
-import { readConfig } from '#server/accounts/config';
+import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
 import { investedIn } from './capital';
 import { forgetGains, readAccounts, type BrokerageAccount } from './portfolio';

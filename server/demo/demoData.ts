@@ -3,8 +3,8 @@ import { addDays, addMonths, firstDayOfMonth, formatIsoDay, lastDayOfPreviousMon
 import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import { toPence, type Pence } from '#domain/money';
-import { firstConfig } from '#server/accounts/config';
 import { portfolioWorth, type BrokerageAccount } from '#server/brokerage/portfolio';
+import { firstConfig } from '#server/config/config';
 import { bindBook } from '#server/ledger/book';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import type { SubscriptionChoice } from '#server/ledger/engines/subscriptions';

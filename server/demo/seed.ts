@@ -1,7 +1,7 @@
 import { dayOf } from '#domain/dates';
 import { RESOURCE_NAMES } from '#domain/resources';
-import { changeConfig } from '#server/accounts/config';
 import { addAccount, noteGain } from '#server/brokerage/portfolio';
+import { changeConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { addEntry, addSpreadEntry } from '#server/ledger/entries';

@@ -1,7 +1,7 @@
 import { normaliseSpendingBuckets } from '#domain/config';
 import { dayOf, lastDayOfPreviousMonth } from '#domain/dates';
-import { readConfig } from '#server/accounts/config';
 import { gainOn, portfolioWorth, readAccounts } from '#server/brokerage/portfolio';
+import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { readCards } from '#server/planning/cards';
 import { readLoanPayments, readLoans } from '#server/planning/loans/loans';

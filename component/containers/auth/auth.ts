@@ -15,15 +15,15 @@ import { AuthAlert } from './authAlert';
 import { fill, typed } from './authFields';
 import { AuthPages, requestLoginWindow, switchPages } from './authPages';
 import { AutomaticSignIn } from './automaticSignIn';
-import { CodeStep } from './codeStep';
-import { EmailVerification } from './emailVerification';
+import { CodeStep } from './codes/codeStep';
+import { EmailVerification } from './codes/emailVerification';
+import { PasswordReset } from './codes/passwordReset';
+import { PendingVerification } from './codes/pendingVerification';
 import { PasswordAutoFill } from './passwordAutoFill';
-import { PasswordReset } from './passwordReset';
-import { PendingVerification } from './pendingVerification';
+import type { AuthReply } from './signedIn';
 import { SignIn } from './signIn';
 import { signOut } from './signOut';
 import { SignUp } from './signUp';
-import type { AuthReply } from './signedIn';
 
 const eyes = { toggleViewPass: 'userPassword', toggleViewPassSignup: 'newPassword', toggleViewResetPass: 'resetPasswordInput' };
 

@@ -3,8 +3,8 @@ import type { LumetoService } from '#core/lumetoService';
 import { emailRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
 import { isTicked, trimmed, typed } from './authFields';
-import { messages } from './authRules';
-import type { PendingVerification } from './pendingVerification';
+import { messages } from './authMessages';
+import type { PendingVerification } from './codes/pendingVerification';
 import { handleLoginSuccess, type AuthReply } from './signedIn';
 
 export function wantsVerification(reply: AuthReply): boolean {

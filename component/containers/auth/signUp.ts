@@ -3,8 +3,8 @@ import type { LumetoService } from '#core/lumetoService';
 import { emailRegex, passwordRegex, usernameRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
 import { fill, isTicked, trimmed, typed } from './authFields';
-import { messages } from './authRules';
-import type { PendingVerification } from './pendingVerification';
+import { messages } from './authMessages';
+import type { PendingVerification } from './codes/pendingVerification';
 import { handleLoginSuccess, type AuthReply } from './signedIn';
 
 interface Issue {

@@ -2,7 +2,7 @@ import { UiElement } from '#core/element';
 import { titleCase } from '#core/markup';
 import { UserState } from '#core/userState';
 import type { CardLists } from '#domain/config';
-import type { BankConnectionHelper } from './bankConnectionHelper';
+import type { BankConnectionHelper } from './banks/bankConnectionHelper';
 import { refuseField } from './fieldMessages';
 import { onboardingTemplates, type CardType } from './onboardingTemplates';
 import { setupDraft } from './setupDraft';

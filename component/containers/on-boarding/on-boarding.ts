@@ -16,7 +16,7 @@ import type { CardLists } from '#domain/config';
 import type { LoginPayload } from '#domain/session';
 import { AccountList } from './accountList';
 import { applyRegion, chosenRegion, enteredAnswers, resumeAnswers } from './answers';
-import { BankConnectionHelper, type BankCardMapping } from './bankConnectionHelper';
+import { BankConnectionHelper, type BankCardMapping } from './banks/bankConnectionHelper';
 import { BrokerageStep } from './brokerageStep';
 import { clearMessage } from './fieldMessages';
 import { amountText, parseAmount } from './openingAmounts';

@@ -1,7 +1,7 @@
 import { getStored, removeStored, tryStored } from '#core/storage';
 import type { CardLists } from '#domain/config';
 import { parseJson } from '#domain/json';
-import type { Requisition } from './requisition';
+import type { Requisition } from './banks/requisition';
 
 /** A bank that is being asked for consent on behalf of a card. */
 export interface AwaitedConsent extends Requisition {

@@ -3,7 +3,7 @@ import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/l
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
-import { SUBSCRIPTION } from '#server/accounts/categories';
+import { SUBSCRIPTION } from '#server/config/firstCategories';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */

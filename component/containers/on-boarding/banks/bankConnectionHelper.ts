@@ -9,12 +9,12 @@ import { copyToClipboard, titleCase } from '#core/markup';
 import { UserState } from '#core/userState';
 import { write } from '#core/write';
 import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
+import { onboardingTemplates, type ConnectionState } from '../onboardingTemplates';
+import { closePopup, isPopupOpen, openPopup } from '../popups';
+import { setupDraft, type AwaitedConsent, type SetupDraft } from '../setupDraft';
 import { describeLimit } from './connectionLimit';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
-import { onboardingTemplates, type ConnectionState } from './onboardingTemplates';
-import { closePopup, isPopupOpen, openPopup } from './popups';
 import { readRequisition } from './requisition';
-import { setupDraft, type AwaitedConsent, type SetupDraft } from './setupDraft';
 
 export interface BankCardMapping {
   accountId: string;

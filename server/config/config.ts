@@ -7,7 +7,7 @@ import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './categories';
+import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './firstCategories';
 import { mergeChange } from './mergeChange';
 
 export const config: Field = {

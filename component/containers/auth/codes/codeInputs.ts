@@ -1,5 +1,6 @@
-import { fill, typed } from './authFields';
-import { verificationInputIds } from './authRules';
+import { fill, typed } from '../authFields';
+
+export const verificationInputIds = [0, 1, 2, 3, 4].map((position) => `verificationDigit${position}`);
 
 const input = (position: number) => document.getElementById(verificationInputIds[position] ?? '') as HTMLInputElement | null;
 const last = verificationInputIds.length - 1;

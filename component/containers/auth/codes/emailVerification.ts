@@ -1,13 +1,13 @@
 import { getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/lumetoService';
 import { getStored, tryStored } from '#core/storage';
-import type { AuthAlert } from './authAlert';
-import { fill, focusSoon, trimmed } from './authFields';
-import type { AuthPages } from './authPages';
-import { messages } from './authRules';
+import type { AuthAlert } from '../authAlert';
+import { fill, focusSoon, trimmed } from '../authFields';
+import { messages } from '../authMessages';
+import type { AuthPages } from '../authPages';
+import { handleLoginSuccess, removeTokenCaches, type AuthReply } from '../signedIn';
 import type { CodeStep } from './codeStep';
 import { rebuildSignInRequest, type PendingVerification } from './pendingVerification';
-import { handleLoginSuccess, removeTokenCaches, type AuthReply } from './signedIn';
 
 /** Proves the address with a code, then signs in with what the user had entered before. */
 export class EmailVerification {

@@ -1,8 +1,7 @@
 import { write } from '#core/write';
-import type { AuthAlert } from './authAlert';
-import type { AuthPages } from './authPages';
-import { verificationInputIds } from './authRules';
-import { CodeInputs } from './codeInputs';
+import type { AuthAlert } from '../authAlert';
+import type { AuthPages } from '../authPages';
+import { CodeInputs, verificationInputIds } from './codeInputs';
 
 type CodeFlow = 'email-verification' | 'password-reset';
 

@@ -2,13 +2,13 @@ import type { LumetoService } from '#core/lumetoService';
 import { getStored, tryStored } from '#core/storage';
 import { write } from '#core/write';
 import { emailRegex, passwordRegex } from '#domain/credentials';
-import type { AuthAlert } from './authAlert';
-import { fill, focusSoon, trimmed, typed } from './authFields';
-import type { AuthPages } from './authPages';
-import { messages } from './authRules';
+import type { AuthAlert } from '../authAlert';
+import { fill, focusSoon, trimmed, typed } from '../authFields';
+import { messages } from '../authMessages';
+import type { AuthPages } from '../authPages';
+import type { AuthReply } from '../signedIn';
 import type { CodeStep } from './codeStep';
 import type { PendingVerification } from './pendingVerification';
-import type { AuthReply } from './signedIn';
 
 /** A code by mail, then a new password. */
 export class PasswordReset {
