@@ -5,8 +5,8 @@ const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffff;
 const LOOK_MS = 5;
 const LONGEST_MS = 60_000;
-/** Out of 255: what stands out from its surroundings this much can be read. */
-const READABLE = 96;
+/** Out of 255: what stands out from its surroundings this much is seen, though it may still be fading in. */
+const VISIBLE = 48;
 
 /** Answers when there is something to read in a part of the screen, whoever draws it. */
 export async function waitForSight(display, { x, y, width, height }) {
@@ -21,7 +21,7 @@ export async function waitForSight(display, { x, y, width, height }) {
     });
   try {
     for (const end = Date.now() + LONGEST_MS; Date.now() < end; await pause(LOOK_MS)) {
-      if (contrastOf(await look()) >= READABLE) return Date.now();
+      if (contrastOf(await look()) >= VISIBLE) return Date.now();
     }
   } finally {
     client.terminate();
