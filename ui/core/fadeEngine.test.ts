@@ -19,8 +19,7 @@ beforeAll(async () => {
   FadeEngine.fadeIn(early, 10);
   FadeEngine.fadeOut(early, 0);
   await warming;
-  await wait(100);
-  expect(rest(early)).toEqual(hidden);
+  await vi.waitFor(() => expect(rest(early)).toEqual(hidden));
   expect(document.querySelector('[aria-hidden]')).toBeNull();
 });
 
@@ -55,8 +54,7 @@ test('hiding leaves a delayed fade-in alone, clearing drops it', async () => {
   const panel = target();
   FadeEngine.fadeIn(panel, 10, 'flex', 40);
   FadeEngine.hide(panel);
-  await wait(150);
-  expect(panel.el.style.display).toBe('flex');
+  await vi.waitFor(() => expect(panel.el.style.display).toBe('flex'));
   FadeEngine.fadeIn(panel, 10, 'flex', 40);
   FadeEngine.clearAnimations(panel);
   FadeEngine.hide(panel);
@@ -112,7 +110,6 @@ test('timeouts through one wrapper replace each other', async () => {
   FadeEngine.timeout(panel, () => heard.push('first'), 10);
   FadeEngine.timeout(panel, () => heard.push('second'), 10);
   FadeEngine.timeout({ el: panel.el }, () => heard.push('other wrapper'), 10);
-  await wait(40);
-  expect(heard).toEqual(['second', 'other wrapper']);
+  await vi.waitFor(() => expect(heard).toEqual(['second', 'other wrapper']));
   expect(FadeEngine.fadeIn({ el: null }, 10)).toEqual({ el: null });
 });

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import '../styles/main.css';
 import { UiElement } from './element';
 import type { InputBehaviour } from './inputTools';
@@ -101,9 +101,7 @@ test('a right-aligned symbol keeps its distance from the text', async () => {
 });
 
 test('the warning ring goes and leaves the style sheet in charge', async () => {
-  const amount = field().invalidInput(40);
-  await new Promise((done) => setTimeout(done, 30));
-  expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)');
-  await new Promise((done) => setTimeout(done, 300));
-  expect(amount.attr('style')).toBe('');
+  const amount = field().invalidInput(200);
+  await vi.waitFor(() => expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)'), { interval: 10 });
+  await vi.waitFor(() => expect(amount.attr('style')).toBe(''), 2000);
 });

@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NumberRoll } from './numberRoll';
 import { NumberTween } from './numberTween';
 
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const someFrames = async () => {
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+};
 const money = { decimals: 2, grouped: true, prefix: '£' };
 const ease = { easing: 'linear', duration: 200 } as const;
 let el: HTMLElement;
@@ -13,23 +15,22 @@ beforeEach(() => {
 });
 afterEach(() => (document.body.innerHTML = ''));
 
-/** Every text that the element shows until it rests. */
-async function watch(ms: number): Promise<string[]> {
+/** Every text that the element shows on its way to the last one. */
+async function watch(last: string): Promise<string[]> {
   const texts: string[] = [];
   const observer = new MutationObserver(() => texts.push(el.textContent!));
   observer.observe(el, { childList: true, characterData: true, subtree: true });
-  await wait(ms);
+  await vi.waitFor(() => expect(texts.at(-1)).toBe(last), 5000);
   observer.disconnect();
   return texts;
 }
 
 test('a figure counts up to its new value', async () => {
   NumberTween.animate('#figure', 1234.5, { ...money, ...ease, duration: 800 });
-  const texts = await watch(1000);
+  const texts = await watch('£1,234.50');
   const values = texts.map((text) => Number(text.replace(/[£,]/g, '')));
   expect(values.length).toBeGreaterThan(1);
   expect(values).toEqual(values.toSorted((a, b) => a - b));
-  expect(texts.at(-1)).toBe('£1,234.50');
 });
 
 test('a second change takes over from the number shown', async () => {
@@ -66,13 +67,12 @@ test('what is not a number is shown as text, and a missing element is no error',
 test('an observed figure moves when someone else writes it, until it is let go', async () => {
   const stop = NumberTween.observe([el], ease);
   el.textContent = '£1,500.00';
-  const texts = await watch(350);
+  const texts = await watch('£1,500.00');
   expect(texts).toContain('£1,000.00');
   expect(texts.length).toBeGreaterThan(2);
-  expect(el.textContent).toBe('£1,500.00');
   stop();
   el.textContent = '£9.00';
-  expect(await watch(50)).toEqual([]);
+  await someFrames();
   expect(el.textContent).toBe('£9.00');
 });
 
@@ -80,8 +80,7 @@ test('digits that change roll, the others stand still, and plain text remains', 
   NumberRoll.animate(el, 1050.01, { ...money, ...ease });
   expect(el.querySelectorAll('[style*="translate3d"]')).toHaveLength(2);
   const { width } = el.firstElementChild!.getBoundingClientRect();
-  await wait(350);
-  expect(el.innerHTML).toBe('£1,050.01');
+  await vi.waitFor(() => expect(el.innerHTML).toBe('£1,050.01'), 2000);
   const range = document.createRange();
   range.selectNodeContents(el);
   expect(range.getBoundingClientRect().width).toBeCloseTo(width, 0);
@@ -104,11 +103,10 @@ test('a roll waits for its face, and only the newest request goes ahead', async 
   vi.spyOn(document.fonts, 'load').mockReturnValue(new Promise((done) => (load = () => done([]))));
   NumberRoll.animate(el, 1001, { ...money, ...ease });
   NumberRoll.animate(el, 1002, { ...money, ...ease });
-  await wait(50);
+  await someFrames();
   expect(el.innerHTML).toBe('£1,000.00');
   load();
-  await wait(100);
-  expect(el.querySelector('span')).not.toBeNull();
+  await vi.waitFor(() => expect(el.querySelector('span')).not.toBeNull(), { interval: 10 });
   NumberRoll.stop(el);
   expect(el.innerHTML).toBe('£1,002.00');
   vi.restoreAllMocks();

@@ -10,7 +10,6 @@ import { cashFlowLineReveal, type RevealingChart } from './lineReveal';
 import { hoverLine, zeroLine } from './linePlugins';
 import { renderChart } from './renderChart';
 
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 let charts: (Chart | null)[] = [];
 
 beforeEach(() => {
@@ -90,9 +89,7 @@ test('the data is revealed once for each key, and starts anew with another', asy
   expect(chart.$cashFlowLineRevealProgress).toBe(1);
   expect(reveal(0)).toBe(1);
   expect(reveal(5)).toBe(0);
-  await wait(120);
-  const middle = reveal(5);
-  expect(middle).toBeGreaterThan(0);
+  await vi.waitFor(() => expect(reveal(5)).toBeGreaterThan(0));
   expect(reveal(6)).toBe(0);
   await vi.waitFor(() => expect(chart.$cashFlowLineRevealProgress).toBe(1), 2000);
   expect(chart.$cashFlowLineRevealFrame).toBeNull();

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../../ui/styles/main.css';
 import { CustomSelect, type CustomSelectEventDetail } from './customSelect';
@@ -24,7 +24,8 @@ const label = (select: CustomSelect) => trigger(select).querySelector('.select-v
 const rows = (select: CustomSelect) => [...select._dropdown.querySelectorAll<HTMLElement>('.select-option')].filter((row) => !row.hidden);
 const focused = (select: CustomSelect) => select._dropdown.querySelector<HTMLElement>('.focused')?.dataset.value;
 const isOpen = (select: CustomSelect) => trigger(select).getAttribute('aria-expanded') === 'true';
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+/** Its list fades before it can open again. */
+const closed = (select: CustomSelect) => vi.waitFor(() => expect(select._dropdown.dataset.portaled).toBeUndefined());
 
 function listen(select: CustomSelect): [string, CustomSelectEventDetail, unknown][] {
   const heard: [string, CustomSelectEventDetail, unknown][] = [];
@@ -105,14 +106,14 @@ test('works by keyboard alone, and leaves the dialog around it open', async () =
   expect(focused(select)).toBe('3');
   await userEvent.keyboard('{Enter}');
   expect([isOpen(select), select.value]).toEqual([false, '3']);
-  await pause(160);
+  await closed(select);
   await userEvent.keyboard(' la');
   expect(focused(select)).toBe('last');
   await userEvent.keyboard('{Escape}');
   expect([isOpen(select), escapes]).toEqual([false, 0]);
   await userEvent.keyboard('{Escape}');
   expect(escapes).toBe(1);
-  await pause(160);
+  await closed(select);
   await userEvent.keyboard('{Enter}{Tab}');
   expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
 });
@@ -132,7 +133,7 @@ test('a long list is searched, and gives the focus back', async () => {
   expect([rows(select).length, focused(select)]).toEqual([11, '2']);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect([select.value, isOpen(select), document.activeElement]).toEqual(['20', false, select]);
-  await pause(160);
+  await closed(select);
   expect(rows(select)).toHaveLength(40);
   await userEvent.keyboard('{Enter}nothing');
   expect([rows(select).length, focused(select)]).toEqual([0, undefined]);
@@ -177,7 +178,7 @@ test('a pointer that goes away closes the list, unless asked to stay', async () 
   expect(isOpen(select)).toBe(false);
   select.openDropdown();
   expect(isOpen(select), 'while it fades').toBe(false);
-  await pause(160);
+  await closed(select);
   select.openDropdown();
   select.stopDropdownMouseTracking();
   move(bottom + 200);
