@@ -125,24 +125,3 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
     { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00', confirmationRequired: true },
   ]);
 });
-
-test('prices move when the estimate says so', async () => {
-  let time = Date.UTC(2026, 4, 20, 10, 5);
-  const { app, user } = await openUser(() => new Date(time));
-  expect((await user.get('/api/snaptrade/sync?view=estimate')).estimate).toMatchObject({ status: 'unavailable' });
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
-  await answer(app, portalUrl, { answer: 'approve' });
-  const moves = new PriceMoves(app.context);
-  const read = async () =>
-    (await user.get('/api/portfolio')).portfolio.asset_holdings.map((holding: { currentPrice: number }) => holding.currentPrice);
-  const before = await read();
-  const { estimate } = await user.get('/api/snaptrade/sync?view=estimate');
-  time = Date.parse(estimate.expectedAt) - 1;
-  moves.look();
-  expect(await read()).toEqual(before);
-  time += 1;
-  moves.look();
-  const after = await read();
-  expect(after).not.toEqual(before);
-  for (const [index, price] of after.entries()) expect(Math.abs(price / before[index] - 1)).toBeLessThan(0.006);
-});

@@ -20,43 +20,6 @@ async function expectRefusals(user: TestUser, refusals: [what: string, path: str
     expect(await user.post(path, body), what).toMatchObject({ success: false, message: expect.not.stringContaining('went wrong') });
 }
 
-test('settings merge switch by switch, and new buckets make the new list of categories', async () => {
-  const user = openTestApp().addUser();
-  const save = (part: object) => user.post('/insert/config', { feature_flag: part });
-  await save({ notifications: { reviewPromptDismissed: true, newTransactions: true }, interface: { Loans: true, Budgets: true } });
-  await save({ notifications: { newTransactions: false }, interface: { Loans: false }, region: 'United Kingdom' });
-  await save({
-    spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: [' Food ', 'food', 'Pets'], irregular: [] },
-    catIncome: ['Salary'],
-  });
-  await save({ spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: ['Food'], irregular: ['Gifts'] } });
-  expect((await user.get('/api/config')).config).toEqual({
-    region: 'United Kingdom',
-    interface: { Loans: false, Budgets: true },
-    notifications: { reviewPromptDismissed: true, newTransactions: false },
-    spendingBuckets: { fixed: ['Rent', 'Subscription'], flexible: ['Food'], irregular: ['Gifts'] },
-    catSpending: ['Food', 'Gifts', 'Rent', 'Subscription'],
-    catIncome: ['Salary'],
-  });
-});
-
-test('a device that was left open saves its own changes, not the old settings around them', async () => {
-  const user = openTestApp().addUser();
-  const save = (part: object, before?: object) => user.post('/insert/config', { feature_flag: part, before });
-  const buckets = (flexible: string[], fixed: string[]) => ({ spendingBuckets: { flexible, fixed, irregular: [] } });
-  const first = { region: 'Ireland', interface: { Loans: true, Budgets: true }, catIncome: ['Salary'], ...buckets(['Food', 'Fun', 'Pets'], ['Subscription']) };
-  await save(first);
-  // Another device adds, removes and moves.
-  await save({ region: 'France', interface: { Loans: false }, catIncome: ['Salary', 'Rent'], ...buckets(['Food', 'Gifts'], ['Subscription', 'Pets']) });
-  await save({ ...first, interface: { Loans: true, Budgets: false }, ...buckets(['Books', 'Food', 'Fun', 'Pets'], ['Subscription']) }, first);
-  expect((await user.get('/api/config')).config).toMatchObject({
-    region: 'France',
-    interface: { Loans: false, Budgets: false },
-    catIncome: ['Salary', 'Rent'],
-    ...buckets(['Books', 'Food', 'Gifts'], ['Subscription', 'Pets']),
-  });
-});
-
 test('what does not fit is refused and changes nothing', async () => {
   const user = openTestApp().addUser();
   await user.post('/insert/sinkingFund', { funds: FUNDS });

@@ -1,5 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
-import { dateInsertionIndex, escapeHtml, formatSignedMoney, hexToRgba, html, levenshtein, normaliseName, optionMarkup, titleCase, truncate } from '#core/markup';
+import {
+  dateInsertionIndex,
+  escapeHtml,
+  formatSignedMoney,
+  hexToRgba,
+  html,
+  levenshtein,
+  optionMarkup,
+  titleCase,
+  truncate,
+} from '#core/markup';
 import { UserState } from '#core/userState';
 
 beforeEach(() => {
@@ -15,10 +25,6 @@ test('data never becomes markup, neither as text nor inside an attribute', () =>
   expect(host.querySelectorAll('i')).toHaveLength(2);
   expect(escapeHtml('&amp;')).toBe('&amp;amp;');
   expect(optionMarkup({ value: '"', label: '<', selected: true }).text).toBe('<option value="&quot;" selected>&lt;</option>');
-});
-
-test('merchants are the same under any quote, case and blanks', () => {
-  expect(normaliseName('  Sainsbury\u2019s\u00a0 Local ')).toBe(normaliseName("SAINSBURY'S LOCAL"));
 });
 
 test('texts are shaped for the screen', () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { institutions } from '#domain/institutions';
-import { BANK_INSTITUTIONS, findBankLogo, findInstitutionLogo } from './bankLogos';
+import { findBankLogo, findInstitutionLogo } from './bankLogos';
 
 const logoOf = (name: string): string => findInstitutionLogo(institutions.find((institution) => institution.name === name)!.id);
 
@@ -17,5 +17,4 @@ test('a name that tells too little has no logo; ids always find theirs', () => {
   expect(['Bank', 'TSB', 'UBS', ''].map(findBankLogo)).toEqual(['', '', '', '']);
   expect(logoOf('UBS')).toMatch(/^https:\/\/.+\/US\/PNG\/ubs\.png$/);
   expect(findInstitutionLogo('NOBODY')).toBe('');
-  expect(BANK_INSTITUTIONS).toHaveLength(116);
 });

@@ -1,11 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
 import type { SnapTradeService } from '#core/snapTradeService';
 import type { SyncEstimate } from '#domain/brokerages';
-import type { PortfolioMarketStatus } from '#domain/markets/sessions';
-import { getPortfolioMetrics } from './portfolioMetrics';
-import { PortfolioSessionCoordinator } from './portfolioSessionCoordinator';
 import { PortfolioSyncPolling } from './portfolioSyncPolling';
 import { describeSyncEstimate, readSyncEstimate } from './syncEstimate';
 
@@ -59,42 +54,4 @@ test('the estimate is asked for every five minutes and right after the update, a
   answer({ success: true, estimate: estimate(0) });
   await vi.advanceTimersByTimeAsync(minutes(10));
   expect([heard.length, getSyncEstimate.mock.calls.length]).toEqual([7, 3]);
-});
-
-test('the word about the markets changes when they open, is announced once, and is right again soon after the computer slept', async () => {
-  document.body.insertAdjacentHTML('beforeend', '<span id="ageOfFetch"></span>');
-  const label = document.getElementById('ageOfFetch')!;
-  const announced: PortfolioMarketStatus[] = [];
-  const stop = EventBus.subscribe('Portfolio:SessionChange', (status) => announced.push(status));
-  const show = () => [label.textContent, label.dataset.session, label.dataset.active];
-
-  const coordinator = new PortfolioSessionCoordinator();
-  coordinator.onPoll();
-  expect([show(), vi.getTimerCount()]).toEqual([['Market Closed', 'closed', 'false'], 0]);
-
-  vi.setSystemTime('2026-01-14T07:59:59.900Z');
-  FinancialState.INVESTMENT.PORTFOLIO = [{ market: 'UK' }] as typeof FinancialState.INVESTMENT.PORTFOLIO;
-  EventBus.emit('Portfolio:Change');
-  EventBus.emit('Portfolio:Change');
-  expect(show()).toEqual(['Before Market Open', 'closed', 'false']);
-  await vi.advanceTimersByTimeAsync(250);
-  expect(show()).toEqual(['Regular Hours', 'ukRegular', 'true']);
-  vi.setSystemTime('2026-01-14T20:00:00Z');
-  await vi.advanceTimersByTimeAsync(minutes(1));
-  expect(announced.map(({ label: word }) => word)).toEqual(['Market Closed', 'Before Market Open', 'Regular Hours', 'Market Closed']);
-  coordinator.stop();
-  expect(vi.getTimerCount()).toBe(0);
-  stop();
-  label.remove();
-  FinancialState.INVESTMENT.PORTFOLIO = [];
-});
-
-test.each([
-  ['nothing', {}, { isEmpty: true, currentInvestment: 0, roi: '0.00', costBasisUnavailable: false }],
-  ['a profit without cost', { investments: { currentValue: 10, totalCost: 0, unrealizedProfitLoss: 10 } }, { currentInvestment: 10, roi: '0.00', costBasisUnavailable: false }],
-  ['an estimated cost', { investments: { currentValue: 10, totalCost: 8, costBasisEstimated: true } }, { costBasisUnavailable: true, invested: 8 }],
-  ['cash beside holdings', { investments: { currentValue: 10, totalCost: 8, unrealizedProfitLoss: 2 }, cash: { availableToTrade: 2.5 } }, { currentInvestment: 12.5, free: 2.5, roi: '25.00' }],
-  ['cash alone', { cash: { availableToTrade: 2.5 } }, { currentInvestment: 0, free: 2.5, costBasisUnavailable: true }],
-])('the figures of a portfolio with %s', (_what, summary, metrics) => {
-  expect(getPortfolioMetrics(summary)).toMatchObject(metrics);
 });

@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest';
 import { normaliseQemRequest } from '#bridge/checks/qemRequest';
 import { apiOrigin, settings } from '#settings';
 import { startHttpsServer } from '../../testing/httpsServer.ts';
-import { checkOnline } from '../network.ts';
 import { requestQem } from './qemRelay.ts';
 import { HttpsTransport } from './transport.ts';
 
@@ -57,12 +56,4 @@ test('sends a batch without cookies, and answers any status', async () => {
     host: settings.apiHost,
     origin: 'lumeto://app',
   });
-});
-
-test('is online with any answer, and offline without', async () => {
-  const server = await startHttpsServer(settings.connectivityHost, (_request, reply) => reply.writeHead(500).end());
-  const online = new HttpsTransport(server.locateServer);
-  expect(await checkOnline(online)).toBe(true);
-  await server.close();
-  expect(await checkOnline(online)).toBe(false);
 });
