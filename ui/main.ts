@@ -1,4 +1,4 @@
-import { initAppearance } from '#core/appearance';
+import { initAppearance } from '#core/appearance/appearance';
 import { bootRenderer } from './boot/boot';
 
 void initAppearance();

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Loader } from '#containers/loader/loader';
-import { Container, PollingTask } from '#core/container';
+import { Container, PollingTask } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { normaliseLoginPayload } from '#domain/session';

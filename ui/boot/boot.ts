@@ -1,7 +1,7 @@
 import { Loader } from '#containers/loader/loader';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
-import { warmFadeEngine } from '#core/fadeEngine';
+import { warmFadeEngine } from '#core/motion/fadeEngine';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry } from './containerRegistry';
 import { enterWorkspace, refreshState, startServices } from './session';

@@ -13,13 +13,13 @@ import { NotificationToast } from '#containers/notification/notification-toast/n
 import { OnBoarding } from '#containers/on-boarding/on-boarding';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
 import { Transaction } from '#containers/transaction/transaction';
-import type { PollingTask } from '#core/container';
-import type { ContainerEntry } from '#core/containerHost';
-import { LumetoService } from '#core/lumetoService';
-import { ExchangeRateService, HolidayService } from '#core/outsideServices';
-import { PortfolioRealtimeCoordinator } from '#core/portfolioRealtimeCoordinator';
-import { RealtimeCoordinator } from '#core/realtimeCoordinator';
-import { SnapTradeService } from '#core/snapTradeService';
+import type { PollingTask } from '#core/containers/container';
+import type { ContainerEntry } from '#core/containers/containerHost';
+import { LumetoService } from '#core/service/lumetoService';
+import { ExchangeRateService, HolidayService } from '#core/service/outsideServices';
+import { PortfolioRealtimeCoordinator } from '#core/realtime/portfolioRealtimeCoordinator';
+import { RealtimeCoordinator } from '#core/realtime/realtimeCoordinator';
+import { SnapTradeService } from '#core/service/snapTradeService';
 
 export interface PollEntry {
   poll: new () => PollingTask;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { formatAmount, formatCompactMoney, formatMoney, ordinal, parseMoneyText, roundTo, splitAmount } from '#core/amounts';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 
 beforeEach(() => {
   UserState.REGION = null;

@@ -1,5 +1,5 @@
 import { groupThousands } from '#domain/money';
-import { UserState } from './userState';
+import { UserState } from './state/userState';
 
 export { splitAmount } from '#domain/instalments';
 

@@ -7,7 +7,7 @@ import type {
 } from '#bridge/records';
 import type { LumetoBridge } from '#bridge/surface';
 import { parseJson } from '#domain/json';
-import { sessionStore } from './storage';
+import { sessionStore } from './state/storage';
 
 /**
  * A member of a bridge object, ready to be called; undefined where the page

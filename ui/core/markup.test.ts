@@ -10,7 +10,7 @@ import {
   titleCase,
   truncate,
 } from '#core/markup';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 
 beforeEach(() => {
   UserState.REGION = null;

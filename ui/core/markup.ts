@@ -1,6 +1,6 @@
 import { html, type Markup } from '#domain/markup';
 import { formatAmount, isBelowZero } from './amounts';
-import { UserState } from './userState';
+import { UserState } from './state/userState';
 
 export { escapeHtml, html, Markup, type MarkupValue } from '#domain/markup';
 export { normaliseName } from '#domain/merchants';

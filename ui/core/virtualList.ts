@@ -1,8 +1,8 @@
 import { Platform } from './constants';
-import { UiElement } from './element';
+import { UiElement } from './elements/element';
+import { sanitiseFragment } from './elements/sanitise';
 import { html } from './markup';
 import { RowHeights } from './rowHeights';
-import { sanitiseFragment } from './sanitise';
 import { VirtualListRegistry, type VirtualListId } from './virtualListRegistry';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { LumetoTrustState } from '#bridge/records';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LoginPayload } from '#domain/session';

@@ -1,4 +1,4 @@
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 
 const openMs = 5000;
 

@@ -1,7 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import { getDeviceId, isOnline, readTrustState } from '#core/hostBridge';
-import type { LumetoService } from '#core/lumetoService';
-import { getStored } from '#core/storage';
+import type { LumetoService } from '#core/service/lumetoService';
+import { getStored } from '#core/state/storage';
 import type { PendingVerification } from './codes/pendingVerification';
 import { handleLoginSuccess, removeTokenCaches, ResumeFlags, type AuthReply } from './signedIn';
 import { wantsVerification } from './signIn';

@@ -1,7 +1,7 @@
+import { UiEvents } from '#core/elements/uiEvents';
 import { getDeviceId } from '#core/hostBridge';
-import type { LumetoService } from '#core/lumetoService';
-import { clearStorageExcept, sealLocalStore } from '#core/storage';
-import { UiEvents } from '#core/uiEvents';
+import type { LumetoService } from '#core/service/lumetoService';
+import { clearStorageExcept, sealLocalStore } from '#core/state/storage';
 import { removeTokenCaches, ResumeFlags } from './signedIn';
 
 /** Ends the session on the server first: without that the cookies would sign the user in again. */

@@ -1,5 +1,5 @@
 import { getDeviceId } from '#core/hostBridge';
-import type { LumetoService } from '#core/lumetoService';
+import type { LumetoService } from '#core/service/lumetoService';
 import { emailRegex, passwordRegex, usernameRegex } from '#domain/credentials';
 import type { AuthAlert } from './authAlert';
 import { fill, isTicked, trimmed, typed } from './authFields';

@@ -1,8 +1,8 @@
-import type { Answer } from '#core/apiClient';
 import { EventBus } from '#core/eventBus';
 import { stateFlag } from '#core/hostBridge';
-import { keepCachesOnlyFor } from '#core/serviceCache';
-import { removeStored, sessionStore, tryStored } from '#core/storage';
+import type { Answer } from '#core/service/apiClient';
+import { keepCachesOnlyFor } from '#core/service/serviceCache';
+import { removeStored, sessionStore, tryStored } from '#core/state/storage';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 
 declare module '#core/eventBus' {

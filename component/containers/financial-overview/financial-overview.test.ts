@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
-import { applyFinancialSummary, FinancialState } from '#core/financialState';
-import { clearStorageExcept } from '#core/storage';
+import { applyFinancialSummary, FinancialState } from '#core/state/financialState';
+import { clearStorageExcept } from '#core/state/storage';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { FinancialSummary } from '#domain/summary';
 import '../../../ui/styles/main.css';

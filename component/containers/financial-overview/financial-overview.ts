@@ -1,4 +1,4 @@
-import { Container } from '#core/container';
+import { Container } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 
 /** What the review of bank and brokerage activity says of itself. */

@@ -1,9 +1,9 @@
 import { formatAmount } from '#core/amounts';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
-import type { NumberAnimationOptions, NumberAnimator } from '#core/numberAnimator';
-import { UserState } from '#core/userState';
-import { write } from '#core/write';
+import type { NumberAnimationOptions, NumberAnimator } from '#core/motion/numberAnimator';
+import { UserState } from '#core/state/userState';
 
 const money = { decimals: 2, duration: 650, grouped: true };
 

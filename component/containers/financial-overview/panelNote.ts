@@ -1,4 +1,4 @@
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { openConnectedAccounts } from './portfolio/brokerageConnections';
 
 interface PanelNote {

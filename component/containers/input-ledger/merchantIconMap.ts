@@ -1,6 +1,6 @@
-import { FinancialState } from '#core/financialState';
 import { titleCase } from '#core/markup';
-import { UserState } from '#core/userState';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { canonicalRegion, regionHashFor } from './merchantIcons';
 

@@ -1,4 +1,4 @@
-import { sanitiseFragment } from '#core/sanitise';
+import { sanitiseFragment } from '#core/elements/sanitise';
 import { html, type Markup } from '#core/markup';
 
 /** Makes a row like a fresh one of the same make, touching only what differs. */

@@ -1,7 +1,7 @@
 import { formatAmount } from '#core/amounts';
 import { CurrencyTable } from '#core/constants';
-import { FinancialState } from '#core/financialState';
-import { UserState } from '#core/userState';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import { getHoldingMarketSession, type KnownSessions, type MarketSession } from '#domain/markets/sessions';
 
 type Text = string | null;

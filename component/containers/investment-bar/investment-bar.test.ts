@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { UserState } from '#core/userState';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import '../../../ui/styles/main.css';
 import type { Holding } from './holdingRow';
 import { InvestmentBar } from './investment-bar';

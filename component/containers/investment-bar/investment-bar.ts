@@ -1,11 +1,11 @@
 import { connectBrokerage, getBrokerageState } from '#containers/financial-overview/portfolio/brokerageConnections';
-import { Container } from '#core/container';
-import { UiElement } from '#core/element';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { sanitiseFragment } from '#core/elements/sanitise';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { sanitiseFragment } from '#core/sanitise';
-import { UiEvents } from '#core/uiEvents';
-import { UserState } from '#core/userState';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import { reconcileHoldings } from './holdingList';
 import { holdingRows } from './holdingRow';
 import { InvestmentTemplates } from './investmentTemplates';

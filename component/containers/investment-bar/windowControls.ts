@@ -1,6 +1,6 @@
 import { Platform } from '#core/constants';
+import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, controlWindow, hasSystemTitleBar } from '#core/hostBridge';
-import { UiEvents } from '#core/uiEvents';
 import type { WindowDragging } from './windowDragging';
 
 const byId = (id: string) => document.getElementById(id);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { buildLoaderErrorStatus, loadContainers } from '#core/containerHost';
+import { buildLoaderErrorStatus, loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import '../../../ui/styles/main.css';
 import { Loader } from './loader';

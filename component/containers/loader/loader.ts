@@ -1,10 +1,10 @@
 import { offerClosing } from '#containers/shared-ui/closeButton';
-import { loadContainers, type LoaderStatus } from '#core/containerHost';
+import { loadContainers, type LoaderStatus } from '#core/containers/containerHost';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
-import { warmFadeEngine } from '#core/fadeEngine';
 import { requestWindowResize } from '#core/hostBridge';
-import { nextFrame, reducedMotion } from '#core/motion';
-import { UiEvents } from '#core/uiEvents';
+import { warmFadeEngine } from '#core/motion/fadeEngine';
+import { nextFrame, reducedMotion } from '#core/motion/motion';
 import { LoaderPage, type ErrorReport, type LoaderContext } from './loaderPage';
 import { LoadingBar } from './loadingBar';
 import { LoadingLogoAnimation } from './loadingLogoAnimation';

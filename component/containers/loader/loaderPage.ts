@@ -1,7 +1,7 @@
-import type { LoaderErrorStatus } from '#core/containerHost';
-import { buildContainerErrorCode } from '#core/containerNames';
+import type { LoaderErrorStatus } from '#core/containers/containerHost';
+import { buildContainerErrorCode } from '#core/containers/containerNames';
+import { write } from '#core/elements/write';
 import { Maker } from '#core/maker';
-import { write } from '#core/write';
 import { fadeOpacity, setOpacity } from './opacity';
 
 /** What the maintenance screen tells; any of it may be missing. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { removeHost } from '#core/testing/fakeHost';
 import '../../../ui/styles/main.css';

@@ -1,4 +1,4 @@
-import { Container } from '#core/container';
+import { Container } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 import { controlWindow, isOnline } from '#core/hostBridge';
 import { PageLock } from './pageLock';

@@ -1,6 +1,6 @@
-import { Container } from '#core/container';
+import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
-import { getStored } from '#core/storage';
+import { getStored } from '#core/state/storage';
 import type { NotificationEntry } from '#domain/notifications';
 import { destinations, normalisePayload, readServerEntry, sourceIds } from './notificationRecords';
 import { NotificationService } from './notificationService';

@@ -1,5 +1,5 @@
-import { ApiClient, type Answer } from '#core/apiClient';
-import { Endpoints } from '#core/endpoints';
+import { ApiClient, type Answer } from '#core/service/apiClient';
+import { Endpoints } from '#core/service/endpoints';
 import type { NotificationEntry } from '#domain/notifications';
 
 const path = '/api/notifications';

@@ -1,6 +1,6 @@
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { titleCase } from '#core/markup';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import type { CardLists } from '#domain/config';
 import type { BankConnectionHelper } from './banks/bankConnectionHelper';
 import { refuseField } from './fieldMessages';

@@ -1,6 +1,6 @@
 import { CurrencyTable } from '#core/constants';
-import { UiElement } from '#core/element';
-import { UserState } from '#core/userState';
+import { UiElement } from '#core/elements/element';
+import { UserState } from '#core/state/userState';
 import type { SetupDraft } from './setupDraft';
 
 type Answers = Pick<SetupDraft, 'region' | 'baseline' | 'reserve'>;

@@ -1,7 +1,7 @@
-import { UiElement } from '#core/element';
-import { Endpoints } from '#core/endpoints';
+import { UiElement } from '#core/elements/element';
 import { openExternalLink } from '#core/hostBridge';
-import { isApprovedPortal, type SnapTradeService } from '#core/snapTradeService';
+import { Endpoints } from '#core/service/endpoints';
+import { isApprovedPortal, type SnapTradeService } from '#core/service/snapTradeService';
 import type { BrokerageConnectionsReply } from '#domain/brokerages';
 
 interface Status {

@@ -1,4 +1,4 @@
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 
 const messageOf = (field: HTMLElement | null | undefined) => field?.closest('.field')?.querySelector('.field-error');
 

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '#containers/shared-ui/select/customSelect';
-import { ApiClient } from '#core/apiClient';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
+import { ApiClient } from '#core/service/apiClient';
+import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
-import { UserState } from '#core/userState';
 import type { LoginPayload } from '#domain/session';
 import '../../../ui/styles/main.css';
 import { OnBoarding } from './on-boarding';

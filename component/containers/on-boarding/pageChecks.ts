@@ -1,5 +1,5 @@
-import { UiElement } from '#core/element';
-import { UserState } from '#core/userState';
+import { UiElement } from '#core/elements/element';
+import { UserState } from '#core/state/userState';
 import { applyRegion, chosenRegion, entered } from './answers';
 import { refuseField } from './fieldMessages';
 import { parseAmount } from './openingAmounts';

@@ -1,5 +1,5 @@
-import { UiElement } from '#core/element';
-import { write } from '#core/write';
+import { UiElement } from '#core/elements/element';
+import { write } from '#core/elements/write';
 
 export const firstPage = 1;
 export const lastPage = 5;

@@ -1,4 +1,4 @@
-import { getStored, removeStored, tryStored } from '#core/storage';
+import { getStored, removeStored, tryStored } from '#core/state/storage';
 import type { CardLists } from '#domain/config';
 import { parseJson } from '#domain/json';
 import type { Requisition } from './banks/requisition';

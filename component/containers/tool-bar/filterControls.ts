@@ -8,8 +8,8 @@ import {
 } from '#containers/transaction/engine/toolbarFilters';
 import '#containers/shared-ui/select/customSelect';
 import { Calendar } from '#core/constants';
-import { UiElement } from '#core/element';
-import { sameList } from '#core/selections';
+import { UiElement } from '#core/elements/element';
+import { sameList } from '#core/state/selections';
 import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { groupChoices, monthChoices, yearChoices, type Choice } from './filterChoices';
 

@@ -2,7 +2,7 @@ import { chosenFilters, getToolbarDateFilters, readToolbarFilters } from '#conta
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { Calendar } from '#core/constants';
 import { EventBus } from '#core/eventBus';
-import { toTextList } from '#core/selections';
+import { toTextList } from '#core/state/selections';
 import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, type FilterGroups } from '#domain/ledger/query';
 import { loanChoice } from './filterChoices';

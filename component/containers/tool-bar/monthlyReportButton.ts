@@ -1,5 +1,5 @@
 import { EventBus } from '#core/eventBus';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 
 export interface MonthlyReportAvailability {
   error?: unknown;

@@ -1,5 +1,5 @@
 import type { NotificationHistoryState } from '#containers/notification/notificationRecords';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { EventBus, type Remover } from '#core/eventBus';
 
 /** Says how much is unread, and opens the history. */

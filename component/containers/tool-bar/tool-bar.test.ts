@@ -1,10 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { Calendar } from '#core/constants';
-import { loadContainers } from '#core/containerHost';
+import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
-import { normaliseFilterOptions } from '#core/filterOptions';
-import { FinancialState } from '#core/financialState';
-import { UserState } from '#core/userState';
+import { normaliseFilterOptions } from '#core/state/filterOptions';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import '../../../ui/styles/main.css';
 import { readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
 import { ToolBar } from './tool-bar';

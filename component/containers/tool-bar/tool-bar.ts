@@ -1,12 +1,12 @@
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
 import { chosenFilters, readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
 import { Calendar } from '#core/constants';
-import { Container } from '#core/container';
-import { UiElement } from '#core/element';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
-import { sameList } from '#core/selections';
-import { UiEvents } from '#core/uiEvents';
+import { sameList } from '#core/state/selections';
+import { UiEvents } from '#core/elements/uiEvents';
 import { filterTokens } from '#domain/ledger/filters';
 import { ContextModes, requestCollapse } from './contextModes';
 import { groupIds, mirrorGroups, refreshChoices, showFilterState, writeFilters, writeScope } from './filterControls';

@@ -1,5 +1,5 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 
 const FADE_MS = 100;
 

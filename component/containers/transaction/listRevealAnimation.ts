@@ -1,4 +1,4 @@
-import { FadeEngine } from '#core/fadeEngine';
+import { FadeEngine } from '#core/motion/fadeEngine';
 
 /** One load of a list. Its loader hands it back at every step. */
 export interface RevealContext {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { clearResourceCaches } from '#core/storage';
-import { forgetApplied, noteApplied } from '#core/storeVersions';
+import { FinancialState } from '#core/state/financialState';
+import { clearResourceCaches } from '#core/state/storage';
+import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import { VirtualListRegistry } from '#core/virtualListRegistry';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerTotals } from '#domain/ledger/totals';

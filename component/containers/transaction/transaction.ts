@@ -1,9 +1,9 @@
-import { Container } from '#core/container';
+import { Container } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 import { openMerchantSite } from '#core/hostBridge';
-import { LumetoService } from '#core/lumetoService';
-import { UiElement } from '#core/element';
-import { UiEvents } from '#core/uiEvents';
+import { LumetoService } from '#core/service/lumetoService';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
 import { BankImportPresentation } from './bankReview/bankImportPresentation';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from './changes/ledgerMutations';

@@ -1,5 +1,5 @@
 import type { Scale, ScriptableContext } from 'chart.js';
-import { currentAppearance, themeColour, type ThemeName } from '../appearance';
+import { currentAppearance, themeColour, type ThemeName } from '../appearance/appearance';
 
 const isLight = () => currentAppearance().theme === 'light';
 

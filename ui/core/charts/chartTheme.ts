@@ -1,5 +1,5 @@
 import type { CartesianScaleOptions, Chart, ChartOptions } from 'chart.js';
-import { themeColour } from '../appearance';
+import { themeColour } from '../appearance/appearance';
 import { chartLineColour, chartTextColour } from './chartStyle';
 
 type ChartClass = typeof Chart;

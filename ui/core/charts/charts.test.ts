@@ -1,13 +1,13 @@
 import type { Chart, ChartConfiguration, Plugin } from 'chart.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../styles/main.css';
-import { applyAppearance, themeColour } from '../appearance';
+import { applyAppearance, themeColour } from '../appearance/appearance';
 import { ChartRegistry } from './chartRegistry';
 import { chartAxisFitX, chartAxisFitY, chartTextColour } from './chartStyle';
 import { htmlLegend } from './htmlLegend';
 import type { LegendDataset } from './legendItems';
-import { cashFlowLineReveal, type RevealingChart } from './lineReveal';
 import { hoverLine, zeroLine } from './linePlugins';
+import { cashFlowLineReveal, type RevealingChart } from './lineReveal';
 import { renderChart } from './renderChart';
 
 let charts: (Chart | null)[] = [];

@@ -1,5 +1,5 @@
 import type { Chart, Plugin } from 'chart.js';
-import { UiElement } from '../element';
+import { UiElement } from '../elements/element';
 import { entryColour, entryMarkup, groupToOpen, legendEntries, legendGroups, type LegendEntry, type LegendGroup } from './legendItems';
 
 function entryButton(chart: Chart, entry: LegendEntry, label: string): HTMLButtonElement {

@@ -1,5 +1,5 @@
 import type { Chart, LegendItem } from 'chart.js';
-import { themeColour } from '../appearance';
+import { themeColour } from '../appearance/appearance';
 import { html, type Markup } from '../markup';
 
 export interface LegendDataset {

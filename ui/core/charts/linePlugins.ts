@@ -1,5 +1,5 @@
 import type { Chart, ChartType, Plugin } from 'chart.js';
-import { themeColour } from '../appearance';
+import { themeColour } from '../appearance/appearance';
 import { chartLineColour } from './chartStyle';
 
 interface LineOptions {

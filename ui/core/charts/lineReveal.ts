@@ -1,5 +1,5 @@
 import type { Chart, ChartType, Plugin } from 'chart.js';
-import { reducedMotion } from '../motion';
+import { reducedMotion } from '../motion/motion';
 
 interface LineRevealOptions {
   /** Asks for a reveal, once per key. */

@@ -1,4 +1,4 @@
-import { write } from '#core/write';
+import { write } from '#core/elements/write';
 import type { AuthAlert } from '../authAlert';
 import type { AuthPages } from '../authPages';
 import { CodeInputs, verificationInputIds } from './codeInputs';

@@ -1,6 +1,6 @@
 import { getDeviceId } from '#core/hostBridge';
-import type { LumetoService } from '#core/lumetoService';
-import { getStored, tryStored } from '#core/storage';
+import type { LumetoService } from '#core/service/lumetoService';
+import { getStored, tryStored } from '#core/state/storage';
 import type { AuthAlert } from '../authAlert';
 import { fill, focusSoon, trimmed } from '../authFields';
 import { messages } from '../authMessages';

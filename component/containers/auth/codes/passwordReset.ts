@@ -1,6 +1,6 @@
-import type { LumetoService } from '#core/lumetoService';
-import { getStored, tryStored } from '#core/storage';
-import { write } from '#core/write';
+import { write } from '#core/elements/write';
+import type { LumetoService } from '#core/service/lumetoService';
+import { getStored, tryStored } from '#core/state/storage';
 import { emailRegex, passwordRegex } from '#domain/credentials';
 import type { AuthAlert } from '../authAlert';
 import { fill, focusSoon, trimmed, typed } from '../authFields';

@@ -1,9 +1,9 @@
 import { formatMoney } from '#core/amounts';
-import { Container } from '#core/container';
+import { Container } from '#core/containers/container';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { NumberRoll } from '#core/numberRoll';
-import { write } from '#core/write';
+import { NumberRoll } from '#core/motion/numberRoll';
+import { FinancialState } from '#core/state/financialState';
 import { isWorkspaceRevealed, showHeadline, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';

@@ -1,6 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import { openExternalLink } from '#core/hostBridge';
-import { isApprovedPortal, SnapTradeService } from '#core/snapTradeService';
+import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
 import type { BrokerageConnection } from '#domain/brokerages';
 
 declare module '#core/eventBus' {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
+import { FinancialState } from '#core/state/financialState';
 import type { PortfolioMarketStatus } from '#domain/markets/sessions';
 import { PortfolioSessionCoordinator } from './portfolioSessionCoordinator';
 

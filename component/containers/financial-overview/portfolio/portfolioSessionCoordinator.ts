@@ -1,7 +1,7 @@
-import { PollingTask } from '#core/container';
+import { PollingTask } from '#core/containers/container';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { write } from '#core/write';
+import { FinancialState } from '#core/state/financialState';
 import { getPortfolioMarketStatus, type PortfolioMarketStatus } from '#domain/markets/sessions';
 
 declare module '#core/eventBus' {

@@ -1,4 +1,4 @@
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
 import { connectBrokerage, getBrokerageState, type BrokerageState } from './brokerageConnections';

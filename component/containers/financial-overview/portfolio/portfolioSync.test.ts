@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SnapTradeService } from '#core/snapTradeService';
+import type { SnapTradeService } from '#core/service/snapTradeService';
 import type { SyncEstimate } from '#domain/brokerages';
 import { PortfolioSyncPolling } from './portfolioSyncPolling';
 import { describeSyncEstimate, readSyncEstimate } from './syncEstimate';

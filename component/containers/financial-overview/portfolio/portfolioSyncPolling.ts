@@ -1,5 +1,5 @@
-import { PollingTask } from '#core/container';
-import type { SnapTradeService } from '#core/snapTradeService';
+import { PollingTask } from '#core/containers/container';
+import type { SnapTradeService } from '#core/service/snapTradeService';
 import type { SyncEstimate } from '#domain/brokerages';
 import { msUntilUpdate } from './syncEstimate';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
-import { nextFrame } from '#core/motion';
+import { nextFrame } from '#core/motion/motion';
 import type { NotificationEntry } from '#domain/notifications';
 import type { NotificationHistoryState } from '../notificationRecords';
 import { NotificationHistory } from './notification-history';

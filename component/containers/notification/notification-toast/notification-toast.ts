@@ -1,7 +1,7 @@
-import { Container } from '#core/container';
-import { UiElement } from '#core/element';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
-import { UiEvents } from '#core/uiEvents';
 import { type ToastRequest, sourceIds } from '../notificationRecords';
 
 const listenedTo = ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const;

@@ -1,6 +1,6 @@
-import type { Answer } from '#core/apiClient';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { html, optionMarkup } from '#core/markup';
+import type { Answer } from '#core/service/apiClient';
 import type { BankConnection } from '#domain/banks';
 
 interface InstitutionOption {

@@ -1,5 +1,5 @@
-import type { Answer } from '#core/apiClient';
-import { normaliseConnectionId } from '#core/bankConnections';
+import type { Answer } from '#core/service/apiClient';
+import { normaliseConnectionId } from '#core/state/bankConnections';
 
 /** A request for a bank's consent, which the user answers at the link. */
 export interface Requisition {

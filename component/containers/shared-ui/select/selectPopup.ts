@@ -1,4 +1,4 @@
-import { FadeEngine } from '#core/fadeEngine';
+import { FadeEngine } from '#core/motion/fadeEngine';
 import { SharedLayer } from '../sharedLayer';
 import { placeDropdown } from './dropdownPlacement';
 import { selectSheet } from './selectSheet';

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import '../../../../ui/styles/main.css';
 import { Tooltip } from './tooltip';
 import { formatShortcut } from './tooltipContent';

@@ -1,7 +1,7 @@
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
+import tooltipStyles from './tooltip.css?inline';
 import { declareTooltip, fillTooltip, ignoresPreference, preferredSide, TARGET_SELECTOR, titleOf, TOOLTIP_ATTRIBUTES, type TooltipOptions } from './tooltipContent';
 import { positionTooltip } from './tooltipPlacement';
-import tooltipStyles from './tooltip.css?inline';
 
 const LAYER = 'data-shared-tooltip-root';
 const ANCHOR = 'uiTooltipAnchor';

@@ -1,6 +1,6 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { FadeEngine } from '#core/fadeEngine';
+import { FadeEngine } from '#core/motion/fadeEngine';
 import { acknowledgeLedgerMutation } from '../changes/ledgerMutations';
 
 /** How much of a row must stand in the list before it counts as seen. */

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { LumetoService } from '#core/lumetoService';
-import { sanitiseFragment } from '#core/sanitise';
+import { FinancialState } from '#core/state/financialState';
+import { LumetoService } from '#core/service/lumetoService';
+import { sanitiseFragment } from '#core/elements/sanitise';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import { recountLedgerTotals } from '../engine/ledgerTotals';

@@ -6,8 +6,8 @@ import { getCreditActionLabels, normaliseCreditAction } from '#containers/input-
 import { rebuildMerchantIcons } from '#containers/input-ledger/merchantIconMap';
 import { getDatePart } from '#core/dates';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import type { LumetoService } from '#core/lumetoService';
+import { FinancialState } from '#core/state/financialState';
+import type { LumetoService } from '#core/service/lumetoService';
 import { isBaselineIncome, isTruthyText } from '#core/markup';
 import { recountLedgerTotals } from '../engine/ledgerTotals';
 import {

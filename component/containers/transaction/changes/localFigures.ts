@@ -2,8 +2,8 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { applyCardBalanceDeltas, getCreditBalanceSign, getCreditCashSign, sumPositiveBalances } from '#containers/input-ledger/creditActions';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/financialState';
-import { UserState } from '#core/userState';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 
 type Figure = 'SERVER_DISPOSABLE' | 'SERVER_ASSETS' | 'SERVER_NET_WORTH' | 'SERVER_LIABILITIES';
 

@@ -5,8 +5,8 @@ import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence, toPence } from '#domain/money';
 import { formatMoney } from '#core/amounts';
 import { Calendar, monthNames } from '#core/constants';
-import { FinancialState } from '#core/financialState';
-import { sameList } from '#core/selections';
+import { FinancialState } from '#core/state/financialState';
+import { sameList } from '#core/state/selections';
 import { chosenFilters, type LedgerFilterState } from './toolbarFilters';
 
 export interface FilterSummary {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { html } from '#core/markup';
-import { sanitiseFragment } from '#core/sanitise';
+import { sanitiseFragment } from '#core/elements/sanitise';
 import { LedgerRows } from './ledgerRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 

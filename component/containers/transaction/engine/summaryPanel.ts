@@ -1,6 +1,6 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { NumberTween } from '#core/numberTween';
-import { UserState } from '#core/userState';
+import { NumberTween } from '#core/motion/numberTween';
+import { UserState } from '#core/state/userState';
 import { buildFilterSummary, type FilterSummary } from './filterSummary';
 import type { LedgerFilterState } from './toolbarFilters';
 

@@ -2,7 +2,7 @@ import { filterTokens } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, NO_FILTER, type FilterGroup, type FilterGroups, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { Calendar } from '#core/constants';
-import { normaliseNumericSelection, toTextList } from '#core/selections';
+import { normaliseNumericSelection, toTextList } from '#core/state/selections';
 
 /** One token, several, or "none". */
 export type FilterSelection = FilterToken | FilterToken[];

@@ -1,4 +1,4 @@
-import { UiEvents } from '#core/uiEvents';
+import { UiEvents } from '#core/elements/uiEvents';
 import type { DetachedOverlays } from './detachedOverlays';
 
 const badges = '.dpaIndicator, .subscriptionIndicator, .sinkingFundIndicator';

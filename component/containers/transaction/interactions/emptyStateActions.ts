@@ -1,6 +1,6 @@
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { EventBus } from '#core/eventBus';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 
 /** The next step that an empty list offers. */
 const actions: Record<string, () => void> = {

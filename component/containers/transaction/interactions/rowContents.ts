@@ -1,5 +1,5 @@
 import { VirtualListRegistry } from '#core/virtualListRegistry';
-import { UiElement } from '#core/element';
+import { UiElement } from '#core/elements/element';
 import { LedgerRows } from '../engine/ledgerRows';
 import type { RowContents } from '../rows/rowParts';
 

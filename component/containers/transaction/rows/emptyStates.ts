@@ -1,6 +1,6 @@
 import { Calendar, monthNames } from '#core/constants';
 import { html, type Markup } from '#core/markup';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 
 export interface Period {
   month?: number;

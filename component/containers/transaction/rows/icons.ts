@@ -1,10 +1,10 @@
 import { findBankLogo } from '#containers/input-ledger/bankLogos';
 import { getMerchantIconHash } from '#containers/input-ledger/merchantIcons';
 import { AssetPaths } from '#core/constants';
-import { Endpoints } from '#core/endpoints';
+import { Endpoints } from '#core/service/endpoints';
 import { html, normaliseName, type Markup } from '#core/markup';
-import { Palette } from '#core/palette';
-import { UserState } from '#core/userState';
+import { Palette } from '#core/appearance/palette';
+import { UserState } from '#core/state/userState';
 
 const ICON_HASH = /^[0-9a-f]{32}$/;
 

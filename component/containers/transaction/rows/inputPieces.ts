@@ -1,5 +1,5 @@
 import { html, type Markup } from '#core/markup';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import { money, nothing } from './rowData';
 
 /** Pieces of the manual-entry panel that look like the ledger's. */

@@ -1,5 +1,5 @@
 import type { BankImportBadge, BrokerageRecord, CreditAction, DpaAllocation, LedgerEntry } from '#domain/ledger/entry';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import { formatAmount } from '#core/amounts';
 import { formatSignedMoney, html, type Markup } from '#core/markup';
 

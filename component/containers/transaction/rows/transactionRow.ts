@@ -1,5 +1,5 @@
 import { encodeDataValue, html, isBaselineIncome, normaliseName, truncate, type Markup } from '#core/markup';
-import { UserState } from '#core/userState';
+import { UserState } from '#core/state/userState';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { brokerageDetails } from './brokerageDetails';
 import { dpaHover, sinkingFund } from './fundAndDpaBadges';

@@ -1,0 +1,107 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import '../../styles/main.css';
+import { UiElement } from './element';
+import type { InputBehaviour } from './inputTools';
+
+afterEach(() => (document.body.innerHTML = ''));
+
+function field(behaviour?: InputBehaviour, value = ''): UiElement<HTMLInputElement> & { el: HTMLInputElement } {
+  document.body.innerHTML = '<form><input id="field"></form>';
+  const element = UiElement.getId<HTMLInputElement>('field').value(value);
+  if (behaviour) element.setInputBehaviour(behaviour);
+  return element as UiElement<HTMLInputElement> & { el: HTMLInputElement };
+}
+
+/** Types at the bar in the text, as a keyboard does. */
+function type({ el }: { el: HTMLInputElement }, text: string, key: string): string {
+  const caret = text.indexOf('|');
+  el.value = text.replace('|', key);
+  el.setSelectionRange(caret + key.length, caret + key.length);
+  el.dispatchEvent(new Event('input'));
+  return `${el.value.slice(0, el.selectionStart!)}|${el.value.slice(el.selectionStart!)}`;
+}
+
+test.each<[InputBehaviour, string, string, string]>([
+  ['num', '123,456|', '7', '1,234,567|'],
+  ['num', '1,2|34', '5', '12,5|34'],
+  ['num', '12|', 'a', '12|'],
+  ['num', '1|', '-', '1|'],
+  ['num', '12|', '.', '12.|'],
+  ['num', '1.2|5', '.', '1.2|'],
+  ['signed-num', '|', '-', '-|'],
+  ['signed-num', '-|1234', '-', '-|1,234'],
+  ['signed-num', '12|', '-', '12|'],
+  ['email', 'an|@b.c', ' !n', 'ann|@b.c'],
+  ['username', 'ann|', '.b', 'annb|'],
+])('%s: typing into "%s" the text "%s" gives "%s"', (behaviour, before, key, after) => {
+  expect(type(field(behaviour), before, key)).toBe(after);
+});
+
+test('a grouped field is read without its commas and written with them', () => {
+  const amount = field('num', '12345.50');
+  expect([amount.el.value, amount.value(), amount.valueAsFloat(), amount.valueAsInt()]).toEqual(['12,345.50', '12345.50', 12345.5, 12345]);
+  expect(amount.value(9876.5).el!.value).toBe('9,876.5');
+  expect(field('num', '.5').valueAsInt()).toBeNaN();
+  expect(field(undefined, '-12').valueAsFloat()).toBe(12);
+  expect(field('signed-num', '-12').valueAsFloat()).toBe(-12);
+});
+
+test.each([
+  ['850,20 €', '850.20'],
+  ['1.234.567,5', '1,234,567.5'],
+  ["-5'000,00", '5,000.00'],
+  ['£5,000.00', null],
+  ['12,345', null],
+])('an amount pasted as "%s" keeps its decimals', (written, shown) => {
+  const { el } = field('num');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text', written);
+  const isLeftToBrowser = el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  expect(isLeftToBrowser ? null : el.value).toBe(shown);
+});
+
+test('a new behaviour replaces the old one, also through another wrapper', () => {
+  const amount = field('num', '1234');
+  UiElement.getId('field').setInputBehaviour('username');
+  expect(type(amount, '1234|', 'a')).toBe('1234a|');
+  expect(amount.value()).toBe('1234a');
+});
+
+test('options reach a custom select, which takes the last selected one', () => {
+  const calls: string[] = [];
+  const select = UiElement.createElement('custom-select');
+  Object.assign(select.el!, { parseOptions: () => calls.push(`${select.el!.children.length} options`), value: '' });
+  select.addOptions([
+    { text: 'One', selected: true },
+    { text: 'Two', value: 2, selected: true, dataAttributes: { detail: 'x' } },
+    { text: 'Three', disabled: true },
+  ]);
+  expect(calls).toEqual(['3 options']);
+  expect(select.value()).toBe('2');
+  expect(select.el!.innerHTML).toBe(
+    '<option value="One" selected="">One</option><option value="2" selected="" data-detail="x">Two</option>' +
+      '<option value="Three" disabled="">Three</option>',
+  );
+});
+
+test('a field has one symbol, and its text starts behind it', () => {
+  const amount = field('num').attachSymbol('£').attachSymbol('CHF');
+  const symbol = amount.closest('.currency-input-container')!.query('.currency-symbol').el!;
+  expect(document.querySelectorAll('.currency-symbol')).toHaveLength(1);
+  expect(parseFloat(amount.el!.style.paddingLeft)).toBe(Math.ceil(15 + symbol.getBoundingClientRect().width + 12));
+});
+
+test('a right-aligned symbol keeps its distance from the text', async () => {
+  const amount = field().attachRightAlignedSymbol('£', { gap: 6 });
+  const right = () => parseFloat(amount.closest('div')!.query('.currency-symbol').el!.style.right);
+  await new Promise(requestAnimationFrame);
+  const empty = right();
+  type(amount as { el: HTMLInputElement }, '|', '12345');
+  expect(right()).toBeGreaterThan(empty + 20);
+});
+
+test('the warning ring goes and leaves the style sheet in charge', async () => {
+  const amount = field().invalidInput(200);
+  await vi.waitFor(() => expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)'), { interval: 10 });
+  await vi.waitFor(() => expect(amount.attr('style')).toBe(''), 2000);
+});
