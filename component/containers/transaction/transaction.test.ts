@@ -69,6 +69,9 @@ afterEach(() => {
 const $ = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
 const rowOf = (name: string) => [...document.querySelectorAll<HTMLElement>('#transactionContent > .rowContainer')].find((one) => one.querySelector('.editName')?.textContent === name);
 const headline = () => $('#transactionSummaryMeta').textContent;
+const menu = () => $('.transactionDetachedOverlay.rowDropDownMenu:not([inert])');
+const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 const updated = () => new Promise<void>((resolve) => {
   const stop = EventBus.subscribe('Financial:TotalsUpdated', (payload) => {
     if (payload?.localOnly) return;
@@ -93,7 +96,9 @@ test('what the page holds is listed at once, and stays put when the server’s c
   await vi.waitFor(() => expect(getComputedStyle(rowOf('Shop 5')!.querySelector('.transactionDropdown')!).overflow).toBe('visible'));
   const scroller = $('#transactionListScroll');
   scroller.scrollTop = 100;
+  await frame();
   const [shop, top] = [rowOf('Shop 5')!, rowOf('Shop 5')!.getBoundingClientRect().top];
+  click(shop.querySelector('.rowDropDownMenuIcon')!);
 
   const done = updated();
   // One payment has come in above, and one in the open group has changed.
@@ -103,8 +108,11 @@ test('what the page holds is listed at once, and stays put when the server’s c
   expect(headline()).toBe('83 matching entries');
   expect(rowOf('Shop 5')).toBe(shop);
   expect(shop.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  await frame();
+  expect(menu()).not.toBeNull();
   scroller.scrollTop = 0;
   await vi.waitFor(() => expect(rowOf('Shop 100')).toBeDefined());
+  await vi.waitFor(() => expect(menu()).toBeNull());
   expect(rowOf('Tesco')).toHaveProperty('open', true);
   expect(rowOf('Tesco')!.querySelector('.amount')?.textContent).toBe('- £11.00');
   expect([...document.querySelectorAll('.idList')].map((number) => number.textContent).slice(0, 5)).toEqual(['1', '2', '2', '3', '4']);
@@ -162,9 +170,6 @@ test('an answer from before a deletion doesn’t bring the row back', async () =
   expect(headline()).toBe('81 matching entries');
   expect(rowOf('Shop 5')).toBeUndefined();
 });
-
-const menu = () => $('.transactionDetachedOverlay.rowDropDownMenu:not([inert])');
-const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
 
 test('a row opens its details and its menu, each closed by what closes it', async () => {
   start();
