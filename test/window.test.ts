@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -74,12 +74,32 @@ test.runIf(display)('The workspace comes back where it was left', async () => {
   await changeMode(first, false);
   await expectPlace(first, SCREEN);
   await placeWindow(first, moved);
-  await pause(600);
+  const saved = () => JSON.parse(readFileSync(join(profile, 'window-state.json'), 'utf8'));
+  await vi.waitFor(() => expect(saved()).toMatchObject({ mainWindow: { bounds: moved } }), { timeout: 5000 });
   await first.stop();
 
   const second = await start({ profile });
   await changeMode(second, false);
   await expectPlace(second, moved);
+});
+
+test.runIf(display)('The workspace comes back onto the screen when its own is gone, and maximised when it was left so', async () => {
+  const profile = newProfile();
+  const onScreen = { x: 40, y: 40, width: 1100, height: 700 };
+  writeFileSync(join(profile, 'window-state.json'), JSON.stringify({ mainWindow: { bounds: { ...onScreen, x: 4000 } } }));
+  const toggleMaximised = (application: Application) => application.page.evaluate(() => window.win?.max());
+  const first = await start({ profile });
+  await changeMode(first, false);
+  await expectPlace(first, onScreen);
+  await toggleMaximised(first);
+  await expectPlace(first, SCREEN);
+  await first.stop();
+
+  const second = await start({ profile });
+  await changeMode(second, false);
+  await expectPlace(second, SCREEN);
+  await toggleMaximised(second);
+  await expectPlace(second, onScreen);
 });
 
 test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
