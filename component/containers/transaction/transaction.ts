@@ -93,7 +93,9 @@ export class Transaction extends Container {
   }
 
   #changeScope(change: ScopeChange | undefined, options?: LedgerLoadOptions): void {
-    if (!change?.skipTransactionRefresh) void this.#show(options);
+    if (change?.skipTransactionRefresh) return;
+    this.#overlays.hideDetachedOverlay();
+    void this.#show(options);
   }
 
   #attachListeners(): void {
