@@ -15,7 +15,7 @@ import { notifications } from './notifications/notifications';
 import { budgets } from './planning/budgets';
 import { cards } from './planning/cards';
 import { filterPresets } from './planning/filterPresets';
-import { loans } from './planning/loans/loansField';
+import { loans } from './planning/loans/loans';
 import { sinkingFunds } from './planning/sinkingFunds';
 import { usage } from './usage/usage';
 

@@ -10,7 +10,7 @@ import { chooseSubscription } from '#server/ledger/subscriptionChoices';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { writeBudgets } from '#server/planning/budgets';
 import { writeCards } from '#server/planning/cards';
-import { addLoan } from '#server/planning/loans/loans';
+import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { demoData, type DemoOptions } from './demoData';
 import type { Movement } from './movements';

@@ -4,7 +4,7 @@ import { gainOn, portfolioWorth, readAccounts } from '#server/brokerage/portfoli
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { readCards } from '#server/planning/cards';
-import { readLoanPayments, readLoans } from '#server/planning/loans/loans';
+import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
 import { fundsHeld } from '#server/planning/sinkingFunds';
 import { ledgerBook } from './book';
 import type { LedgerData } from './engines/process';
