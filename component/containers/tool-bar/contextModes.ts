@@ -1,7 +1,8 @@
 import { EventBus } from '#core/eventBus';
+import { reducedMotion } from '#core/motion/motion';
 import { showFilterState } from './filterControls';
 
-export interface ToolBarContext {
+interface ToolBarContext {
   mode?: string;
   /** The expanded workspace. */
   view?: string;
@@ -52,7 +53,7 @@ export class ContextModes {
 
   #animateToolbarModeItems(toolBar: HTMLElement): void {
     for (const animation of this.#entry) animation.cancel();
-    if (window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (reducedMotion.matches) return;
     const items = toolBar.querySelectorAll<HTMLElement>('#toolBarContextActions button, .toolbarGroup > .toolbarControl:not(#toolBarContextActions)');
     const shown = [...items].filter((item) => !item.matches(':disabled') && item.checkVisibility({ visibilityProperty: true }));
     const rise = { opacity: [0, 1], transform: ['translateY(7px)', 'none'] };

@@ -8,7 +8,7 @@ import { ALL_MONTHS, ALL_YEARS, type FilterGroups } from '#domain/ledger/query';
 import { loanChoice } from './filterChoices';
 import { refreshChoices, setFilterMatchMode, showFilterState, writeFilters, writeScope, writeSearch } from './filterControls';
 
-export interface FinancialYearChange {
+interface FinancialYearChange {
   /** The first of the years, or 1 for all. */
   year: number;
   years: number[];
@@ -17,17 +17,17 @@ export interface FinancialYearChange {
   skipTransactionRefresh?: boolean;
 }
 
-export interface BudgetFilter {
+interface BudgetFilter {
   categories?: readonly string[];
   excludeSinkingFunds?: boolean;
 }
 
-export interface LoanFilter {
+interface LoanFilter {
   loanId?: number | string | null;
   loanName?: string;
 }
 
-export interface SinkingFundView {
+interface SinkingFundView {
   sinkingFund?: string;
   /** DD/MM/YYYY. */
   oldestDate?: string;

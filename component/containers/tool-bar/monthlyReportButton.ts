@@ -1,7 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import { UiElement } from '#core/elements/element';
 
-export interface MonthlyReportAvailability {
+interface MonthlyReportAvailability {
   error?: unknown;
   hasReports?: boolean;
   isLoading?: boolean;

@@ -8,7 +8,7 @@ const panels = {
   filter: { control: 'toolbarFilterControl', toggle: 'toolbarFilterToggle', panel: 'toolbarFilterDropdown', field: 'filterSpendingCategories' },
 };
 
-export type PanelName = keyof typeof panels;
+type PanelName = keyof typeof panels;
 
 /** What opens from the tool bar's toggles, one at a time. */
 export class ToolbarPanels {

@@ -1,4 +1,5 @@
 import { FadeEngine } from '#core/motion/fadeEngine';
+import { reducedMotion } from '#core/motion/motion';
 
 /** One load of a list. Its loader hands it back at every step. */
 export interface RevealContext {
@@ -7,7 +8,7 @@ export interface RevealContext {
   readonly signature: string;
 }
 
-export interface ListRevealOptions {
+interface ListRevealOptions {
   /** Holds the rows. */
   contentId?: string;
   /** Nothing shows until `releaseInitialReveal`. */
@@ -49,7 +50,6 @@ export class ListRevealAnimation {
   readonly #rowSelector: string;
   readonly #tableId: string;
   readonly #viewportId: string;
-  readonly #motionQuery = window.matchMedia('(prefers-reduced-motion: reduce)');
 
   #generation = 0;
   #signature: string | null = null;
@@ -71,7 +71,7 @@ export class ListRevealAnimation {
     this.#tableId = options.tableId ?? 'transactionTable';
     this.#viewportId = options.viewportId ?? 'transactionListScroll';
     this.#isReleased = !options.deferInitialReveal;
-    this.#motionQuery.addEventListener('change', this.#onMotionChange);
+    reducedMotion.addEventListener('change', this.#onMotionChange);
   }
 
   /** Starts a load, which makes all earlier ones stale. A query that is shown already doesn't move again. */
@@ -140,7 +140,7 @@ export class ListRevealAnimation {
     this.#reset();
     this.#showContent();
     this.#scroller?.removeEventListener('scroll', this.#onScroll);
-    this.#motionQuery.removeEventListener('change', this.#onMotionChange);
+    reducedMotion.removeEventListener('change', this.#onMotionChange);
   }
 
   get #content(): HTMLElement | null {
@@ -153,7 +153,7 @@ export class ListRevealAnimation {
 
   #canAnimate(): boolean {
     const [table, viewport] = [document.getElementById(this.#tableId), this.#viewport];
-    if (this.#motionQuery.matches || document.hidden || !table || !viewport || !this.#content) return false;
+    if (reducedMotion.matches || document.hidden || !table || !viewport || !this.#content) return false;
     return viewport.clientHeight > 0 && viewport.clientWidth > 0 && FadeEngine.isVisible({ el: table });
   }
 
@@ -241,7 +241,7 @@ export class ListRevealAnimation {
   };
 
   readonly #onMotionChange = (): void => {
-    if (!this.#motionQuery.matches) return;
+    if (!reducedMotion.matches) return;
     const waiting = this.#waiting;
     this.#reset();
     if (this.#isReleased) this.#showContent();

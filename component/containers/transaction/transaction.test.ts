@@ -5,7 +5,7 @@ import { clearResourceCaches } from '#core/state/storage';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
-import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerTotals } from '#domain/ledger/totals';
 import '../../../ui/styles/main.css';

@@ -1,6 +1,7 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import { FadeEngine } from '#core/motion/fadeEngine';
+import { Retry } from '#core/service/retry';
 import { acknowledgeLedgerMutation } from '../changes/ledgerMutations';
 
 /** How much of a row must stand in the list before it counts as seen. */
@@ -8,8 +9,6 @@ const leastVisible = 0.6;
 /** The list must have been still for so long. */
 const visibleDelay = 1000;
 const mostIdsAtOnce = 100;
-const firstRetryDelay = 5000;
-const longestRetryDelay = 60_000;
 
 type SendSeen = (bankImportIds: string[]) => Promise<ApiReply>;
 
@@ -19,9 +18,8 @@ export class BankImportPresentation {
   readonly #seen = new Set<string>();
   readonly #unsent = new Set<string>();
   #isSending = false;
-  #failures = 0;
   #checkTimer = 0;
-  #retryTimer = 0;
+  readonly #retry = new Retry(() => this.#flushSeenImports());
 
   constructor({ onSeen }: { onSeen: SendSeen }) {
     this.#onSeen = onSeen;
@@ -36,7 +34,7 @@ export class BankImportPresentation {
     document.getElementById('transactionListScroll')?.removeEventListener('scroll', this.scheduleVisibilityCheck);
     window.removeEventListener('resize', this.scheduleVisibilityCheck);
     window.clearTimeout(this.#checkTimer);
-    window.clearTimeout(this.#retryTimer);
+    this.#retry.stop();
   }
 
   decorateEntries<Entry extends LedgerEntry>(entries: readonly Entry[]): Entry[] {
@@ -73,18 +71,15 @@ export class BankImportPresentation {
 
   async #flushSeenImports(): Promise<void> {
     if (this.#isSending || this.#unsent.size === 0) return;
-    window.clearTimeout(this.#retryTimer);
     const ids = [...this.#unsent].slice(0, mostIdsAtOnce);
     this.#isSending = true;
     const reply = await this.#onSeen(ids).catch(() => null);
     this.#isSending = false;
+    this.#retry.note(!reply?.success);
     if (!reply?.success) {
       console.warn('Unable to save bank import seen state.');
-      const delay = Math.min(firstRetryDelay * 2 ** this.#failures++, longestRetryDelay);
-      this.#retryTimer = window.setTimeout(() => this.#flushSeenImports(), delay);
       return;
     }
-    this.#failures = 0;
     for (const id of ids) this.#unsent.delete(id);
     // The rows show it already: no reason to fetch the ledger again.
     acknowledgeLedgerMutation(reply);

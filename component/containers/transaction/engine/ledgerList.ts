@@ -1,5 +1,5 @@
-import { VirtualList } from '#core/virtualList';
-import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { VirtualList } from '#core/lists/virtualList';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { OpenRows } from '../interactions/openRows';
 import { syncTransactionVisibleIndexes } from '../interactions/rowNumbers';
 import { restoreOpenDetails } from '../interactions/transactionDetails';

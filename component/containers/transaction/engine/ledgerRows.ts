@@ -3,7 +3,7 @@ import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { getDatePart } from '#core/dates';
 import type { Markup } from '#core/markup';
-import type { RowSource } from '#core/virtualList';
+import type { RowSource } from '#core/lists/virtualList';
 import { groupKey, type GroupItem } from '../rows/groupRow';
 import type { LoanPaymentRow } from '../rows/loanPaymentRowTemplates';
 import type { CreditRow, TransactionRow } from '../rows/rowData';

@@ -1,4 +1,5 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { write } from '#core/elements/write';
 import { NumberTween } from '#core/motion/numberTween';
 import { UserState } from '#core/state/userState';
 import { buildFilterSummary, type FilterSummary } from './filterSummary';
@@ -6,12 +7,8 @@ import type { LedgerFilterState } from './toolbarFilters';
 
 const CHIPS = 3;
 
-const byId = (name: string): HTMLElement | null => document.getElementById(`transactionSummary${name}`);
-
-function write(name: string, text: string): void {
-  const element = byId(name);
-  if (element && element.textContent !== text) element.textContent = text;
-}
+const idOf = (name: string): string => `transactionSummary${name}`;
+const byId = (name: string): HTMLElement | null => document.getElementById(idOf(name));
 
 /** The lines above the ledger list. Its figure counts from one view to the next. */
 export class SummaryPanel {
@@ -39,11 +36,11 @@ export class SummaryPanel {
     if (!shell || !headline) return;
     shell.className = `summaryShell${summary.isEmpty ? ' isEmpty' : ''}`;
     headline.className = `summaryHeadline summaryHeadline${summary.headlineTone}`;
-    write('Eyebrow', summary.eyebrow);
-    write('Meta', summary.resultLabel);
-    write('Title', summary.scopeLabel);
-    write('HeadlineLabel', summary.headlineLabel);
-    write('HeadlineHint', summary.headlineDetail);
+    write(idOf('Eyebrow'), summary.eyebrow);
+    write(idOf('Meta'), summary.resultLabel);
+    write(idOf('Title'), summary.scopeLabel);
+    write(idOf('HeadlineLabel'), summary.headlineLabel);
+    write(idOf('HeadlineHint'), summary.headlineDetail);
     this.#renderHeadlineValue(summary.headlineAmount);
     this.#applyChips(summary.activeFilters);
   }
@@ -52,7 +49,7 @@ export class SummaryPanel {
     const show = (name: string, text: string | undefined): void => {
       const chip = byId(name);
       if (chip) chip.style.display = text ? 'block' : 'none';
-      if (text) write(name, text);
+      if (text) write(idOf(name), text);
     };
     for (let chip = 0; chip < CHIPS; chip++) show(`Chip${chip + 1}`, filters[chip]);
     show('ChipFallback', filters.length === 0 ? 'Live view' : undefined);

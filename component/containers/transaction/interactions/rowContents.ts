@@ -1,4 +1,4 @@
-import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { UiElement } from '#core/elements/element';
 import { LedgerRows } from '../engine/ledgerRows';
 import type { RowContents } from '../rows/rowParts';

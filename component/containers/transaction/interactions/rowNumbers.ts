@@ -1,4 +1,4 @@
-import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { LedgerRows } from '../engine/ledgerRows';
 import { OpenRows } from './openRows';
 

@@ -1,4 +1,4 @@
-import { VirtualListRegistry } from '#core/virtualListRegistry';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
 import { OpenRows } from './openRows';
 import { writeContents } from './rowContents';

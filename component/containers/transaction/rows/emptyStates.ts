@@ -2,7 +2,7 @@ import { Calendar, monthNames } from '#core/constants';
 import { html, type Markup } from '#core/markup';
 import { UserState } from '#core/state/userState';
 
-export interface Period {
+interface Period {
   month?: number;
   months?: readonly number[];
   year?: number;

@@ -8,7 +8,7 @@ import { money, nothing, type RowIdentity } from './rowData';
 export type LoanPaymentRow = Partial<LedgerEntry> & RowIdentity & { amount: number; date: string };
 
 /** What the payment row borrows from the other rows. */
-export interface SharedPieces {
+interface SharedPieces {
   detailLabel: (label: MarkupValue, value: MarkupValue, classes?: string) => Markup;
   viewDetails: (index: string) => Markup;
   bankImportRowPresentation: (badge?: BankImportBadge) => { className: string; dataAttribute: Markup };

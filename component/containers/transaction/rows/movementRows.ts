@@ -55,7 +55,7 @@ export function creditMovementIndicator(creditAction: CreditAction = 'repayment'
   return indicator(isCashAdvance(creditAction) ? 'is-cash-advance' : 'is-repayment', badge, 'Ledger type', label);
 }
 
-export interface RestEasyRow {
+interface RestEasyRow {
   index: string;
   id?: number | string;
   amount: number;

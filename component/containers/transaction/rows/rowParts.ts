@@ -48,7 +48,7 @@ export function rowAttributes(values: Record<string, string | number | null | un
   return dataAttributes(Object.fromEntries(Object.entries(values).map(([name, value]) => [name, `row_${value ?? ''}`])));
 }
 
-export interface RowParts extends RowIdentity {
+interface RowParts extends RowIdentity {
   classes?: string;
   attributes: MarkupValue;
   icon: Markup;

@@ -7,7 +7,7 @@ import { money, nothing, numberOf, type Allocation, type RowData } from './rowDa
 export type Subscription = Partial<SubscriptionFlag> & Partial<TrackedSubscription>;
 
 /** The parts of a row that the badge and its buttons read. */
-export type SubscribedRow = Pick<RowData, 'name' | 'amount' | 'date' | 'isSpending' | 'optimistic'> & { id?: number | string };
+type SubscribedRow = Pick<RowData, 'name' | 'amount' | 'date' | 'isSpending' | 'optimistic'> & { id?: number | string };
 
 type DateField = 'lastRenewalDate' | 'lastSeenDate' | 'lastCancelledDate';
 
@@ -58,7 +58,7 @@ export function hoverStat(label: string, value: string | number): Markup {
   return html`<div class="hoverStat"><span>${label}</span><b>${value}</b></div>`;
 }
 
-export interface SubscriptionAction {
+interface SubscriptionAction {
   action?: 'track' | 'cancel' | 'remove';
   label?: string;
   icon?: string;

@@ -1,5 +1,5 @@
-import { sanitiseFragment } from './elements/sanitise';
-import type { Markup } from './markup';
+import { sanitiseFragment } from '../elements/sanitise';
+import type { Markup } from '../markup';
 
 /** Rows that are written only when they come into view. */
 export interface RowSource {

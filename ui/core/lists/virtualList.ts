@@ -1,14 +1,14 @@
-import { Platform } from './constants';
-import { UiElement } from './elements/element';
-import { sanitiseFragment } from './elements/sanitise';
-import { html } from './markup';
+import { Platform } from '../constants';
+import { UiElement } from '../elements/element';
+import { sanitiseFragment } from '../elements/sanitise';
+import { html } from '../markup';
 import { RowHeights } from './rowHeights';
 import { VirtualListRegistry, type VirtualListId } from './virtualListRegistry';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 
 export type { RowSource, VirtualRows } from './virtualRows';
 
-export interface VirtualListOptions {
+interface VirtualListOptions {
   /** Rows enter and leave the page in blocks of this many; an even number keeps striped rows striped. */
   rows_in_block: number;
   /** The fewest blocks in the page. */
@@ -28,7 +28,7 @@ export interface VirtualListOptions {
   };
 }
 
-export interface VirtualListSetup extends Partial<VirtualListOptions> {
+interface VirtualListSetup extends Partial<VirtualListOptions> {
   rows: VirtualRows;
   scrollId: string | HTMLElement;
   contentId: string | HTMLElement;
