@@ -80,8 +80,8 @@ export function demoData(today: Day, { seed = 'lumeto', rows }: DemoOptions = {}
 }
 
 /** All rows as the store would hold them, newest first. */
-export function demoLedger({ movements }: Pick<DemoData, 'movements'>, firstId = 1): LedgerEntry[] {
-  let id = firstId;
+export function demoLedger({ movements }: Pick<DemoData, 'movements'>): LedgerEntry[] {
+  let id = 1;
   const rows = movements.flatMap((movement) => {
     const { instalments, bankImport } = movement;
     if (!instalments) return [toLedgerEntry({ id: id++, ...toStoredEntry(movement) }, undefined, bankImport)];

@@ -22,7 +22,7 @@ interface TrustedDeviceResume {
 
 /** What the sign-in pages do when the user has to step in. */
 interface SignInPages {
-  chooseFirstPage(options?: { resize: boolean }): Promise<void>;
+  chooseFirstPage(): Promise<void>;
   showAuthScreen(): void;
   showAuthAlert(text: string): void;
   showEmailVerificationStep(reply: AuthReply, email?: string): void;

@@ -70,10 +70,11 @@ export function portfolioCurrency(): string {
   return (currencyCode || currency || regions[UserState.REGION ?? '']?.CODE || 'GBP').toUpperCase();
 }
 
-/** Rows of the holdings in their order, as they stand at the instant. */
-export function holdingRows(holdings: readonly Holding[], now = new Date()): HoldingRow[] {
+/** Rows of the holdings in their order, as they stand now. */
+export function holdingRows(holdings: readonly Holding[]): HoldingRow[] {
   const seen = new Map<string, number>();
   const sessions: KnownSessions = new Map();
+  const now = new Date();
   return holdings.map((holding) => {
     const identity = identityOf(holding);
     const occurrence = seen.get(identity) ?? 0;
