@@ -14,8 +14,6 @@ import { writeCards } from '#server/planning/cards';
 import { loginPayload } from './loginPayload';
 import { findUser, type User } from './users';
 
-const HIGHEST_BALANCE = 999_999_999_999;
-
 /** The first set-up of an account, and what a user has seen of the introduction. */
 export const onboarding: Field = {
   name: 'onboarding',
@@ -75,9 +73,9 @@ function parseRegion(value: unknown): string {
 
 /** Texts with exactly two decimals: no balance passes through a rounded number. */
 function parseBalance(value: unknown): Pence {
-  const pence = /^\d{1,10}\.\d{2}$/.test(textOf(value)) ? Number(textOf(value).replace('.', '')) : NaN;
-  if (!(pence <= HIGHEST_BALANCE)) throw new Refusal('Enter your balances as amounts of money.');
-  return pence;
+  const text = textOf(value);
+  if (!/^\d{1,10}\.\d{2}$/.test(text)) throw new Refusal('Enter your balances as amounts of money.');
+  return Number(text.replace('.', ''));
 }
 
 function requireUniqueNames({ CREDIT, DEBIT }: CardLists): void {
