@@ -1,14 +1,15 @@
 import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { openMerchantSite } from '#core/hostBridge';
 import { LumetoService } from '#core/service/lumetoService';
-import { UiElement } from '#core/elements/element';
-import { UiEvents } from '#core/elements/uiEvents';
-import { BankImportPresentation } from './bankReview/bankImportPresentation';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from './changes/ledgerMutations';
+import { SubscriptionTracker } from './engine/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
 import { BadgeCards } from './interactions/badgeCards';
+import { BankImportPresentation } from './interactions/bankImportPresentation';
 import { BrokerageTrades, changeBrokeragePurchase } from './interactions/brokerageTrades';
 import { DetachedOverlays } from './interactions/detachedOverlays';
 import { answerEmptyState } from './interactions/emptyStateActions';
@@ -18,7 +19,6 @@ import { refreshTransactionGroupHeight, transactionGroupToggle } from './interac
 import type { ScopeChange, SpendingListRequest } from './ledgerTopics';
 import { ListRevealAnimation } from './listRevealAnimation';
 import { MerchantIconFallback } from './rows/merchantIconFallback';
-import { SubscriptionTracker } from './subscriptions/subscriptionTracker';
 
 /** The ledger: the list of everything that moved money, and what can be done with its rows. */
 export class Transaction extends Container {
