@@ -6,8 +6,8 @@ import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
-import { createKeyPair } from '../src/main/apiServer/certificate';
 import { settings } from '#settings';
+import { createKeyPair } from '../src/main/apiServer/certificate';
 
 test(
   'the server listens on the port it is handed, keeps its files private, and ends with the application',

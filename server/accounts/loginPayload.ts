@@ -1,7 +1,7 @@
 import type { LoginPayload } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
-import { keyedHash } from '#server/core/secrets';
 import type { SessionUser } from '#server/core/routes';
+import { keyedHash } from '#server/core/secrets';
 import type { User } from './users';
 
 /** What a client needs to know at the start of its work; sign-in, account status and onboarding answer with it. */

@@ -1,6 +1,6 @@
 import { RESOURCE_NAMES, type ResourceName, type ResourceVersions } from '#domain/resources';
-import type { EventStreams } from './eventStreams';
 import type { Migration, Store } from './database';
+import type { EventStreams } from './eventStreams';
 
 export const changeMigrations: Migration[] = [
   {

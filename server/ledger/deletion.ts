@@ -8,9 +8,9 @@ import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import type { ReserveMovement } from './engines/reserve';
 import { findEntry } from './entries';
 import type { StoredEntry } from './storedEntry';
-import type { ReserveMovement } from './engines/reserve';
 
 type Request = Record<string, unknown>;
 

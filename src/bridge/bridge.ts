@@ -1,3 +1,4 @@
+import type { PageNotice } from './channels.ts';
 import { requireAppearancePreference } from './checks/appearance.ts';
 import { normaliseChangelogVersion } from './checks/changelogVersion.ts';
 import { normaliseContextMenuOpenPayload, normaliseContextMenuSpellingAction, requireContextMenuAction } from './checks/contextMenu.ts';
@@ -7,7 +8,6 @@ import { readShortcutAction, readToolbarAction } from './checks/menuActions.ts';
 import { normaliseQemRequest } from './checks/qemRequest.ts';
 import { normaliseResizeOptions } from './checks/resizeOptions.ts';
 import { requireStateFlagKey, requireStateFlagValue } from './checks/stateFlags.ts';
-import type { PageNotice } from './channels.ts';
 import type { HostConnection } from './connection.ts';
 import { createEventStreamOpener } from './lumetoEventStream.ts';
 import type { AppearanceState } from './records.ts';

@@ -1,8 +1,8 @@
-import { CREDIT_MOVEMENT, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
-import { ALL_MONTHS, ALL_YEARS, type FilterGroup } from '#domain/ledger/query';
 import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { CREDIT_MOVEMENT, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
+import { ALL_MONTHS, ALL_YEARS, type FilterGroup } from '#domain/ledger/query';
 
 export interface Choice {
   text: string;

@@ -1,3 +1,4 @@
+import '#containers/shared-ui/select/customSelect';
 import {
   chosenFilters,
   getToolbarDateFilters,
@@ -6,7 +7,6 @@ import {
   readToolbarFilters,
   type LedgerFilterState,
 } from '#containers/transaction/engine/toolbarFilters';
-import '#containers/shared-ui/select/customSelect';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { sameList } from '#core/state/selections';

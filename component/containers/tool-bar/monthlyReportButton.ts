@@ -1,5 +1,5 @@
-import { EventBus } from '#core/eventBus';
 import { UiElement } from '#core/elements/element';
+import { EventBus } from '#core/eventBus';
 
 interface MonthlyReportAvailability {
   error?: unknown;

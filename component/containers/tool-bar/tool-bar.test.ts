@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
@@ -6,7 +7,6 @@ import { normaliseFilterOptions } from '#core/state/filterOptions';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import '../../../ui/styles/main.css';
-import { readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
 import { ToolBar } from './tool-bar';
 
 type Select = HTMLElementTagNameMap['custom-select'];

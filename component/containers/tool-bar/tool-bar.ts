@@ -3,10 +3,10 @@ import { chosenFilters, readToolbarFilters } from '#containers/transaction/engin
 import { Calendar } from '#core/constants';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
 import { sameList } from '#core/state/selections';
-import { UiEvents } from '#core/elements/uiEvents';
 import { filterTokens } from '#domain/ledger/filters';
 import { ContextModes, requestCollapse } from './contextModes';
 import { groupIds, mirrorGroups, refreshChoices, showFilterState, writeFilters, writeScope } from './filterControls';

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
 import { clearResourceCaches } from '#core/state/storage';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
-import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
-import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerTotals } from '#domain/ledger/totals';
 import '../../../ui/styles/main.css';

@@ -1,7 +1,7 @@
 import type { Chart, ChartConfiguration, ChartType, Plugin } from 'chart.js';
+import { loadCharting } from './charting';
 import { ChartRegistry } from './chartRegistry';
 import { applyChartTheme } from './chartTheme';
-import { loadCharting } from './charting';
 
 /** What a builder fills in of its own animation stays; the rest follows the registry. */
 function animationOf(wanted: unknown): object | false {

@@ -1,7 +1,7 @@
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
-import type { PortfolioHolding, PortfolioSummary } from '#domain/portfolio';
 import { fromPence, toPence } from '#domain/money';
+import type { PortfolioHolding, PortfolioSummary } from '#domain/portfolio';
 import type { FinancialSummary } from '#domain/summary';
 import { emptyFilterOptions } from './filterOptions';
 

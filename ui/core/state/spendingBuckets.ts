@@ -1,5 +1,5 @@
-import { UserState } from './userState';
 import { FinancialState } from './financialState';
+import { UserState } from './userState';
 
 export { bucketCategories, normaliseSpendingBuckets, orderSpendingCategories } from '#domain/config';
 

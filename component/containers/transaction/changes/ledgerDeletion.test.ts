@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/state/financialState';
-import { LumetoService } from '#core/service/lumetoService';
 import { sanitiseFragment } from '#core/elements/sanitise';
-import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { EventBus } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
 import { recountLedgerTotals } from '../engine/ledgerTotals';

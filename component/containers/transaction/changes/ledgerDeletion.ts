@@ -1,14 +1,14 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
-import type { ApiReply } from '#domain/reply';
-import type { ResourceName } from '#domain/resources';
-import { fromPence, toPence } from '#domain/money';
 import { getCreditActionLabels, normaliseCreditAction } from '#containers/input-ledger/creditActions';
 import { rebuildMerchantIcons } from '#containers/input-ledger/merchantIconMap';
 import { getDatePart } from '#core/dates';
 import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/state/financialState';
-import type { LumetoService } from '#core/service/lumetoService';
 import { isBaselineIncome, isTruthyText } from '#core/markup';
+import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { fromPence, toPence } from '#domain/money';
+import type { ApiReply } from '#domain/reply';
+import type { ResourceName } from '#domain/resources';
 import { recountLedgerTotals } from '../engine/ledgerTotals';
 import {
   acknowledgeLedgerMutation,

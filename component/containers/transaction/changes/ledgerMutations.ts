@@ -1,8 +1,8 @@
+import { EventBus } from '#core/eventBus';
+import type { LumetoService } from '#core/service/lumetoService';
+import { applyFinancialSummary } from '#core/state/financialState';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { EventBus } from '#core/eventBus';
-import { applyFinancialSummary } from '#core/state/financialState';
-import type { LumetoService } from '#core/service/lumetoService';
 
 /**
  * How money data change on the page: put the change into the stores, announce it,

@@ -1,9 +1,9 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { fromPence, toPence, type Pence } from '#domain/money';
 import { applyCardBalanceDeltas, getCreditBalanceSign, getCreditCashSign, sumPositiveBalances } from '#containers/input-ledger/creditActions';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { fromPence, toPence, type Pence } from '#domain/money';
 
 type Figure = 'SERVER_DISPOSABLE' | 'SERVER_ASSETS' | 'SERVER_NET_WORTH' | 'SERVER_LIABILITIES';
 

@@ -1,12 +1,12 @@
+import { formatMoney } from '#core/amounts';
+import { Calendar, monthNames } from '#core/constants';
+import { FinancialState } from '#core/state/financialState';
+import { sameList } from '#core/state/selections';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence, toPence } from '#domain/money';
-import { formatMoney } from '#core/amounts';
-import { Calendar, monthNames } from '#core/constants';
-import { FinancialState } from '#core/state/financialState';
-import { sameList } from '#core/state/selections';
 import { chosenFilters, type LedgerFilterState } from './toolbarFilters';
 
 export interface FilterSummary {

@@ -1,9 +1,9 @@
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
 import { searchableText } from '#domain/ledger/search';
-import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
 import { shownKinds, stripRestEasyFiltersFromGroups, stripRestEasyFiltersFromSelection } from './reserveRows';
 import type { LedgerFilterState } from './toolbarFilters';
 

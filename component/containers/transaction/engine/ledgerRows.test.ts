@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
-import { html } from '#core/markup';
 import { sanitiseFragment } from '#core/elements/sanitise';
+import { html } from '#core/markup';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { LedgerRows } from './ledgerRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 

@@ -1,9 +1,9 @@
+import { getDatePart } from '#core/dates';
+import type { RowSource } from '#core/lists/virtualList';
+import type { Markup } from '#core/markup';
 import { isOpeningBalance, normaliseCreditAction, type LedgerEntry } from '#domain/ledger/entry';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import { getDatePart } from '#core/dates';
-import type { Markup } from '#core/markup';
-import type { RowSource } from '#core/lists/virtualList';
 import { groupKey, type GroupItem } from '../rows/groupRow';
 import type { LoanPaymentRow } from '../rows/loanPaymentRowTemplates';
 import type { CreditRow, TransactionRow } from '../rows/rowData';

@@ -1,8 +1,8 @@
-import { ledgerTotals as addUp } from '#domain/ledger/totals';
-import type { LedgerTotals } from '#domain/ledger/replies';
-import { scopeMatcher } from '#domain/ledger/scope';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { LedgerTotals } from '#domain/ledger/replies';
+import { scopeMatcher } from '#domain/ledger/scope';
+import { ledgerTotals as addUp } from '#domain/ledger/totals';
 import { getToolbarDateFilters } from './toolbarFilters';
 
 /** The totals of the chosen months and years, whatever search and filter leave out. */

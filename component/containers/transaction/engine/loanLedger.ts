@@ -1,5 +1,5 @@
-import { FinancialState } from '#core/state/financialState';
 import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import { sameRows } from './sameRows';
 
 type Loan = (typeof FinancialState.LOANS.LIST)[number];

@@ -1,6 +1,6 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import type { LoanLedger } from './loanLedger';
 
 type KnownRow = LedgerEntry & { sinkingFundColour?: string };

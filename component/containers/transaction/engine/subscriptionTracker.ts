@@ -1,7 +1,7 @@
+import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import type { SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
-import { FinancialState } from '#core/state/financialState';
-import type { LumetoService } from '#core/service/lumetoService';
 
 type Tracking = SubscriptionTrackingReply['subscriptionTracking'];
 

@@ -1,7 +1,7 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { write } from '#core/elements/write';
 import { NumberTween } from '#core/motion/numberTween';
 import { UserState } from '#core/state/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { buildFilterSummary, type FilterSummary } from './filterSummary';
 import type { LedgerFilterState } from './toolbarFilters';
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { RestEasyMovement } from '#domain/ledger/entry';
 import { Calendar } from '#core/constants';
+import type { RestEasyMovement } from '#domain/ledger/entry';
 import { buildFilterSummary, buildSummaryFilterList } from './filterSummary';
-import { getRestEasyTransactionEntries } from './reserveRows';
 import { toProcessQuery } from './ledgerQuery';
+import { getRestEasyTransactionEntries } from './reserveRows';
 import { readToolbarFilters, type LedgerFilterState } from './toolbarFilters';
 
 /** Stands in for the tool bar's controls: anything with a value. */

@@ -1,8 +1,8 @@
+import { Calendar } from '#core/constants';
+import { normaliseNumericSelection, toTextList } from '#core/state/selections';
 import { filterTokens } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, NO_FILTER, type FilterGroup, type FilterGroups, type FilterMode, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
-import { Calendar } from '#core/constants';
-import { normaliseNumericSelection, toTextList } from '#core/state/selections';
 
 /** One token, several, or "none". */
 export type FilterSelection = FilterToken | FilterToken[];

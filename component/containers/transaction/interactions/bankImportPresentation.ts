@@ -1,7 +1,7 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
-import type { ApiReply } from '#domain/reply';
 import { FadeEngine } from '#core/motion/fadeEngine';
 import { Retry } from '#core/service/retry';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import type { ApiReply } from '#domain/reply';
 import { acknowledgeLedgerMutation } from '../changes/ledgerMutations';
 
 /** How much of a row must stand in the list before it counts as seen. */

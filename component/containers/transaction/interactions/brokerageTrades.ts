@@ -1,6 +1,6 @@
-import type { BrokerageRecord } from '#domain/ledger/entry';
 import { UiElement } from '#core/elements/element';
 import type { LumetoService } from '#core/service/lumetoService';
+import type { BrokerageRecord } from '#domain/ledger/entry';
 import { brokerageDetailRows, brokeragePurchaseHistory } from '../rows/brokerageDetails';
 import { refreshTransactionDetailsHeight } from './transactionDetails';
 import { refreshTransactionGroupHeight } from './transactionGroups';

@@ -1,6 +1,6 @@
-import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
-import { EventBus } from '#core/eventBus';
 import { UiElement } from '#core/elements/element';
+import { EventBus } from '#core/eventBus';
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 
 /** The next step that an empty list offers. */
 const actions: Record<string, () => void> = {

@@ -1,5 +1,5 @@
-import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { UiElement } from '#core/elements/element';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { LedgerRows } from '../engine/ledgerRows';
 import type { RowContents } from '../rows/rowParts';
 

@@ -1,7 +1,7 @@
-import type { BankImportBadge } from '#domain/ledger/entry';
 import { html, type Markup } from '#core/markup';
-import { detailLabel } from './rowParts';
+import type { BankImportBadge } from '#domain/ledger/entry';
 import { nothing } from './rowData';
+import { detailLabel } from './rowParts';
 
 type Badge = Partial<BankImportBadge> | null | undefined;
 

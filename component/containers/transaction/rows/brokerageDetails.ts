@@ -1,7 +1,7 @@
-import type { BrokerageRecord } from '#domain/ledger/entry';
 import { html, type Markup } from '#core/markup';
-import { detailLabel } from './rowParts';
+import type { BrokerageRecord } from '#domain/ledger/entry';
 import { nothing } from './rowData';
+import { detailLabel } from './rowParts';
 
 type Row = BrokerageRecord['rows'][number];
 

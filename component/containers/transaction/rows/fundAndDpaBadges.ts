@@ -1,6 +1,6 @@
 import { ordinal } from '#core/amounts';
-import { html, truncate, type Markup } from '#core/markup';
 import { Palette } from '#core/appearance/palette';
+import { html, truncate, type Markup } from '#core/markup';
 import { money, nothing, numberOf, type Allocation } from './rowData';
 import { hoverStat } from './subscriptionBadge';
 

@@ -1,11 +1,11 @@
-import type { BankImportBadge } from '#domain/ledger/entry';
 import { getCreditActionLabels, isCashAdvance } from '#containers/input-ledger/creditActions';
 import { html, type Markup } from '#core/markup';
+import type { BankImportBadge } from '#domain/ledger/entry';
 import { bankImportRowPresentation } from './bankImport';
 import { merchantIcons } from './icons';
 import { creditRow } from './movementRows';
-import { dataAttributes, rowAttributes, RowMarkup } from './rowParts';
 import { movedMoney, nothing, numberOf, type CreditRow, type TransactionRow } from './rowData';
+import { dataAttributes, rowAttributes, RowMarkup } from './rowParts';
 import { amountTone, transactRow } from './transactionRow';
 
 /** A row of a group, wrapped to tell its kind, or bare. */

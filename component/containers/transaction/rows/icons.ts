@@ -1,9 +1,9 @@
 import { findBankLogo } from '#containers/input-ledger/bankLogos';
 import { getMerchantIconHash } from '#containers/input-ledger/merchantIcons';
-import { AssetPaths } from '#core/constants';
-import { Endpoints } from '#core/service/endpoints';
-import { html, normaliseName, type Markup } from '#core/markup';
 import { Palette } from '#core/appearance/palette';
+import { AssetPaths } from '#core/constants';
+import { html, normaliseName, type Markup } from '#core/markup';
+import { Endpoints } from '#core/service/endpoints';
 import { UserState } from '#core/state/userState';
 
 const ICON_HASH = /^[0-9a-f]{32}$/;

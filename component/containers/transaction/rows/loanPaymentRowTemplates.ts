@@ -1,9 +1,9 @@
+import { html, type Markup, type MarkupValue } from '#core/markup';
 import type { BankImportBadge, LedgerEntry } from '#domain/ledger/entry';
 import { loanPaymentParts } from '#domain/ledger/filters';
-import { html, type Markup, type MarkupValue } from '#core/markup';
 import { productLogo } from './icons';
-import { deleteMenuButton, editMenuButton, indicator as movementIndicator, listRow, rowAttributes, type RowMarkup } from './rowParts';
 import { money, nothing, type RowIdentity } from './rowData';
+import { deleteMenuButton, editMenuButton, indicator as movementIndicator, listRow, rowAttributes, type RowMarkup } from './rowParts';
 
 export type LoanPaymentRow = Partial<LedgerEntry> & RowIdentity & { amount: number; date: string };
 

@@ -1,10 +1,10 @@
-import type { BankImportBadge, CreditAction } from '#domain/ledger/entry';
 import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#containers/input-ledger/creditActions';
 import { html, type Markup } from '#core/markup';
+import type { BankImportBadge, CreditAction } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { creditCardIcon, restEasyIcon } from './icons';
-import { deleteMenuButton, detailLabel, editMenuButton, indicator, listRow, rowAttributes, viewDetails, type RowMarkup } from './rowParts';
 import { money, movedMoney, nothing, numberOf } from './rowData';
+import { deleteMenuButton, detailLabel, editMenuButton, indicator, listRow, rowAttributes, viewDetails, type RowMarkup } from './rowParts';
 
 const EMERGENCY_FUND = 'Emergency Fund';
 

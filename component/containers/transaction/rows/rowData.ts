@@ -1,7 +1,7 @@
-import type { BankImportBadge, BrokerageRecord, CreditAction, DpaAllocation, LedgerEntry } from '#domain/ledger/entry';
-import { UserState } from '#core/state/userState';
 import { formatAmount } from '#core/amounts';
 import { formatSignedMoney, html, type Markup } from '#core/markup';
+import { UserState } from '#core/state/userState';
+import type { BankImportBadge, BrokerageRecord, CreditAction, DpaAllocation, LedgerEntry } from '#domain/ledger/entry';
 
 /** A row of the ledger list: its key names it in every attribute. */
 export interface RowIdentity {

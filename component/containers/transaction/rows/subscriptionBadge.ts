@@ -1,8 +1,8 @@
-import type { SubscriptionFlag, SubscriptionState, TrackedSubscription } from '#domain/ledger/entry';
 import { html, truncate, type Markup } from '#core/markup';
+import type { SubscriptionFlag, SubscriptionState, TrackedSubscription } from '#domain/ledger/entry';
 import { offeredActions } from './rowActions';
-import { dataAttributes } from './rowParts';
 import { money, nothing, numberOf, type Allocation, type RowData } from './rowData';
+import { dataAttributes } from './rowParts';
 
 export type Subscription = Partial<SubscriptionFlag> & Partial<TrackedSubscription>;
 

@@ -5,6 +5,7 @@ import { brokerageDetails } from './brokerageDetails';
 import { dpaHover, sinkingFund } from './fundAndDpaBadges';
 import { merchantIcons, resolvedMerchantHash } from './icons';
 import { offeredActions } from './rowActions';
+import { movedMoney, nothing, type Allocation, type RowData, type TransactionRow } from './rowData';
 import {
   dataAttributes,
   deleteMenuButton,
@@ -16,7 +17,6 @@ import {
   viewDetails,
   type RowMarkup,
 } from './rowParts';
-import { movedMoney, nothing, type Allocation, type RowData, type TransactionRow } from './rowData';
 import { subscriptionIndicator, subscriptionMenuActions, trackSubscriptionButtons } from './subscriptionBadge';
 
 /** A spending or income row. */

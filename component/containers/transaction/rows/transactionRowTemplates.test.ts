@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import type { Markup } from '#core/markup';
 import { UserState } from '#core/state/userState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { offeredActions } from './rowActions';
 import type { TransactionRow } from './rowData';
 import { RowMarkup } from './rowParts';

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { normaliseLumetoRequest } from '#bridge/checks/lumetoRequest';
 import { apiOrigin, settings } from '#settings';
+import { MemoryJar } from '../../testing/memoryJar.ts';
 import { ApiCookies } from './apiCookies.ts';
 import { LumetoProxy } from './lumetoProxy.ts';
-import { MemoryJar } from '../../testing/memoryJar.ts';
 
 const id = '0f8fad5b-d9cb-469f-a165-70867728950e';
 

@@ -2,10 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { apiOrigin, settings } from '#settings';
 import type { Cookie } from '../../platform/types.ts';
-import { ApiCookies, isPreferredCookie } from './apiCookies.ts';
-import { LumetoProxy } from './lumetoProxy.ts';
 import { startHttpsServer, type TestServer } from '../../testing/httpsServer.ts';
 import { MemoryJar } from '../../testing/memoryJar.ts';
+import { ApiCookies, isPreferredCookie } from './apiCookies.ts';
+import { LumetoProxy } from './lumetoProxy.ts';
 import { HttpsTransport } from './transport.ts';
 
 let server: TestServer;
