@@ -27,14 +27,17 @@ const RUNNING = 'running-';
  * folder of its own, and keeps it for as long as a process runs from it.
  */
 export async function build() {
-  // A run of the tests stays with the one it began with.
-  if (process.env.LUMETO_BUILD) return process.env.LUMETO_BUILD;
+  // A run of the tests stays with the build it began with.
+  const folder = process.env.LUMETO_BUILD ?? (await buildIfChanged());
+  writeFileSync(join(folder, `${RUNNING}${process.pid}`), '');
+  return folder;
+}
+
+async function buildIfChanged() {
   const known = readState();
   const signature = signSources((file, { mtimeMs, size }) => `${file} ${mtimeMs} ${size}`);
   const isCurrent = known?.signature === signature && existsSync(join(outFolder, known.name));
-  const folder = isCurrent ? join(outFolder, known.name) : await withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
-  writeFileSync(join(folder, `${RUNNING}${process.pid}`), '');
-  return folder;
+  return isCurrent ? join(outFolder, known.name) : withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
 }
 
 async function buildSources(signature) {
@@ -44,9 +47,13 @@ async function buildSources(signature) {
     console.log('Building Lumeto …');
     const unfinished = join(outFolder, `unfinished-${process.pid}`);
     rmSync(unfinished, { recursive: true, force: true });
-    const { buildParts } = await import('./buildParts.mjs');
-    await buildParts(projectFolder, unfinished);
-    renameSync(unfinished, folder);
+    try {
+      const { buildParts } = await import('./buildParts.mjs');
+      await buildParts(projectFolder, unfinished);
+      renameSync(unfinished, folder);
+    } finally {
+      rmSync(unfinished, { recursive: true, force: true });
+    }
   }
   writeFileSync(join(outFolder, 'state.json'), JSON.stringify({ signature, name }));
   removeOldBuilds(name);

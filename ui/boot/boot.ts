@@ -3,8 +3,10 @@ import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/motion/fadeEngine';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
-import { ContainerRegistry } from './containerRegistry';
-import { enterWorkspace, refreshState, startServices } from './session';
+import { publicContainers, publicServices } from './publicGroups';
+
+/** The workspace's code is fetched beside the first screen, which needs none of it. */
+const loadSession = () => import('./session');
 
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
@@ -21,13 +23,14 @@ export async function bootRenderer(): Promise<void> {
     if (!payload.success) return;
     await Loader.toggle(true);
     for (const host of document.querySelectorAll<HTMLElement>('auth-container')) host.style.display = 'none';
-    await enterWorkspace(payload);
+    await (await loadSession()).enterWorkspace(payload);
   });
 
-  EventBus.subscribe('OnBoarding:Completed', (reply) => refreshState(reply));
+  EventBus.subscribe('OnBoarding:Completed', async (reply) => (await loadSession()).refreshState(reply));
 
-  if (!(await loadContainers(ContainerRegistry.containerGroups.public))) return;
-  startServices(ContainerRegistry.serviceGroups.public);
+  if (!(await loadContainers(publicContainers))) return;
+  for (const { service } of publicServices) void new service().onInit();
   document.addEventListener('dragstart', (event) => event.preventDefault());
   openGate();
+  void loadSession();
 }

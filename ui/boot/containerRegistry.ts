@@ -1,4 +1,3 @@
-import { Auth } from '#containers/auth/auth';
 import { FinancialOverview } from '#containers/financial-overview/financial-overview';
 import { MainAccount } from '#containers/financial-overview/main-account/main-account';
 import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
@@ -6,7 +5,6 @@ import { Portfolio } from '#containers/financial-overview/portfolio/portfolio';
 import { PortfolioSessionCoordinator } from '#containers/financial-overview/portfolio/portfolioSessionCoordinator';
 import { RestEasy } from '#containers/financial-overview/rest-easy/rest-easy';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
-import { NoConnection } from '#containers/no-connection/no-connection';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
@@ -15,11 +13,11 @@ import { ToolBar } from '#containers/tool-bar/tool-bar';
 import { Transaction } from '#containers/transaction/transaction';
 import type { PollingTask } from '#core/containers/container';
 import type { ContainerEntry } from '#core/containers/containerHost';
-import { LumetoService } from '#core/service/lumetoService';
-import { ExchangeRateService, HolidayService } from '#core/service/outsideServices';
 import { PortfolioRealtimeCoordinator } from '#core/realtime/portfolioRealtimeCoordinator';
 import { RealtimeCoordinator } from '#core/realtime/realtimeCoordinator';
+import { ExchangeRateService, HolidayService } from '#core/service/outsideServices';
 import { SnapTradeService } from '#core/service/snapTradeService';
+import { publicContainers, publicServices } from './publicGroups';
 
 export interface PollEntry {
   poll: new () => PollingTask;
@@ -49,7 +47,7 @@ const financialOverviewGroup: ContainerEntry = {
 /** Everything the page loads, in this order. */
 export const ContainerRegistry = {
   containerGroups: {
-    public: [{ container: NoConnection }, { container: Auth }],
+    public: publicContainers,
     safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
   } as Groups<ContainerEntry>,
 
@@ -62,7 +60,7 @@ export const ContainerRegistry = {
   } as Groups<PollEntry>,
 
   serviceGroups: {
-    public: [{ service: LumetoService }],
+    public: publicServices,
     safeGuard: [{ service: ExchangeRateService }, { service: SnapTradeService }, { service: HolidayService }],
   } as Groups<ServiceEntry>,
 };
