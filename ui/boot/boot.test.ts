@@ -7,6 +7,7 @@ import { normaliseLoginPayload } from '#domain/session';
 import '../styles/main.css';
 import { bootRenderer } from './boot';
 import { ContainerRegistry } from './containerRegistry';
+import { publicContainers } from './publicGroups';
 
 const ada = normaliseLoginPayload({ success: true, hasOnboarded: true, userId: 7, username: 'ada', resourceVersions: ['no record'] });
 const events: string[] = [];
@@ -45,7 +46,7 @@ beforeAll(() => {
   document.documentElement.dataset.theme = 'dark';
   vi.spyOn(console, 'error').mockImplementation(() => {});
   answerRequests(() => ({ body: { success: true } }));
-  ContainerRegistry.containerGroups.public = [{ container: Slow, name: 'NoConnection' }];
+  publicContainers.splice(0, publicContainers.length, { container: Slow, name: 'NoConnection' });
   ContainerRegistry.containerGroups.safeGuard = [{ container: Working, name: 'ToolBar' }];
   ContainerRegistry.pollGroups.safeGuard = [{ poll: Poll }];
   EventBus.subscribe('Review:SessionReady', () => events.push('ready'));
