@@ -58,6 +58,7 @@ export interface KeyInput {
 export interface PageRules {
   navigate(navigation: Navigation): boolean;
   redirect(navigation: Navigation): boolean;
+  /** No page opens windows of its own; `true` opens the address as `openExternal` does. */
   openWindow(url: string): boolean;
   embed(url: string): boolean;
 }

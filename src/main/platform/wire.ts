@@ -1,3 +1,5 @@
+import type { Rectangle } from './types.ts';
+
 export type Edge = 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w' | 'nw';
 
 /** A place on the screen; with the first word after the button went down, the window still stands where it was. */
@@ -15,7 +17,7 @@ export type FromPage =
   | { kind: 'displays' }
   | { kind: 'theme'; dark: boolean }
   /** The window's edge follows the pointer, until it is let go. */
-  | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; isLast: boolean };
+  | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; bounds: Rectangle; isLast: boolean };
 
 export type ToPage =
   | { kind: 'reply'; id: number; value?: unknown }
@@ -43,13 +45,13 @@ export function readMessage(text: string): FromPage | null {
     return null;
   }
   if (typeof message !== 'object' || message === null) return null;
-  const { kind, id, channel, values, edge, pointer } = message as Record<string, unknown>;
-  const isPlaced = pointer === undefined || isHeldPointer(pointer);
+  const { kind, id, channel, values, edge, bounds, pointer } = message as Record<string, unknown>;
+  const isPlaced = pointer === undefined || hasNumbers(pointer, 'x', 'y');
   const isCall = typeof channel === 'string' && Array.isArray(values) && isPlaced;
   const isWellFormed = {
     invoke: isCall && Number.isSafeInteger(id),
     send: isCall,
-    stretch: isPlaced && /^([ns][ew]?|[ew])$/.test(String(edge)),
+    stretch: isPlaced && hasNumbers(bounds, 'x', 'y', 'width', 'height') && /^([ns][ew]?|[ew])$/.test(String(edge)),
     focus: true,
     displays: true,
     theme: true,
@@ -57,7 +59,6 @@ export function readMessage(text: string): FromPage | null {
   return isWellFormed ? (message as FromPage) : null;
 }
 
-function isHeldPointer(value: unknown): value is HeldPointer {
-  const { x, y } = (value ?? {}) as Partial<HeldPointer>;
-  return Number.isFinite(x) && Number.isFinite(y);
+function hasNumbers(value: unknown, ...names: string[]): boolean {
+  return names.every((name) => Number.isFinite((value as Record<string, unknown> | null)?.[name]));
 }

@@ -202,6 +202,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   private created(page: Page): void {
     this.emit('page-created', page);
+    page.on('opens', (url) => void this.openExternal(url).catch((error: Error) => console.error(error.message)));
     const picture = process.env.LUMETO_SCREENSHOT;
     if (picture && this.openWindows.size === 0) void photograph(page, picture).finally(() => this.quit());
   }

@@ -21,6 +21,7 @@ interface PageProtocolEvents {
   'Page.frameNavigated': { frame: { id: string; loaderId: string; unreachableUrl?: string } };
   'Page.loadEventFired': object;
   'Page.frameResized': object;
+  'Page.windowOpen': { url: string };
   'Page.lifecycleEvent': { frameId: string; name: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
 }
@@ -28,6 +29,8 @@ interface PageProtocolEvents {
 interface OwnEvents extends PageEvents {
   message: { frame: Frame; message: FromPage; contextId: number };
   resized: void;
+  /** An address that the page may have opened outside itself. */
+  opens: string;
   /** There is something to look at. */
   painted: void;
 }
@@ -58,6 +61,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     'Page.frameNavigated': (event) => this.navigated(event),
     'Page.loadEventFired': () => this.loaded(),
     'Page.frameResized': () => this.emit('resized'),
+    'Page.windowOpen': ({ url }) => void (this.allows((rules) => rules.openWindow(toHostUrl(url))) && this.emit('opens', url)),
     'Page.lifecycleEvent': ({ frameId, name }) =>
       frameId === this.mainFrame.id && name === 'firstPaint' && this.shownLoader && this.emit('painted'),
     'Runtime.bindingCalled': (event) => this.called(event),
@@ -146,13 +150,9 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     if (isMainFrame && !isRedirect && this.takeOwnLoad(url)) return true;
     const frame = this.frames.get(frameId) ?? this.mainFrame;
     const navigation: Navigation = { page: this, frame, isMainFrame, url: toHostUrl(url) };
-    try {
-      if (isRedirect) return this.rules.redirect(navigation);
-      return !isMainFrame && frame.url === '' ? this.rules.embed(navigation.url) : this.rules.navigate(navigation);
-    } catch (error) {
-      console.error('A page rule failed, so the page stays where it is:', error);
-      return false;
-    }
+    if (isRedirect) return this.allows((rules) => rules.redirect(navigation));
+    const isEmbedded = !isMainFrame && frame.url === '';
+    return this.allows((rules) => (isEmbedded ? rules.embed(navigation.url) : rules.navigate(navigation)));
   }
 
   destroy(): void {
@@ -160,6 +160,15 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.destroyed = true;
     this.frames.destroy();
     this.emit('destroyed');
+  }
+
+  private allows(ask: (rules: PageRules) => boolean): boolean {
+    try {
+      return ask(this.rules);
+    } catch (error) {
+      console.error('A page rule failed, so the page stays where it is:', error);
+      return false;
+    }
   }
 
   private takeOwnLoad(url: string): boolean {

@@ -171,7 +171,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (message.kind === 'focus') this.focused = message.focused;
     else if (message.kind === 'stretch' && this.resizable && this.state === 'normal') {
       const pointer = this.screen.cursor();
-      this.stretching ??= { bounds: this.bounds, pointer };
+      this.stretching ??= { bounds: message.bounds, pointer };
       const moved = { x: pointer.x - this.stretching.pointer.x, y: pointer.y - this.stretching.pointer.y };
       this.setBounds(stretch(this.stretching.bounds, message.edge, moved, this.smallest));
       if (message.isLast) this.stretching = null;

@@ -51,7 +51,8 @@ export class Edges {
   }
 
   private stretch(edge: Edge, isLast = false): void {
-    this.post({ kind: 'stretch', edge, pointer: this.hold.tell(), isLast });
+    const bounds = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
+    this.post({ kind: 'stretch', edge, pointer: this.hold.tell(), bounds, isLast });
   }
 
   private edgeAt({ clientX: x, clientY: y }: PointerEvent): Edge | null {
