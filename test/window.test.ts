@@ -107,8 +107,9 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   onTestFinished(() => application.stop());
   const screen = await XScreen.open(display);
   onTestFinished(() => screen.close());
+  // Until then the window is still being brought to the workspace's size.
+  await application.page.waitForFunction(() => document.body.matches('.inWorkspace') && !document.querySelector('loader-container'));
   await expectPlace(application, SCREEN);
-  await application.page.locator('investment-bar-container').waitFor();
   await placeWindow(application, { x: 200, y: 100, width: 1000, height: 700 });
 
   await screen.drag({ x: 1199, y: 400 }, { x: 1349, y: 420 });
