@@ -7,6 +7,9 @@ import type { Cookie, LocalServer, Platform } from '../platform/types.ts';
 import { coversHosts, createKeyPair, keyFingerprint, type KeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
+/** The browser takes longest to start, so it is sent off before the server. */
+const BROWSER_FIRST_MS = 100;
+
 export interface ApiServer {
   /** For the pages' requests. */
   local: LocalServer;
@@ -25,7 +28,7 @@ const localHosts = [...new Set<string>(Object.values(settings))].filter(
  * Starts the API server that comes with the application. Its port is open at once, and
  * requests wait there until it answers, so that the window needn't wait for it.
  */
-export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on' | 'once'>): Promise<ApiServer | null> {
+export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on'>): Promise<ApiServer | null> {
   if (!localHosts.includes(settings.apiHost)) return null;
   const folder = join(platform.userDataPath, 'server');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -34,10 +37,9 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
   const { certificate } = keyPair;
   const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port);
   platform.on('before-quit', () => server.leave());
-  // The page needs the server only once it has loaded, and until then the browser needs the processor.
   const isDemo = process.env.LUMETO_DEMO === '1';
   const demoCookies = isDemo ? server.start(socket) : Promise.resolve([]);
-  if (!isDemo) platform.once('page-created', () => void server.start(socket));
+  if (!isDemo) setTimeout(() => void server.start(socket), BROWSER_FIRST_MS);
   return {
     local: { hosts: localHosts, address: LOOPBACK, port, keyFingerprint: keyFingerprint(certificate) },
     locateServer: (hostname) => (localHosts.includes(hostname) ? { address: LOOPBACK, port, certificate } : null),
