@@ -9,6 +9,7 @@ import { EventBus } from '#core/eventBus';
 import { openExternalLink, stateFlag } from '#core/hostBridge';
 import { Maker } from '#core/maker';
 import { titleCase } from '#core/markup';
+import { reducedMotion } from '#core/motion/motion';
 import { LumetoService } from '#core/service/lumetoService';
 import { getStored } from '#core/state/storage';
 import { AuthAlert } from './authAlert';
@@ -78,7 +79,7 @@ export class Auth extends Container {
   }
 
   override afterInit(): void {
-    void this.automatic.autoLoginWhenOnline();
+    void this.automatic.start();
   }
 
   /** Somebody who has been here before starts at the sign-in page. */
@@ -94,7 +95,9 @@ export class Auth extends Container {
     if (!typed('userEmail')) fill('userEmail', getStored('email') ?? '');
     UiElement.getId('newUsername').setInputBehaviour('username');
     for (const id of ['userEmail', 'forgotEmail', 'newEmail']) UiElement.getId(id).setInputBehaviour('email');
-    new UiElement(this.host).fadeIn(400, 'block', 0, () => this.pages.focusFirstField(), false);
+    // At once: the first thing anybody sees doesn't wait for the fades to warm up.
+    new UiElement(this.host).show().animate({ opacity: [0, 1] }, { duration: reducedMotion.matches ? 0 : 400, easing: 'ease-out' });
+    requestAnimationFrame(() => this.pages.focusFirstField());
   }
 
   private attachListeners(): void {

@@ -30,6 +30,16 @@ interface SignInPages {
 
 const storedUser = () => ({ username: getStored('username'), userId: getStored('userId') });
 
+async function hintsAtUser(): Promise<boolean> {
+  const { username, userId } = storedUser();
+  return Boolean(username || userId || (await readTrustState()).hasTrustUser);
+}
+
+async function isNetworkThere(): Promise<boolean> {
+  const status = document.body.dataset.network_status;
+  return status === 'online' || (status !== 'offline' && (await isOnline({ trustNavigatorState: false })));
+}
+
 /** A server that is just being started again drops a request once; nobody should have to type a password for that. */
 async function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   try {
@@ -54,10 +64,18 @@ export class AutomaticSignIn {
     });
   }
 
+  /** Whoever this device doesn't know sees the sign-in page at once: only a sign-in by itself has to wait for the network. */
+  async start(): Promise<void> {
+    const mayResume = ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession') || (await hintsAtUser());
+    if (mayResume) return this.autoLoginWhenOnline();
+    this.hasAutoLoginRun = true;
+    this.pages.showAuthScreen();
+    if (!(await isNetworkThere())) EventBus.emit('Network:Offline');
+  }
+
   async autoLoginWhenOnline(): Promise<void> {
     if (this.hasAutoLoginRun) return;
-    const status = document.body.dataset.network_status;
-    const online = status === 'online' || (status !== 'offline' && (await isOnline({ trustNavigatorState: false })));
+    const online = await isNetworkThere();
     if (this.hasAutoLoginRun) return;
     if (!online) {
       this.waitingForNetwork = true;
