@@ -10,7 +10,7 @@ const RIGHTS = {
   domain: [],
   'src/bridge': ['src/settings.ts'],
   'src/main': ['src/bridge', 'src/settings.ts', 'src/main/platform/index.ts', 'src/main/platform/types.ts', 'src/main/platform/emitter.ts'],
-  'src/main/platform': ['src/settings.ts'],
+  'src/main/platform': ['src/settings.ts', 'src/bridge/channels.ts'],
   'ui/core': ['domain', 'src/bridge', 'src/settings.ts', 'package.json'],
   'component/containers': ['ui/core', 'domain'],
   /** The page's entry puts everything together. */

@@ -1,17 +1,16 @@
-import { settings } from '#settings';
+import { appOrigin, settings } from '#settings';
 
-/** The workspace's address for the host, and the one under which the engine shows it. */
-const hostOrigin = `${settings.scheme}://app`;
+/** The engine shows the workspace under this address; for the host it is `appOrigin`. */
 export const pageOrigin = `https://${settings.pageHost}`;
 
 export function toPageUrl(url: string): string {
-  const rest = url.startsWith(hostOrigin) ? url.slice(hostOrigin.length) : null;
+  const rest = url.startsWith(appOrigin) ? url.slice(appOrigin.length) : null;
   if (rest === null || !/^([/?#]|$)/.test(rest)) return url;
   return pageOrigin + (rest.startsWith('/') ? rest : `/${rest}`);
 }
 
 export function toHostUrl(url: string): string {
-  return isPageUrl(url) ? hostOrigin + url.slice(pageOrigin.length) : url;
+  return isPageUrl(url) ? appOrigin + url.slice(pageOrigin.length) : url;
 }
 
 export function isPageUrl(url: string): boolean {

@@ -44,16 +44,6 @@ export interface Navigation {
   url: string;
 }
 
-export interface KeyInput {
-  type: 'keyDown' | 'keyUp';
-  key: string;
-  code: string;
-  alt: boolean;
-  control: boolean;
-  meta: boolean;
-  shift: boolean;
-}
-
 /** Asked before anything happens; `true` lets it happen. A rule that throws refuses. */
 export interface PageRules {
   navigate(navigation: Navigation): boolean;
@@ -227,15 +217,8 @@ export interface LocalServer {
   keyFingerprint: string;
 }
 
-export interface OpenFileOptions {
-  title?: string;
-  defaultPath?: string;
-  filters: { name: string; extensions: string[] }[];
-  parent: PlatformWindow | null;
-}
-
 /** Hides or shows the title bar that macOS draws over a window in fullscreen; true when it did. */
-export interface WindowChrome {
+interface WindowChrome {
   setFullscreenTitlebarHidden(window: PlatformWindow, hidden: boolean): boolean;
 }
 
@@ -279,8 +262,6 @@ export interface Platform extends Events<PlatformEvents> {
   setPermissionRule(rule: (request: PermissionRequest) => boolean): void;
   registerSchemeClient(scheme: string): void;
   openExternal(url: string): Promise<void>;
-  /** The picked file's path, or null. */
-  openFile(options: OpenFileOptions): Promise<string | null>;
   machineId(): Promise<string>;
   quit(exitCode?: number): void;
 }

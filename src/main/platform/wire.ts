@@ -29,13 +29,6 @@ export type ToPage =
 /** Begins a message to the page that is gzipped, in base64: one large text takes the browser seconds. */
 export const PACKED = 'gzip,';
 
-/** The one thing a bridge script is given, as `bridgeTransport`. */
-export interface BridgeTransport {
-  invoke(channel: string, ...values: unknown[]): Promise<unknown>;
-  send(channel: string, ...values: unknown[]): void;
-  on(channel: string, listener: (...values: unknown[]) => void): () => void;
-}
-
 /** A page can send any text, so only the shape counts; what the values mean is the host's business. */
 export function readMessage(text: string): FromPage | null {
   let message: unknown;

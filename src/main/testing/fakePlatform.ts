@@ -206,7 +206,6 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   setPermissionRule = (rule: (request: PermissionRequest) => boolean): void => void (this.permissionRule = rule);
   registerSchemeClient = (): void => {};
   openExternal = async (): Promise<void> => {};
-  openFile = async (): Promise<null> => null;
   machineId = async (): Promise<string> => 'machine';
   quit = (exitCode = 0): void => void this.exitCodes.push(exitCode);
 }

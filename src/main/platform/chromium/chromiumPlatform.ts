@@ -10,7 +10,6 @@ import { watchSleep } from '../sleep.ts';
 import { machineId, openExternal, userDataFolder } from '../system.ts';
 import type {
   LocalServer,
-  OpenFileOptions,
   PageRules,
   PermissionRequest,
   Platform,
@@ -26,7 +25,6 @@ import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
 import { waitForProfile } from './profile.ts';
-import { pickFile } from './filePicker.ts';
 import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
 import { Screen } from './screen.ts';
@@ -115,12 +113,6 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
         rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
       },
     );
-  }
-
-  async openFile(options: OpenFileOptions): Promise<string | null> {
-    const [first] = this.openWindows;
-    const window = [...this.openWindows].find((each) => each === options.parent) ?? first;
-    return window ? pickFile(window.page, options) : null;
   }
 
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void {

@@ -35,7 +35,7 @@ interface OwnEvents extends PageEvents {
   painted: void;
 }
 
-export interface DocumentRequest {
+interface DocumentRequest {
   frameId: string;
   url: string;
   isRedirect: boolean;

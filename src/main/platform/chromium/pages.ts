@@ -9,7 +9,7 @@ import { RequestGate } from './requests.ts';
 import type { Screen } from './screen.ts';
 import type { BrowserTheme } from './theme.ts';
 
-export interface PageSurroundings {
+interface PageSurroundings {
   appPath: string;
   isDevelopment: boolean;
   bridge: Bridge;

@@ -1,4 +1,5 @@
-import type { BridgeTransport, FromPage } from '../wire.ts';
+import type { BridgeTransport } from '#bridge/channels';
+import type { FromPage } from '../wire.ts';
 import { leaveOutBrowserHabits, refuseUnseenMoves } from './browserHabits.ts';
 import { Edges } from './edges.ts';
 import { PointerHold } from './pointerHold.ts';

@@ -1,4 +1,5 @@
-import { PACKED, type BridgeTransport, type FromPage, type ToPage } from '../wire.ts';
+import type { BridgeTransport } from '#bridge/channels';
+import { PACKED, type FromPage, type ToPage } from '../wire.ts';
 import type { PointerHold } from './pointerHold.ts';
 
 interface Call {

@@ -7,7 +7,7 @@ import { X11Window } from './x11Window.ts';
 const SMALLEST_WINDOW = 100;
 const LONGEST_WAIT_MS = 3000;
 
-export interface WindowStyle {
+interface WindowStyle {
   frameless: boolean;
   background: number;
 }
