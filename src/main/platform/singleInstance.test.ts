@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -44,7 +44,10 @@ test.skipIf(process.platform === 'win32')('What a killed instance left behind st
   const folder = newFolder();
   const listenAndDie = `require('node:net').createServer().listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', listenAndDie]);
-  const instance = await claimSingleInstance(folder, [], () => {});
-  expect(instance).not.toBeNull();
-  instance?.end();
+  const lock = join(folder, 'instance.lock');
+  mkdirSync(lock);
+  utimesSync(lock, 1, 1);
+  const instances = await Promise.all(['a', 'b', 'c'].map((name) => claimSingleInstance(folder, [name], () => {})));
+  expect(instances.filter((instance) => instance !== null)).toHaveLength(1);
+  instances.forEach((instance) => instance?.end());
 });

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +7,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 const LONGEST_SOCKET_PATH = 100;
 const ANSWER_MS = 2000;
-const LONGEST_TURN_MS = 5000;
+/** Longer than an answer may take; who waits for a leaving instance renews its turn. */
+const LONGEST_TURN_MS = 3000;
 const RETRY_MS = 50;
 const TAKEN = 'taken\n';
 const LEAVING = 'leaving\n';
@@ -38,31 +39,36 @@ export async function claimSingleInstance(
       if (!isLeaving) onLaunch(readValues(text));
     });
   });
-  const release = await takeTurn(join(folder, 'instance.lock'));
+  const lock = join(folder, 'instance.lock');
+  await takeTurn(lock);
   try {
     while (!(await listens(server, address))) {
       const answer = await handOver(address, values);
       if (answer === TAKEN) return null;
-      if (answer === LEAVING) await pause(RETRY_MS);
+      if (answer === LEAVING) {
+        utimesSync(lock, new Date(), new Date());
+        await pause(RETRY_MS);
+      }
       // Left behind by an instance that was killed.
       else if (process.platform !== 'win32') rmSync(address, { force: true });
     }
     return { leave: () => void (isLeaving = true), end: () => void server.close() };
   } finally {
-    release();
+    rmSync(lock, { recursive: true, force: true });
   }
 }
 
 /** Two launches at once must not take each other's fresh socket for a stale one. */
-async function takeTurn(lock: string): Promise<() => void> {
-  const givenUp = Date.now() + LONGEST_TURN_MS;
+async function takeTurn(lock: string): Promise<void> {
   for (;;) {
     try {
       mkdirSync(lock);
-      return () => rmSync(lock, { recursive: true, force: true });
+      return;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-      if (Date.now() > givenUp) rmSync(lock, { recursive: true, force: true });
+      // Left behind by a launch that was killed. Its age counts, not the time waited here: another may have taken over since.
+      const taken = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+      if (Math.abs(Date.now() - taken) > LONGEST_TURN_MS) rmSync(lock, { recursive: true, force: true });
       else await pause(20);
     }
   }
