@@ -41,8 +41,10 @@ export class ServerProcess {
 
     const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
     const started = performance.now();
+    // A child that can't be started or has just ended can't be told anything either; what follows is the same.
+    child.on('error', (error) => console.error('The API server cannot be reached:', error.message));
     child.send(this.keyPair);
-    child.once('exit', (code, signal) => {
+    child.once('close', (code, signal) => {
       turnAway();
       void this.ended(code ?? signal, performance.now() - started);
     });
@@ -50,7 +52,8 @@ export class ServerProcess {
     const ready = new Promise<Cookie[]>((resolve) => {
       child.once('message', ({ cookies = [] }: { cookies?: Cookie[] }) => {
         // A child that gets the port any sooner accepts connections before it can serve them, and loses them.
-        child.send('port', port, () => {
+        child.send('port', port, (error) => {
+          if (error) return;
           port.close();
           for (const connection of early.splice(0)) child.send('connection', connection);
         });
