@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -37,14 +37,18 @@ export interface TestApp extends App {
 /** The whole server on a store in memory; it closes with the test. */
 export function openTestApp(options: Partial<AppOptions> = {}): TestApp {
   const mails: Message[] = [];
+  const dataFolder = mkdtempSync(join(tmpdir(), 'lumeto-server-'));
   const app = openLumetoServer({
     databaseFile: ':memory:',
-    dataFolder: mkdtempSync(join(tmpdir(), 'lumeto-server-')),
+    dataFolder,
     passwordWork: 4,
     mail: { send: async (message) => void mails.push(message) },
     ...options,
   });
-  onTestFinished(() => app.close());
+  onTestFinished(async () => {
+    await app.close();
+    rmSync(dataFolder, { recursive: true, force: true });
+  });
   const signIn = (name: string): TestUser => signedInUser(app, (findUser(app.context, { username: name }) as User).id);
   return {
     ...app,
