@@ -24,20 +24,26 @@ export interface NativeWindow {
   setIcon(file: string): void;
   activate(): void;
   onChange(listener: () => void): void;
+  /** The window has gone. */
+  release(): void;
 }
 
 const LOOK_AGAIN_MS = 1000;
 
 /** Where the window system offers no way in: the browser's own frame stays, and moves are found by looking. */
-export const plainWindow: NativeWindow = {
-  hasTitleBar: true,
-  reveal() {},
-  setBounds: () => false,
-  setBackground() {},
-  async limitSize() {},
-  setIcon() {},
-  activate() {},
-  onChange(listener) {
-    setInterval(listener, LOOK_AGAIN_MS).unref();
-  },
-};
+export function plainWindow(hasTitleBar: boolean): NativeWindow {
+  let looking: NodeJS.Timeout | undefined;
+  return {
+    hasTitleBar,
+    reveal() {},
+    setBounds: () => false,
+    setBackground() {},
+    async limitSize() {},
+    setIcon() {},
+    activate() {},
+    onChange(listener) {
+      looking = setInterval(listener, LOOK_AGAIN_MS).unref();
+    },
+    release: () => clearInterval(looking),
+  };
+}

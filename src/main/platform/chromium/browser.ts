@@ -70,7 +70,10 @@ export class Browser extends Emitter<BrowserEvents> {
   openWindow(bounds: Rectangle, firstPage = this.options.firstPage): void {
     if (this.options.headless)
       this.order('Target.createTarget', { url: firstPage, newWindow: true, width: bounds.width, height: bounds.height });
-    else spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { stdio: 'ignore' }).unref();
+    else
+      spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { stdio: 'ignore' })
+        .once('error', (error) => console.error('The browser could not be asked for a further window:', error.message))
+        .unref();
   }
 
   /** In its own time, so that cookies and storage are on the disk afterwards. */

@@ -66,13 +66,13 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   /** Opened at once: the connection is ready by the time there is a window to place. */
   private readonly x11Opening = process.platform === 'linux' && !isHeadless ? X11Desktop.open() : Promise.resolve(null);
   private x11: X11Desktop | null = null;
-  private browser: Browser | null = null;
   private pages: Pages | null = null;
   private announceBrowser: (browser: Browser) => void = () => {};
   private serve: (request: SchemeRequest) => Promise<SchemeReply> = () => Promise.reject(new Error('Nothing serves the page'));
   private permissionRule: (request: PermissionRequest) => boolean = () => false;
   private instance: Instance | null = null;
   private isQuitting = false;
+  private opening: Promise<unknown> = Promise.resolve();
 
   constructor() {
     super();
@@ -83,6 +83,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   async requestSingleInstance(): Promise<boolean> {
     this.instance = await claimSingleInstance(this.userDataPath, process.argv, (values) => this.emit('second-launch', values));
+    if (!this.instance && process.env.LUMETO_SCREENSHOT) throw new Error('No picture is taken while Lumeto runs already: end it first.');
     return this.instance !== null;
   }
 
@@ -95,7 +96,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   createWindow(options: WindowOptions): Promise<PlatformWindow> {
-    return this.openWindow(options);
+    return this.queueWindow(options);
   }
 
   /** The system's own browser can't reach the server on this computer, so its pages open here. */
@@ -106,7 +107,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     };
     if (!isLocal(url)) return openExternal(url);
     const backgroundColour = this.theme.isDark ? '#000000' : '#ffffff';
-    await this.openWindow(
+    await this.queueWindow(
       { ...GUEST_SIZE, backgroundColour },
       {
         url,
@@ -128,28 +129,39 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.isQuitting = true;
     this.instance?.leave();
     this.emit('before-quit');
-    void (this.browser?.close() ?? Promise.resolve()).then(() => {
+    void (this.pages?.browser.close() ?? Promise.resolve()).then(() => {
       this.instance?.end();
       process.exit(exitCode);
     });
+  }
+
+  /** One after the other: a new page and a new window of the system belong together only by their order. */
+  private queueWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
+    const window = this.opening.then(() => this.openWindow(options, guest));
+    this.opening = window.catch(() => {});
+    return window;
   }
 
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
     const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
     const style = { frameless: options.frameless ?? false, background: readColour(options.backgroundColour) };
     const cover = this.x11?.cover(bounds, style.background) ?? null;
-    const isFirst = this.browser === null;
-    const browser = this.browser ?? this.launch(bounds);
-    const native = this.x11?.nextWindow(browser.pid ?? 0, style, cover);
-    const attached = this.pages?.next(options.bridgeScript ?? '', (page) => {
+    const isFirst = this.pages === null;
+    const pages = (this.pages ??= this.launch(bounds));
+    const attached = pages.next(options.bridgeScript ?? '', (page) => {
       if (!guest) return;
       page.setRules(guest.rules);
       page.load(guest.url).catch((error: Error) => console.error(error.message));
     });
-    if (!isFirst) browser.openWindow(bounds, guest?.url);
+    const native = this.x11?.nextWindow(pages.browser.pid ?? 0, style, cover, attached);
+    if (!isFirst) pages.browser.openWindow(bounds, guest?.url);
     const page = await attached;
-    if (!page) throw new Error('The browser has gone');
-    const window = new Window(page, bounds, options, (await native) ?? { ...plainWindow, hasTitleBar: !isHeadless }, this.screen);
+    const nativeWindow = (await native) ?? plainWindow(!isHeadless);
+    if (page.isDestroyed()) {
+      nativeWindow.release();
+      throw new Error('The window was closed before it was ready');
+    }
+    const window = new Window(page, bounds, options, nativeWindow, this.screen);
     // The browser gives a further window the size of the one before it.
     if (!isFirst) window.setBounds(bounds);
     this.openWindows.add(window);
@@ -157,7 +169,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     return window;
   }
 
-  private launch(bounds: Rectangle): Browser {
+  private launch(bounds: Rectangle): Pages {
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
       profileFolder: this.profileFolder,
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
@@ -167,8 +179,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       localServer: this.localServer,
       devToolsPort: process.env.LUMETO_DEVTOOLS_PORT,
     });
-    this.browser = browser;
-    this.pages = new Pages(browser, {
+    const pages = new Pages(browser, {
       appPath: this.appPath,
       isDevelopment: !this.isPackaged,
       bridge: this.bridge,
@@ -180,23 +191,30 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       created: (page) => this.created(page),
     });
     browser.on('gone', () => {
-      const hasShown = this.pages?.hasShown ?? false;
-      if (!hasShown) console.error(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
-      this.quit(hasShown ? 0 : 1);
+      if (!pages.hasShown) console.error(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
+      this.quit(pages.hasShown ? 0 : 1);
     });
     browser.send<{ product: string }>('Browser.getVersion').then(
       ({ product }) => (this.shellVersion = product),
       () => {},
     );
     this.announceBrowser(browser);
-    return browser;
+    return pages;
   }
 
   private created(page: Page): void {
     this.emit('page-created', page);
     page.on('opens', (url) => void this.openExternal(url).catch((error: Error) => console.error(error.message)));
     const picture = process.env.LUMETO_SCREENSHOT;
-    if (picture && this.openWindows.size === 0) void photograph(page, picture).finally(() => this.quit());
+    if (picture && this.openWindows.size === 0) {
+      photograph(page, picture).then(
+        () => this.quit(),
+        (error: Error) => {
+          console.error(`No picture could be taken: ${error.message}`);
+          this.quit(1);
+        },
+      );
+    }
   }
 }
 

@@ -94,7 +94,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     const address = toPageUrl(url);
     this.ownLoads.push(address);
     const { loaderId, errorText } = await this.ask<{ loaderId?: string; errorText?: string }>('Page.navigate', { url: address });
-    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
+    // Without the address, which may hold a secret.
+    if (errorText) throw new Error(`A page could not be loaded: ${errorText}`);
     if (loaderId && this.loadedLoader !== loaderId) await this.waitForLoad();
   }
 

@@ -9,6 +9,9 @@ import { RequestGate } from './requests.ts';
 import type { Screen } from './screen.ts';
 import type { BrowserTheme } from './theme.ts';
 
+/** For a further window; the first one comes when the browser has started. */
+const LONGEST_OPENING_MS = 15_000;
+
 interface PageSurroundings {
   appPath: string;
   isDevelopment: boolean;
@@ -35,7 +38,7 @@ export class Pages {
   hasShown = false;
 
   constructor(
-    private readonly browser: Browser,
+    readonly browser: Browser,
     private readonly surroundings: PageSurroundings,
   ) {
     const { theme, serve, allows } = surroundings;
@@ -55,8 +58,14 @@ export class Pages {
 
   /** Takes the next page that the browser opens, and has it ready before anything can happen in it. */
   next(bridgeScript: string, ready: (page: Page) => void = () => {}): Promise<Page> {
-    return new Promise((resolve) => {
-      this.awaited.push(({ sessionId, target }) => {
+    return new Promise((resolve, reject) => {
+      const withdraw = (): void => {
+        this.awaited.splice(this.awaited.indexOf(take), 1);
+        reject(new Error('The browser has opened no further window'));
+      };
+      const timer = this.hasShown ? setTimeout(withdraw, LONGEST_OPENING_MS) : undefined;
+      const take = ({ sessionId, target }: Attached): void => {
+        clearTimeout(timer);
         const page = new Page(
           this.browser,
           target.targetId,
@@ -68,7 +77,8 @@ export class Pages {
         ready(page);
         page.order('Runtime.runIfWaitingForDebugger');
         resolve(page);
-      });
+      };
+      this.awaited.push(take);
     });
   }
 

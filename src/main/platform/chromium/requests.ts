@@ -45,7 +45,10 @@ export class RequestGate {
   }
 
   private async answer(requestId: string, { url, headers }: PausedRequest['request']): Promise<void> {
-    const reply = await this.serve({ url: toHostUrl(url), headers: lowerCaseNames(headers) }).catch(() => null);
+    const reply = await this.serve({ url: toHostUrl(url), headers: lowerCaseNames(headers) }).catch((error: Error) => {
+      console.error('A file of the page could not be read:', error.message);
+      return null;
+    });
     if (!reply) {
       await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
       return;

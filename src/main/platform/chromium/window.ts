@@ -162,6 +162,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private destroy(): void {
     if (this.destroyed) return;
     clearTimeout(this.settling);
+    this.native.release();
     this.emit('closing');
     this.destroyed = true;
     this.emit('closed');

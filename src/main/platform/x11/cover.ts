@@ -8,6 +8,7 @@ export class Cover {
   private readonly id: number;
   private readonly stop: () => void;
   private readonly timer: NodeJS.Timeout;
+  private isLifted = false;
 
   constructor(
     private readonly connection: XConnection,
@@ -22,6 +23,8 @@ export class Cover {
   }
 
   lift(): void {
+    if (this.isLifted) return;
+    this.isLifted = true;
     clearTimeout(this.timer);
     this.stop();
     this.connection.destroy(this.id);

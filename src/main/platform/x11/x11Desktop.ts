@@ -34,17 +34,24 @@ export class X11Desktop {
     return new Cover(this.connection, bounds, colour);
   }
 
-  /** Finds the next window of a process before it appears. */
-  nextWindow(processId: number, style: WindowStyle, cover: Cover | null): Promise<NativeWindow | null> {
+  /** Finds the next window of a process before it appears. A browser may take long to start, but its window comes with its page. */
+  nextWindow(processId: number, style: WindowStyle, cover: Cover | null, page: Promise<unknown>): Promise<NativeWindow | null> {
     const { connection } = this;
     const candidates = new Set<number>();
     return new Promise((resolve) => {
+      let isFound = false;
       const finish = (window: NativeWindow | null): void => {
+        isFound = true;
         clearTimeout(timer);
         stop();
         resolve(window);
       };
-      const timer = setTimeout(() => finish(null), LONGEST_WAIT_MS);
+      let timer: NodeJS.Timeout | undefined;
+      const giveUp = (): void => {
+        cover?.lift();
+        finish(null);
+      };
+      page.then(() => (timer = isFound ? undefined : setTimeout(giveUp, LONGEST_WAIT_MS)), giveUp);
       const examine = async (wid: number): Promise<void> => {
         const owner = await connection.read(wid, '_NET_WM_PID');
         if (owner.length < 4 || owner.readUInt32LE(0) !== processId || !candidates.delete(wid)) return;

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { NativeWindow, SizeLimits } from '../nativeWindow.ts';
-import type { Rectangle } from '../types.ts';
+import type { Rectangle, Unsubscribe } from '../types.ts';
 import type { Cover } from './cover.ts';
 import type { AtomName, XConnection } from './connection.ts';
 import { windowIcon } from './icon.ts';
@@ -23,6 +23,7 @@ export class X11Window implements NativeWindow {
   private iconFile = '';
   private icon: number[] | null = null;
   private changes: Promise<void> = Promise.resolve();
+  private readonly stop: Unsubscribe;
 
   constructor(
     private readonly connection: XConnection,
@@ -33,7 +34,7 @@ export class X11Window implements NativeWindow {
     this.hasTitleBar = !style.frameless;
     this.setBackground(style.background);
     this.holdFrame();
-    connection.on('event', ({ wid, name, atom }) => {
+    this.stop = connection.on('event', ({ wid, name, atom }) => {
       if (wid !== id) return;
       if (name === 'PropertyNotify') this.propertyChanged(atom);
       else if (name === 'ConfigureNotify') this.changed();
@@ -79,10 +80,19 @@ export class X11Window implements NativeWindow {
     this.listeners.push(listener);
   }
 
+  release(): void {
+    this.stop();
+    this.cover?.lift();
+  }
+
   private showIcon(): void {
     if (!this.iconFile) return;
-    this.icon = windowIcon(readFileSync(this.iconFile));
-    this.holdIcon();
+    try {
+      this.icon = windowIcon(readFileSync(this.iconFile));
+      this.holdIcon();
+    } catch (error) {
+      console.warn('The window keeps its icon:', (error as Error).message);
+    }
   }
 
   private changed(): void {
