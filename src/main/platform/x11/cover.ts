@@ -16,8 +16,9 @@ export class Cover {
     colour: number,
   ) {
     this.id = connection.createCover(bounds, colour);
-    this.stop = connection.on('event', ({ name, wid }) => {
-      if (wid !== this.id && (name === 'MapNotify' || name === 'ConfigureNotify')) connection.raise(this.id);
+    // Two covers that rise above each other would never come to an end, and keep the whole screen busy.
+    this.stop = connection.on('event', ({ name, overrideRedirect }) => {
+      if (!overrideRedirect && (name === 'MapNotify' || name === 'ConfigureNotify')) connection.raise(this.id);
     });
     this.timer = setTimeout(() => this.lift(), LONGEST_MS);
   }
