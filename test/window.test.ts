@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { settings } from '#settings';
 import type { Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
 import { XScreen } from './xScreen.ts';
@@ -100,6 +101,19 @@ test.runIf(display)('The workspace comes back onto the screen when its own is go
   await expectPlace(second, SCREEN);
   await toggleMaximised(second);
   await expectPlace(second, onScreen);
+});
+
+test.runIf(display)('Two pages opened at once get a window each', async () => {
+  const { page } = await start();
+  await page.evaluate((host) => {
+    const terms = `https://${host}/legal/terms-and-conditions`;
+    for (const query of ['first', 'second']) void window.externalUrl?.openExternalUrl(`${terms}?${query}`);
+  }, settings.websiteHost);
+  const shown = (): Promise<string[]> => {
+    const [, ...guests] = page.context().pages();
+    return Promise.all(guests.map(async (guest) => `${await guest.title()} ${new URL(guest.url()).search}`));
+  };
+  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']), { timeout: 10_000 });
 });
 
 test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
