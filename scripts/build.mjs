@@ -10,7 +10,7 @@ const INPUTS = [
   'build',
   'component',
   'domain',
-  'scripts/build.mjs',
+  'scripts/buildParts.mjs',
   'server',
   'src',
   'ui',
@@ -29,7 +29,9 @@ const RUNNING = 'running-';
 export async function build() {
   // A run of the tests stays with the build it began with.
   const folder = process.env.LUMETO_BUILD ?? (await buildIfChanged());
-  writeFileSync(join(folder, `${RUNNING}${process.pid}`), '');
+  const mark = join(folder, `${RUNNING}${process.pid}`);
+  writeFileSync(mark, '');
+  process.once('exit', () => rmSync(mark, { force: true }));
   return folder;
 }
 
@@ -45,7 +47,7 @@ async function buildSources(signature) {
   const folder = join(outFolder, name);
   if (!existsSync(folder)) {
     console.log('Building Lumeto …');
-    const unfinished = join(outFolder, `unfinished-${process.pid}`);
+    const unfinished = join(outFolder, 'unfinished');
     rmSync(unfinished, { recursive: true, force: true });
     try {
       const { buildParts } = await import('./buildParts.mjs');

@@ -1,13 +1,20 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
 const RETRY_MS = 100;
+const FILLING_MS = 1000;
+const PATIENCE_MS = 10_000;
 
 /** One process at a time; a lock whose owner has died is taken over. */
 export async function withLock(file, action) {
   mkdirSync(dirname(file), { recursive: true });
-  while (!take(file)) await pause(RETRY_MS);
+  const started = Date.now();
+  for (let isTold = false; !take(file); await pause(RETRY_MS)) {
+    if (isTold || Date.now() - started < PATIENCE_MS) continue;
+    isTold = true;
+    console.log(`Waiting for process ${readOwner(file)} to finish the same work. If that isn't Lumeto, delete ${file}.`);
+  }
   try {
     return await action();
   } finally {
@@ -21,9 +28,17 @@ function take(file) {
     return true;
   } catch (error) {
     if (error.code !== 'EEXIST') throw error;
-    if (!isAlive(readOwner(file))) rmSync(file, { force: true });
+    if (!isHeld(file)) rmSync(file, { force: true });
     return false;
   }
+}
+
+/** The file is empty for the moment between its making and its filling, and for ever when the disk was full. */
+function isHeld(file) {
+  const owner = readOwner(file);
+  if (owner) return isAlive(owner);
+  const { mtimeMs = Date.now() } = statSync(file, { throwIfNoEntry: false }) ?? {};
+  return Date.now() - mtimeMs < FILLING_MS;
 }
 
 function readOwner(file) {
@@ -35,8 +50,6 @@ function readOwner(file) {
 }
 
 export function isAlive(pid) {
-  // The file is empty for the moment between its making and its filling.
-  if (!pid) return true;
   try {
     process.kill(pid, 0);
     return true;

@@ -1,10 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from './build.mjs';
+import { isAlive } from './lock.mjs';
 import { readOptions } from './options.mjs';
 import { setUpBrowser, setUpPackages } from './setup.mjs';
+
+const THROW_AWAY = 'lumeto-demo-';
 
 try {
   const options = readOptions(process.argv.slice(2));
@@ -36,9 +39,21 @@ function prepareRun({ demo, dev, headless, screenshot, size, theme, 'signed-out'
 }
 
 function useThrowAwayProfile() {
-  const folder = mkdtempSync(join(tmpdir(), 'lumeto-demo-'));
+  removeLeftProfiles();
+  const folder = mkdtempSync(join(tmpdir(), `${THROW_AWAY}${process.pid}-`));
   process.env.LUMETO_USER_DATA = folder;
   process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
+}
+
+/** A run that was killed could not clean up after itself. */
+function removeLeftProfiles() {
+  const user = process.getuid?.() ?? 0;
+  for (const name of readdirSync(tmpdir()).filter((each) => each.startsWith(THROW_AWAY))) {
+    const folder = join(tmpdir(), name);
+    const owner = parseInt(name.slice(THROW_AWAY.length), 10);
+    const isLeft = owner && !isAlive(owner) && lstatSync(folder, { throwIfNoEntry: false })?.uid === user;
+    if (isLeft) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  }
 }
 
 async function servePage() {

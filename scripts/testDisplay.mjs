@@ -16,7 +16,11 @@ export async function openTestDisplay() {
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
-  const [number] = await once(server.stdio[3], 'data');
+  const [number] = await Promise.race([once(server.stdio[3], 'data'), once(server, 'exit').then(() => [])]);
+  if (!number) {
+    console.warn('Xvfb could not start, so the tests of the window itself are left out: try "Xvfb :99" by hand.');
+    return () => {};
+  }
   process.env.LUMETO_TEST_DISPLAY = `:${String(number).trim()}`;
   const manager = spawn('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: process.env.LUMETO_TEST_DISPLAY } });
   const close = () => {

@@ -15,7 +15,12 @@ async function open(program, values, browserFolder, env) {
   rmSync(portFile, { force: true });
   const child = spawn(program, values, { stdio: 'ignore', env: { ...process.env, DISPLAY: display() ?? '', ...env } });
   const ended = once(child, 'exit');
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${await readPort(portFile)}`);
+  const browser = await readPort(portFile)
+    .then((port) => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
+    .catch((error) => {
+      child.kill();
+      throw error;
+    });
   return {
     pid: child.pid,
     page: browser.contexts()[0].pages()[0],
