@@ -11,7 +11,8 @@ import { settings } from '#settings';
 export function registerSchemeClient(scheme: string): void {
   const program = process.argv[1];
   if (!program || process.env.LUMETO_USER_DATA) return;
-  const command = [process.execPath, program];
+  // After the dashes nothing in an address can pass for an option.
+  const command = [process.execPath, program, '--'];
   if (process.platform === 'linux') registerOnLinux(scheme, command);
   if (process.platform === 'win32') registerOnWindows(scheme, command);
 }

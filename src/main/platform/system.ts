@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { settings } from '#settings';
 
 const run = promisify(execFile);
+const LONGEST_REFUSAL_MS = 1500;
 
 export function userDataFolder(): string {
   if (process.env.LUMETO_USER_DATA) return process.env.LUMETO_USER_DATA;
@@ -18,6 +19,7 @@ export function userDataFolder(): string {
   return join(base ?? process.env.XDG_CONFIG_HOME ?? join(home, '.config'), settings.appName);
 }
 
+/** Resolves once the system has taken the address, or seems to: some openers stay for as long as what they open. */
 export async function openExternal(url: string): Promise<void> {
   const [command = '', ...values] = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] }[
     process.platform as string
@@ -25,7 +27,8 @@ export async function openExternal(url: string): Promise<void> {
   await new Promise<void>((resolve, reject) => {
     const opener = spawn(command, [...values, url], { stdio: 'ignore', detached: true });
     opener.once('error', () => reject(new Error(`This system has no "${command}" to open an address with`)));
-    opener.once('spawn', resolve);
+    opener.once('exit', (code) => (code ? reject(new Error(`"${command}" found nothing to open the address with`)) : resolve()));
+    setTimeout(resolve, LONGEST_REFUSAL_MS).unref();
     opener.unref();
   });
 }

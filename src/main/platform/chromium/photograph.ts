@@ -22,12 +22,14 @@ export async function photograph(page: Page, file: string): Promise<void> {
   await new Promise<void>((resolve) => page.once('loaded', () => resolve()));
   const end = Date.now() + LONGEST_MS;
   let picture = '';
-  for (let looks = 0; looks < LOOKS_AT_REST && Date.now() < end; await pause(LOOK_MS)) {
+  let looks = 0;
+  for (; looks < LOOKS_AT_REST && Date.now() < end; await pause(LOOK_MS)) {
     await page.ask('Runtime.evaluate', { expression: HOLD_STILL });
     const { data } = await page.ask<{ data: string }>('Page.captureScreenshot', { format: 'png' });
     looks = data === picture && !(await isEmpty(page)) ? looks + 1 : 0;
     picture = data;
   }
+  if (looks < LOOKS_AT_REST) console.warn('The page has not come to rest: the picture shows it as it was after a minute.');
   await writeFile(file, Buffer.from(picture, 'base64'));
   console.log(`The picture is in ${file}`);
 }
