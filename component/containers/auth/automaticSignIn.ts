@@ -12,14 +12,6 @@ interface SessionResume {
   message: string;
 }
 
-interface TrustedDeviceResume {
-  /** False when nothing hints at a user of this device: nothing was sent. */
-  attempted: boolean;
-  /** True when the user has been taken to where they go on. */
-  handled: boolean;
-  success: boolean;
-}
-
 /** What the sign-in pages do when the user has to step in. */
 interface SignInPages {
   chooseFirstPage(): Promise<void>;
@@ -30,10 +22,13 @@ interface SignInPages {
 
 const storedUser = () => ({ username: getStored('username'), userId: getStored('userId') });
 
-async function hintsAtUser(): Promise<boolean> {
-  const { username, userId } = storedUser();
-  return Boolean(username || userId || (await readTrustState()).hasTrustUser);
+/** Who used this device before, as far as it can tell; null when nothing hints at anybody. */
+async function knownUser() {
+  const user = { ...storedUser(), hasTrustUser: (await readTrustState()).hasTrustUser };
+  return user.username || user.userId || user.hasTrustUser ? user : null;
 }
+
+const wasSignedIn = () => ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession');
 
 async function isNetworkThere(): Promise<boolean> {
   const status = document.body.dataset.network_status;
@@ -66,8 +61,7 @@ export class AutomaticSignIn {
 
   /** Whoever this device doesn't know sees the sign-in page at once: only a sign-in by itself has to wait for the network. */
   async start(): Promise<void> {
-    const mayResume = ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession') || (await hintsAtUser());
-    if (mayResume) return this.autoLoginWhenOnline();
+    if (wasSignedIn() || (await knownUser())) return this.autoLoginWhenOnline();
     this.hasAutoLoginRun = true;
     this.pages.showAuthScreen();
     if (!(await isNetworkThere())) EventBus.emit('Network:Offline');
@@ -88,16 +82,14 @@ export class AutomaticSignIn {
   }
 
   private async autoLogin(): Promise<void> {
-    if (ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession')) return this.autoLoginAfterReload();
-    const { attempted, handled } = await this.attemptTrustedDeviceResume();
-    if (!attempted) this.pages.showAuthScreen();
-    else if (!handled) this.failedAutoLogin('Auto sign-in was unsuccessful. Please log in again.');
+    if (wasSignedIn()) return this.autoLoginAfterReload();
+    if (!(await this.attemptTrustedDeviceResume())) this.failedAutoLogin('Auto sign-in was unsuccessful. Please log in again.');
   }
 
   private async autoLoginAfterReload(): Promise<void> {
     const session = await this.resumeCookieSession();
     if (session.success) return;
-    if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume()).handled) return;
+    if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume())) return;
     await this.pages.chooseFirstPage();
     this.pages.showAuthScreen();
     this.pages.showAuthAlert(session.message);
@@ -138,10 +130,11 @@ export class AutomaticSignIn {
     }
   }
 
-  private async attemptTrustedDeviceResume(): Promise<TrustedDeviceResume> {
-    const { username, userId } = storedUser();
-    const { hasTrustUser } = await readTrustState();
-    if (!username && !userId && !hasTrustUser) return { attempted: false, handled: false, success: false };
+  /** True when the user has been taken to where they go on. */
+  private async attemptTrustedDeviceResume(): Promise<boolean> {
+    const user = await knownUser();
+    if (!user) return false;
+    const { username, userId, hasTrustUser } = user;
     try {
       const hwid = await getDeviceId();
       const request = hasTrustUser
@@ -151,17 +144,17 @@ export class AutomaticSignIn {
       this.pending.clear();
       if (reply.success) {
         handleLoginSuccess(reply);
-        return { attempted: true, handled: true, success: true };
+        return true;
       }
       if (wantsVerification(reply)) {
         this.pending.set({ ...request, email: reply.email });
         this.pages.showAuthScreen();
         this.pages.showEmailVerificationStep(reply);
-        return { attempted: true, handled: true, success: false };
+        return true;
       }
     } catch {
       this.pending.clear();
     }
-    return { attempted: true, handled: false, success: false };
+    return false;
   }
 }
