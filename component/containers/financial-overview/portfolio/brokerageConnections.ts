@@ -47,7 +47,3 @@ export async function connectBrokerage(): Promise<void> {
     tone: 'warning',
   });
 }
-
-export function openConnectedAccounts(): void {
-  EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
-}
