@@ -1,21 +1,17 @@
 import type { Scale, ScriptableContext } from 'chart.js';
-import { currentAppearance, themeColour, type ThemeName } from '../appearance/appearance';
-
-const isLight = () => currentAppearance().theme === 'light';
+import { currentAppearance, themeColour } from '../appearance/appearance';
 
 /** Black in the light theme, whatever the colour in the dark one. */
 export function chartTextColour(colour = themeColour('row', 0.74)): string {
-  return isLight() ? '#000000' : colour;
-}
-
-/** Black in the light theme as well, but as faint as in the dark one: a full black line outweighs the data. */
-export function chartLineColour(name: ThemeName, alpha: number): string {
-  return isLight() ? `rgba(0, 0, 0, ${alpha})` : themeColour(name, alpha);
+  return currentAppearance().theme === 'light' ? '#000000' : colour;
 }
 
 export const chartLayoutPadding = Object.freeze({ padding: Object.freeze({ top: 6, right: 0, bottom: 0, left: 0 }) });
 
-export const chartAxisBorder = Object.freeze({ color: () => chartLineColour('row', 0.08), width: 1 });
+/** The library takes a function here as everywhere; its types forget that. */
+const borderColour = (() => chartTextColour(themeColour('row', 0.08))) as unknown as string;
+
+export const chartAxisBorder = Object.freeze({ color: borderColour, width: 1 });
 
 /** With both fits, all charts have the same plot area, whatever their labels measure. */
 export function chartAxisFitX(axis: Scale): void {

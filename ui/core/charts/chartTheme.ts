@@ -1,8 +1,9 @@
-import type { CartesianScaleOptions, Chart, ChartOptions } from 'chart.js';
+import type { CartesianScaleOptions, ChartOptions } from 'chart.js';
 import { themeColour } from '../appearance/appearance';
-import { chartLineColour, chartTextColour } from './chartStyle';
+import { chartTextColour } from './chartStyle';
+import { showTooltip } from './floatingTooltip';
+import { Chart } from './library';
 
-type ChartClass = typeof Chart;
 type ColourMap = ReadonlyMap<string, string>;
 
 const roles = {
@@ -18,20 +19,20 @@ type Role = keyof typeof roles;
 let applied: Record<Role, string> | null = null;
 
 /** Gives every chart drawn from now on the look of the theme; answers which colour took the place of which. */
-export function applyChartTheme({ defaults }: ChartClass): ColourMap {
+export function applyChartTheme(): ColourMap {
+  const { defaults } = Chart;
   const colours = Object.fromEntries(Object.entries(roles).map(([role, colour]) => [role, colour()])) as Record<Role, string>;
   const previous = applied;
   applied = colours;
 
-  const family = getComputedStyle(document.body).fontFamily;
-  const font = (size: number, weight: number) => ({ family, size, weight });
+  const font = (size: number, weight: number) => ({ family: 'primary', size, weight });
   Object.assign(defaults.font, font(11, 600));
   defaults.color = colours.text;
   defaults.borderColor = colours.grid;
 
   // The library types these as if no scale had lines.
   const scale = defaults.scale as unknown as CartesianScaleOptions;
-  Object.assign(scale.border, { color: () => chartLineColour('row', 0.12), width: 1 });
+  Object.assign(scale.border, { color: () => chartTextColour(themeColour('row', 0.12)), width: 1 });
   Object.assign(scale.grid, { color: colours.grid, drawTicks: false });
   Object.assign(scale.ticks, {
     color: () => chartTextColour(),
@@ -49,6 +50,8 @@ export function applyChartTheme({ defaults }: ChartClass): ColourMap {
     font: font(11, 600),
   });
   Object.assign(defaults.plugins.tooltip, {
+    enabled: false,
+    external: showTooltip,
     backgroundColor: colours.tooltip,
     borderColor: colours.border,
     borderWidth: 1,
@@ -75,9 +78,9 @@ function replaceColours(record: object | undefined, colours: ColourMap): void {
 }
 
 /** Colours given as functions follow by themselves; those a builder wrote out have to be exchanged. */
-export function retheme(charting: ChartClass): void {
-  const colours = applyChartTheme(charting);
-  for (const chart of Object.values(charting.instances)) {
+export function retheme(): void {
+  const colours = applyChartTheme();
+  for (const chart of Object.values(Chart.instances)) {
     const { scales, plugins }: ChartOptions = chart.config.options ?? {};
     for (const scale of Object.values(scales ?? {}) as Partial<CartesianScaleOptions>[]) {
       for (const part of [scale.ticks, scale.grid, scale.border]) replaceColours(part, colours);

@@ -17,10 +17,15 @@ declare module 'chart.js' {
   interface ControllerDatasetOptions extends LegendDataset {}
 }
 
+export interface ColouredDataset extends LegendDataset {
+  borderColor?: unknown;
+  backgroundColor?: unknown;
+}
+
 export interface LegendEntry {
   index: number;
   item: LegendItem;
-  dataset: LegendDataset & { borderColor?: unknown; backgroundColor?: unknown };
+  dataset: ColouredDataset;
 }
 
 const ungrouped = '__ungrouped__';
@@ -35,16 +40,18 @@ export function legendEntries(chart: Chart): LegendEntry[] {
   return entries.filter(({ dataset }) => !dataset.legendHidden);
 }
 
-export function entryColour({ item, dataset }: LegendEntry): string {
-  const candidates = [dataset.legendColor, dataset.borderColor, dataset.backgroundColor, item.strokeStyle, item.fillStyle];
+/** The colour that stands for a dataset; the given ones are what it was drawn with, should it name none itself. */
+export function swatchColour({ legendColor, borderColor, backgroundColor }: ColouredDataset, ...drawn: unknown[]): string {
+  const candidates = [legendColor, borderColor, backgroundColor, ...drawn];
   const colours = candidates.map((colour) => (Array.isArray(colour) ? colour[0] : colour));
   return colours.find((colour) => typeof colour === 'string' && !invisible.includes(colour)) ?? themeColour('text');
 }
 
-export function entryMarkup(text: string): Markup {
-  return html`<span class="customLegendColor"></span
-    ><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`;
-}
+export const ChartLegendTemplates = {
+  legends: ({ text }: Pick<LegendItem, 'text'>): Markup =>
+    html`<span class="customLegendColor"></span
+      ><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`,
+};
 
 export interface LegendGroup {
   name: string;

@@ -1,6 +1,6 @@
 import type { Chart, ChartType, Plugin } from 'chart.js';
 import { themeColour } from '../appearance/appearance';
-import { chartLineColour } from './chartStyle';
+import { chartTextColour } from './chartStyle';
 
 interface LineOptions {
   dash?: number[];
@@ -21,6 +21,11 @@ declare module 'chart.js' {
 
 type Point = [x: number, y: number];
 
+/** The place nearest to a position where a line of this width has sharp edges, as the library's own lines have. */
+function sharp({ currentDevicePixelRatio: density }: Chart, position: number, width: number): number {
+  return Math.round((position - width / 2) * density) / density + width / 2;
+}
+
 function drawLine({ ctx }: Chart, from: Point, to: Point, colour: string, { dash = [], lineWidth }: LineOptions): void {
   ctx.save();
   ctx.beginPath();
@@ -40,9 +45,10 @@ export function zeroLine(scaleId = 'y'): Plugin<ChartType, ZeroLineOptions> {
     afterDraw(chart, _event, { scaleId: wanted, dash, lineWidth = 2 }) {
       const scale = chart.scales[wanted ?? scaleId];
       const { left, right, top, bottom } = chart.chartArea ?? {};
-      const y = scale?.getPixelForValue(0);
-      if (!(y >= top && y <= bottom)) return;
-      drawLine(chart, [left, y], [right, y], chartLineColour('purple', 0.2), { dash, lineWidth });
+      const zero = scale?.getPixelForValue(0);
+      if (!(zero >= top && zero <= bottom)) return;
+      const y = sharp(chart, zero, lineWidth);
+      drawLine(chart, [left, y], [right, y], chartTextColour(themeColour('purple', 0.2)), { dash, lineWidth });
     },
   };
 }
@@ -55,7 +61,8 @@ export function hoverLine(): Plugin<ChartType, LineOptions> {
       const [active] = chart.getActiveElements();
       const scale = chart.scales.x;
       if (!active || !scale) return;
-      const x = scale.getPixelForValue(active.index);
+      // Only on an axis of categories is the index a place of its own.
+      const x = sharp(chart, scale.type === 'category' ? scale.getPixelForValue(active.index) : active.element.x, chart.ctx.lineWidth);
       drawLine(chart, [x, chart.chartArea.top], [x, chart.chartArea.bottom], themeColour('blue', 1), { dash });
     },
   };

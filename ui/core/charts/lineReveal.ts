@@ -35,7 +35,7 @@ export type RevealingChart = Chart & LineRevealState;
 /** A page that stalls slows the reveal down, so that nothing of it is skipped. */
 const longestFrameMs = 34;
 
-function startReveal(chart: RevealingChart, { revealKey = 0, duration, revealStartsAtPerformance }: LineRevealOptions): void {
+function startReveal(chart: RevealingChart, { duration, revealStartsAtPerformance }: LineRevealOptions): void {
   const token = ++chart.$cashFlowLineRevealToken;
   const length = Number(duration) || 1200;
   const startsAt = Number(revealStartsAtPerformance) || 0;
@@ -45,10 +45,12 @@ function startReveal(chart: RevealingChart, { revealKey = 0, duration, revealSta
   const request = () => (chart.$cashFlowLineRevealFrame = requestAnimationFrame(step));
   const step = (time: number) => {
     if (chart.$cashFlowLineRevealToken !== token) return;
-    if (time >= startsAt) {
-      elapsed += last === null ? 0 : Math.min(longestFrameMs, Math.max(0, time - last));
-      last = time;
+    if (time < startsAt) {
+      request();
+      return;
     }
+    elapsed += last === null ? 0 : Math.min(longestFrameMs, Math.max(0, time - last));
+    last = time;
     const share = Math.min(1, elapsed / length);
     chart.$cashFlowLineRevealProgress = 0.5 - Math.cos(share * Math.PI) / 2;
     chart.draw();
@@ -56,7 +58,6 @@ function startReveal(chart: RevealingChart, { revealKey = 0, duration, revealSta
     else chart.$cashFlowLineRevealFrame = null;
   };
 
-  chart.$cashFlowLineRevealLastKey = revealKey;
   chart.$cashFlowLineRevealProgress = 0;
   chart.stop();
   chart.draw();
@@ -83,11 +84,12 @@ export function cashFlowLineReveal(startHidden = false): Plugin<ChartType, LineR
     },
     afterUpdate(updated, _event, options) {
       const chart = updated as RevealingChart;
-      const isRequested =
-        options.animate === true && (options.revealKey ?? 0) !== chart.$cashFlowLineRevealLastKey && !reducedMotion.matches;
+      const { animate, revealKey = 0 } = options;
+      const isRequested = animate === true && revealKey !== chart.$cashFlowLineRevealLastKey;
       if (chart.$cashFlowLineRevealFrame !== null && !isRequested) return;
       cancelReveal(chart);
-      if (isRequested) startReveal(chart, options);
+      if (isRequested) chart.$cashFlowLineRevealLastKey = revealKey;
+      if (isRequested && !reducedMotion.matches) startReveal(chart, options);
       else chart.$cashFlowLineRevealProgress = 1;
     },
     beforeDatasetsDraw(drawn) {

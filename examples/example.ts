@@ -1,0 +1,11 @@
+import type { Markup } from '#core/markup';
+
+/** One section of the page of examples. */
+export interface Example {
+  /** Names the section in the address, as in `#charts`. */
+  id: string;
+  title: string;
+  markup: () => Markup;
+  /** Runs once the markup stands in the page. */
+  start?: () => void | Promise<void>;
+}

@@ -1,0 +1,36 @@
+import type { ChartConfiguration } from 'chart.js';
+import { EventBus } from '../eventBus';
+import { applyChartTheme, retheme } from './chartTheme';
+import { Chart } from './library';
+
+// Everything here comes with the charting library: only `loadCharting` may import it.
+
+EventBus.subscribe('Appearance:Changed', ({ changed }) => {
+  if (changed) retheme();
+});
+
+function canUpdate(chart: Chart, canvas: HTMLCanvasElement, { type, plugins }: ChartConfiguration): boolean {
+  const { config } = chart;
+  const drawn = config.plugins ?? [];
+  const isSameType = !('type' in config) || !type || config.type === type;
+  const hasSamePlugins = !plugins || (plugins.length === drawn.length && plugins.every(({ id }, place) => id === drawn[place].id));
+  return chart.canvas === canvas && isSameType && hasSamePlugins;
+}
+
+export function drawChart(canvas: HTMLCanvasElement, existing: Chart | null | undefined, description: ChartConfiguration): Chart {
+  applyChartTheme();
+  // While the library was loading, an earlier call may have drawn here.
+  const chart = Chart.getChart(canvas) ?? existing;
+  if (chart && canUpdate(chart, canvas, description)) {
+    const { data, options = {} } = description;
+    const { animation } = options;
+    const isStill = !animation || ('duration' in animation && Number(animation.duration) === 0);
+    if (data) chart.data = data;
+    chart.options = options;
+    chart.update(isStill ? 'none' : undefined);
+    return chart;
+  }
+  chart?.destroy();
+  if (existing !== chart) existing?.destroy();
+  return new Chart(canvas, description);
+}

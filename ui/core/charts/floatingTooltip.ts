@@ -1,0 +1,125 @@
+import type { Chart, ChartType, Plugin, TooltipModel } from 'chart.js';
+import { swatchColour, type ColouredDataset } from './legendItems';
+
+type Tooltip = TooltipModel<ChartType>;
+
+interface Font {
+  family: string;
+  size: number;
+  weight: number;
+}
+
+/** The library's options for its own tooltips, once their functions are evaluated. */
+interface TooltipLook {
+  backgroundColor: string;
+  borderColor: string;
+  borderWidth: number;
+  cornerRadius: number;
+  padding: number;
+  bodySpacing: number;
+  boxPadding: number;
+  displayColors: boolean;
+  titleColor: string;
+  titleFont: Font;
+  bodyColor: string;
+  bodyFont: Font;
+  footerColor: string;
+  footerFont: Font;
+}
+
+const lookOf = (tooltip: Tooltip) => tooltip.options as unknown as TooltipLook;
+
+const GAP = 14;
+const GUTTER = 8;
+/** A name and its figure: the figures of a tooltip stand in one column. */
+const namedFigure = /^(.+: )([^:]*\d[^:]*)$/s;
+
+function line(text: string): HTMLElement {
+  const el = document.createElement('span');
+  const [, name, figure] = namedFigure.exec(text) ?? [];
+  el.className = 'chartTooltipLine';
+  for (const piece of figure ? [name, figure] : [text]) el.appendChild(document.createElement('span')).textContent = piece;
+  return el;
+}
+
+function styledLines(texts: readonly string[], color: string, { family, size, weight }: Font): HTMLElement[] {
+  const lines = texts.map(line);
+  for (const { style } of lines) Object.assign(style, { color, fontFamily: family, fontSize: `${size}px`, fontWeight: String(weight) });
+  return lines;
+}
+
+function linesOf(tooltip: Tooltip): HTMLElement[] {
+  const { title, beforeBody, body, afterBody, footer, dataPoints, labelColors } = tooltip;
+  const look = lookOf(tooltip);
+  const plain = (texts: readonly string[]) => styledLines(texts, look.bodyColor, look.bodyFont);
+  const entries = body.flatMap(({ before, lines, after }, place) => {
+    const marked = plain(lines);
+    if (look.displayColors && marked.length > 0) {
+      const { backgroundColor, borderColor } = labelColors[place];
+      const swatch = swatchColour(dataPoints[place].dataset as ColouredDataset, backgroundColor, borderColor);
+      marked[0].classList.add('chartTooltipEntry');
+      marked[0].style.setProperty('--legend-colour', swatch);
+    }
+    return [...plain(before), ...marked, ...plain(after)];
+  });
+  return [
+    ...styledLines(title, look.titleColor, look.titleFont),
+    ...plain(beforeBody),
+    ...entries,
+    ...plain(afterBody),
+    ...styledLines(footer, look.footerColor, look.footerFont),
+  ];
+}
+
+/** Beside the point it speaks of, and always within the window. */
+function place(el: HTMLElement, { canvas }: Chart, { caretX, caretY }: Tooltip): void {
+  const { left, top } = canvas.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = el;
+  const point = left + caretX;
+  const isRoomy = point + GAP + width + GUTTER <= innerWidth;
+  const within = (start: number, room: number) => Math.round(Math.max(GUTTER, Math.min(start, room - GUTTER)));
+  const x = within(isRoomy ? point + GAP : point - GAP - width, innerWidth - width);
+  el.style.translate = `${x}px ${within(top + caretY - height / 2, innerHeight - height)}px`;
+}
+
+const elements = new WeakMap<Chart, HTMLElement>();
+
+function elementOf(chart: Chart): HTMLElement {
+  const known = elements.get(chart);
+  if (known?.isConnected) return known;
+  const el = document.createElement('div');
+  el.className = 'chartTooltip';
+  // Lies above everything, yet goes with the panel that the chart is in.
+  el.popover = 'manual';
+  chart.canvas.after(el);
+  elements.set(chart, el);
+  return el;
+}
+
+/** Draws a tooltip into the page: on the canvas, a long one would be cut off at its edge. */
+export function showTooltip({ chart, tooltip }: { chart: Chart; tooltip: Tooltip }): void {
+  if (tooltip.opacity === 0) {
+    elements.get(chart)?.hidePopover();
+    return;
+  }
+  const el = elementOf(chart);
+  const { backgroundColor, borderColor, borderWidth, cornerRadius, padding, bodySpacing, boxPadding } = lookOf(tooltip);
+  Object.assign(el.style, {
+    padding: `${padding}px`,
+    rowGap: `${bodySpacing}px`,
+    border: `${borderWidth}px solid ${borderColor}`,
+    borderRadius: `${cornerRadius}px`,
+    backgroundColor,
+  });
+  el.style.setProperty('--box-padding', `${boxPadding}px`);
+  el.replaceChildren(...linesOf(tooltip));
+  el.showPopover();
+  place(el, chart, tooltip);
+}
+
+export const floatingTooltip: Plugin = {
+  id: 'floatingTooltip',
+  beforeDestroy(chart) {
+    elements.get(chart)?.remove();
+  },
+};
