@@ -5,6 +5,7 @@ import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import type { Routes } from '#server/core/routes';
 import { randomToken, tokenHash } from '#server/core/secrets';
+import { forgetUsage } from '#server/usage/usageEvents';
 import { expireCookie } from './cookies';
 import { openRoute } from './openRoute';
 import { requirePassword } from './profileRoutes';
@@ -76,6 +77,7 @@ async function finish(context: ServerContext, userId: number): Promise<boolean> 
   }
   const { store } = context;
   store.transaction(() => {
+    forgetUsage(context, userId);
     store.prepare('DELETE FROM users WHERE id = ?').run(userId);
     for (const table of ['resource_versions', 'user_days']) store.prepare(`DELETE FROM ${table} WHERE user_id = ?`).run(userId);
     store.prepare('UPDATE account_deletions SET is_finished = 1 WHERE user_id = ?').run(userId);

@@ -1,8 +1,7 @@
 import type { LoginPayload } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
 import type { SessionUser } from '#server/core/routes';
-import { keyedHash } from '#server/core/secrets';
-import type { User } from './users';
+import { usageHash, type User } from './users';
 
 /** What a client needs to know at the start of its work; sign-in, account status and onboarding answer with it. */
 export function loginPayload(context: ServerContext, user: User, session: SessionUser): Omit<LoginPayload, 'success'> {
@@ -13,7 +12,7 @@ export function loginPayload(context: ServerContext, user: User, session: Sessio
     hasOnboarded: user.hasOnboarded,
     hasSeenIntro: user.hasSeenIntro,
     hasSeenMobileIntro: user.hasSeenMobileIntro,
-    telemetryUserHash: keyedHash(context.secret, 'telemetry', user.id),
+    telemetryUserHash: usageHash(context, user.id),
     resourceVersions: context.changes.versions(user.id),
     csrfToken: session.csrfToken,
   };

@@ -1,4 +1,5 @@
 import type { ServerContext } from '#server/core/context';
+import { keyedHash } from '#server/core/secrets';
 
 export interface User {
   id: number;
@@ -50,6 +51,11 @@ export function addUser(context: ServerContext, user: NewUser): User {
 /** Addresses and names are equal whatever their letter case. */
 export function keyOf(name: string): string {
   return name.trim().toLowerCase();
+}
+
+/** Stands for the user in what the application tells about its use; only this server can tell whose it is. */
+export function usageHash({ secret }: ServerContext, userId: number): string {
+  return keyedHash(secret, 'telemetry', userId);
 }
 
 function toUser(row: Columns): User {

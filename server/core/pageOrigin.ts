@@ -16,7 +16,7 @@ export function answerPageOnly(server: FastifyInstance, pageOrigins: readonly st
     if (request.method !== 'OPTIONS') return;
     reply.headers({
       'access-control-allow-methods': 'GET, POST, DELETE',
-      'access-control-allow-headers': 'Accept, Content-Type, If-None-Match, X-CSRF-Token, X-Requested-With',
+      'access-control-allow-headers': 'Accept, Authorization, Content-Type, If-None-Match, X-CSRF-Token, X-Requested-With',
       'access-control-max-age': '600',
     });
     return reply.code(204).send();

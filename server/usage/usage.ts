@@ -1,70 +1,30 @@
-import { createHmac } from 'node:crypto';
 import { isRecord } from '#domain/json';
-import type { Field, ServerContext } from '#server/core/context';
-import { textOf } from '#server/core/input';
-import { isSameText } from '#server/core/secrets';
-import { DAY_MS, MINUTE, secondsNow } from '#server/core/time';
+import { MOST_EVENTS_IN_BATCH, readQemEvent } from '#domain/usage';
+import { isLeaving } from '#server/accounts/deletion';
+import type { Field } from '#server/core/context';
+import { signToken, TOKEN_SECONDS, userOfToken } from './token';
+import { UsageEvents, usageMigrations } from './usageEvents';
 
-const TOKEN_SECONDS = 5 * MINUTE;
-const MOST_EVENTS = 50;
-const KEPT_DAYS = 90;
+const MAX_BATCH_BYTES = 40 * 1024;
 
-/** What the application tells about its use; the token says only that a signed-in user's application sends it. */
+/** What the application tells about its use, without cookies: a token stands for the signed-in user. */
 export const usage: Field = {
   name: 'usage',
-  migrations: [
-    {
-      name: 'usage-1',
-      sql: `CREATE TABLE usage_events (
-              event_id TEXT PRIMARY KEY,
-              received_at TEXT NOT NULL,
-              event TEXT NOT NULL
-            ) STRICT, WITHOUT ROWID;`,
-    },
-  ],
+  migrations: usageMigrations,
   routes(routes, context) {
-    routes.query('/qem/ingestion-token', () => ({ token: signToken(context), expiresIn: TOKEN_SECONDS }));
+    const kept = new UsageEvents(context);
+    routes.query('/qem/ingestion-token', ({ user }) => ({ token: signToken(context, user.id), expiresIn: TOKEN_SECONDS }));
 
-    routes.server.post('/qem/events/batch', (request, reply) => {
+    routes.server.post('/qem/events/batch', { bodyLimit: MAX_BATCH_BYTES }, (request, reply) => {
       const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
-      if (!isToken(context, token)) return reply.code(401).send({ success: false, message: 'Unauthorized' });
-      const events = isRecord(request.body) && Array.isArray(request.body.events) ? request.body.events.filter(isRecord) : [];
-      if (events.length === 0 || events.length > MOST_EVENTS)
-        return reply.code(400).send({ success: false, message: 'Send 1 to 50 events.' });
-      const now = context.now();
-      const oldest = new Date(now.getTime() - KEPT_DAYS * DAY_MS).toISOString();
-      context.store.transaction(() => {
-        const keep = context.store.prepare('INSERT OR IGNORE INTO usage_events (event_id, received_at, event) VALUES (?, ?, ?)');
-        for (const event of events) if (textOf(event.event_id)) keep.run(event.event_id, now.toISOString(), JSON.stringify(event));
-        context.store.prepare('DELETE FROM usage_events WHERE received_at < ?').run(oldest);
-      })();
+      const userId = userOfToken(context, token);
+      if (userId === null || isLeaving(context, userId)) return reply.code(401).send({ success: false, message: 'Unauthorized' });
+      const events = isRecord(request.body) && Array.isArray(request.body.events) ? request.body.events : [];
+      if (events.length === 0 || events.length > MOST_EVENTS_IN_BATCH)
+        return reply.code(400).send({ success: false, message: `Send 1 to ${MOST_EVENTS_IN_BATCH} events.` });
+      // What isn't kept counts as delivered too: it would only come again.
+      kept.keep(userId, events.map(readQemEvent).filter((event) => event !== null));
       return reply.send({ success: true });
     });
   },
 };
-
-function signToken(context: ServerContext): string {
-  const expiresAt = secondsNow(context) + TOKEN_SECONDS;
-  const content = [
-    { alg: 'HS256', typ: 'JWT' },
-    { aud: 'usage', exp: expiresAt },
-  ]
-    .map(encode)
-    .join('.');
-  return `${content}.${signatureOf(context, content)}`;
-}
-
-function isToken(context: ServerContext, token: string): boolean {
-  const [header, payload = '', signature = ''] = token.split('.');
-  if (!isSameText(signature, signatureOf(context, `${header}.${payload}`))) return false;
-  const { exp } = JSON.parse(Buffer.from(payload, 'base64url').toString());
-  return exp > context.now().getTime() / 1000;
-}
-
-function signatureOf({ secret }: ServerContext, content: string): string {
-  return createHmac('sha256', secret).update(`usage ${content}`).digest('base64url');
-}
-
-function encode(value: object): string {
-  return Buffer.from(JSON.stringify(value)).toString('base64url');
-}

@@ -2,7 +2,9 @@ import { Loader } from '#containers/loader/loader';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/motion/fadeEngine';
+import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+import { offerOnDemand } from './onDemand';
 import { publicContainers, publicServices } from './publicGroups';
 
 /** The workspace's code is fetched beside the first screen, which needs none of it. */
@@ -11,6 +13,7 @@ const loadSession = () => import('./session');
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
   void warmFadeEngine();
+  QemClient.boot();
   Loader.initStatusSubscription();
   if (!(await loadContainers(Loader.registry))) return;
 
@@ -27,6 +30,7 @@ export async function bootRenderer(): Promise<void> {
   });
 
   EventBus.subscribe('OnBoarding:Completed', async (reply) => (await loadSession()).refreshState(reply));
+  offerOnDemand();
 
   if (!(await loadContainers(publicContainers))) return;
   for (const { service } of publicServices) void new service().onInit();

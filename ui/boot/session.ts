@@ -8,6 +8,7 @@ import { bindBridge } from '#core/hostBridge';
 import { hydrateState } from '#core/state/hydration';
 import { tryStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
+import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
 import { warmSharedControls } from './sharedControls';
@@ -41,6 +42,7 @@ export async function refreshState(reply: LoginPayload, { removeLoader = true } 
   const { hasOnboarded, hasSeenIntro, hasSeenMobileIntro } = normaliseLoginPayload(reply);
   if (hasOnboarded) {
     await hydrateState();
+    QemClient.syncPreferenceFromUser();
     UserState.HAS_SEEN_INTRO = hasSeenIntro;
     UserState.HAS_SEEN_MOBILE_INTRO = Boolean(hasSeenMobileIntro);
     if (!(await loadContainers(ContainerRegistry.containerGroups.safeGuard))) return false;

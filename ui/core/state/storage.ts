@@ -81,12 +81,13 @@ export function setStored(key: string, value: string): void {
 
 /**
  * For what the page can do without. A full store first gives up its cached
- * ledger queries, then every cached reply. False when the value still wasn't
- * kept; the key is then absent, so that nobody reads the value before it.
+ * ledger queries, then every cached reply, unless those matter more. False when
+ * the value still wasn't kept; the key is then absent, so that nobody reads the
+ * value before it.
  */
-export function tryStored(key: string, value: string): boolean {
-  const makeRoom = [() => {}, () => removeStoredByPrefix('cache.transactions.'), () => removeStoredByPrefix('cache.')];
-  for (const step of makeRoom) {
+export function tryStored(key: string, value: string, { makesRoom = true } = {}): boolean {
+  const makeRoom = [() => removeStoredByPrefix('cache.transactions.'), () => removeStoredByPrefix('cache.')];
+  for (const step of [() => {}, ...(makesRoom ? makeRoom : [])]) {
     step();
     try {
       setStored(key, value);
