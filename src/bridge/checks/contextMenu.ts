@@ -1,7 +1,7 @@
 import type { ContextMenuAction, ContextMenuOpenPayload, SpellingActionPayload, SpellingContext } from '../records.ts';
 import { assertAllowedKeys, isPlainRecord } from './plainRecord.ts';
 
-const CONTEXT_MENU_ACTIONS: readonly unknown[] = [
+export const CONTEXT_MENU_ACTIONS: readonly unknown[] = [
   'copy',
   'cut',
   'paste',
@@ -10,7 +10,7 @@ const CONTEXT_MENU_ACTIONS: readonly unknown[] = [
   'selectAll',
   'undo',
 ] satisfies ContextMenuAction[];
-const MAX_SUGGESTION_LENGTH = 80;
+export const MAX_CONTEXT_MENU_SUGGESTION_LENGTH = 80;
 const MAX_SUGGESTIONS = 5;
 const MAX_POSITION = 10_000;
 
@@ -39,7 +39,7 @@ export function normaliseContextMenuOpenPayload(payload: unknown): ContextMenuOp
   return { isEditable: payload.isEditable === true, spelling: normaliseContextMenuSpellingContext(payload.spelling), x, y };
 }
 
-function normaliseContextMenuSpellingContext(spelling: unknown): SpellingContext | null {
+export function normaliseContextMenuSpellingContext(spelling: unknown): SpellingContext | null {
   if (!isPlainRecord(spelling)) return null;
   const misspelledWord = readWord(spelling.misspelledWord);
   if (!misspelledWord) return null;
@@ -50,5 +50,5 @@ function normaliseContextMenuSpellingContext(spelling: unknown): SpellingContext
 /** Trimmed text, empty when it is too long to be one word. */
 function readWord(value: unknown): string {
   const word = String(value ?? '').trim();
-  return word.length <= MAX_SUGGESTION_LENGTH ? word : '';
+  return word.length <= MAX_CONTEXT_MENU_SUGGESTION_LENGTH ? word : '';
 }

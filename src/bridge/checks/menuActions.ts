@@ -1,6 +1,6 @@
 import type { ShortcutAction, ToolbarAction } from '../records.ts';
 
-const TOOLBAR_ACTIONS: readonly string[] = [
+const TOOLBAR_MENU_ACTIONS: readonly string[] = [
   'about',
   'bugReport',
   'documentation',
@@ -14,7 +14,7 @@ const TOOLBAR_ACTIONS: readonly string[] = [
 const SHORTCUT_ACTIONS: readonly string[] = ['restEasyEntry'] satisfies ShortcutAction[];
 
 export function readToolbarAction(value: unknown): ToolbarAction | null {
-  return readAction(value, TOOLBAR_ACTIONS) as ToolbarAction | null;
+  return readAction(value, TOOLBAR_MENU_ACTIONS) as ToolbarAction | null;
 }
 
 export function readShortcutAction(value: unknown): ShortcutAction | null {

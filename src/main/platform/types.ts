@@ -53,7 +53,26 @@ export interface PageRules {
   embed(url: string): boolean;
 }
 
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'redo' | 'selectAll' | 'undo';
+
+/** Keys that the desktop takes before the page gets them. */
+export interface ClaimedKey {
+  /** "Control+Shift+Z": a key's value, or its place on the keyboard ("KeyR"), with exactly these modifiers held. */
+  keys: string;
+  press: EditCommand | (() => void);
+}
+
+/** In the page's own units. */
+export interface ContextMenuRequest extends Point {
+  isEditable: boolean;
+  /** Empty where nothing is misspelled. */
+  misspelledWord: string;
+  suggestions: string[];
+}
+
 export interface PageEvents {
+  /** The user asks for a menu; the system shows none of its own. */
+  'context-menu': ContextMenuRequest;
   /** A document finished loading, also after a reload. */
   loaded: void;
   /** The main frame begins to show another document. */
@@ -73,6 +92,14 @@ export interface PlatformPage extends Events<PageEvents> {
   send(channel: string, ...values: unknown[]): void;
   setZoomFactor(factor: number): void;
   setRules(rules: PageRules): void;
+  /** From the next document on; of two claims to the same keys the first holds. */
+  claimKeys(keys: ClaimedKey[]): void;
+  /** As its keys would: in the focused field, or with what is selected. */
+  edit(command: EditCommand): void;
+  /** In a development run: opens or closes them. */
+  toggleDeveloperTools(): void;
+  /** In a development run: shows the developer tools for the element in the middle of the page. */
+  inspectCentre(): void;
 }
 
 export interface WindowEvents {
@@ -192,6 +219,23 @@ export type ThemeSource = 'light' | 'dark' | 'system';
 
 export interface Theme extends Events<{ updated: void }> {
   readonly isDark: boolean;
+/** Named, given its keys and carried out by the system itself. */
+export type StandardItem = EditCommand | 'bringAllToFront' | 'hide' | 'hideOthers' | 'quit' | 'showAll';
+
+export interface ChosenItem {
+  label: string;
+  /** As in `ClaimedKey`. */
+  keys?: string;
+  /** The keys are shown beside the item and still reach the page. */
+  isUnclaimed?: boolean;
+  choose(): void;
+}
+
+export interface Menu {
+  label: string;
+  items: (ChosenItem | { standard: StandardItem; label?: string } | 'separator')[];
+}
+
   setSource(source: ThemeSource): void;
 }
 

@@ -1,4 +1,4 @@
-import type { Rectangle } from './types.ts';
+import type { EditCommand, Rectangle } from './types.ts';
 
 export type Edge = 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w' | 'nw';
 
@@ -9,8 +9,27 @@ export interface HeldPointer {
   isFirst: boolean;
 }
 
+/** Keys that the page must not get. */
+export interface Claim {
+  /** "Alt+Command+Control+Shift+Z": the modifiers stand in this order. */
+  keys: string;
+  edit?: EditCommand;
+}
+
+/** The desktop orders an edit command as a press of the key that some keyboards have for it. */
+export const EDIT_KEYS: Record<EditCommand, string> = {
+  copy: 'Copy',
+  cut: 'Cut',
+  paste: 'Paste',
+  redo: 'Redo',
+  selectAll: 'Select',
+  undo: 'Undo',
+};
+
 /** What crosses between a page and the desktop, as JSON texts. */
 export type FromPage =
+  | { kind: 'context-menu'; x: number; y: number; isEditable: boolean }
+  | { kind: 'keys'; keys: string }
   | { kind: 'invoke'; id: number; channel: string; values: unknown[]; pointer?: HeldPointer }
   | { kind: 'send'; channel: string; values: unknown[]; pointer?: HeldPointer }
   | { kind: 'focus'; focused: boolean }
@@ -20,6 +39,7 @@ export type FromPage =
   | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; bounds: Rectangle; isLast: boolean };
 
 export type ToPage =
+  | { kind: 'claims'; claims: Claim[] }
   | { kind: 'reply'; id: number; value?: unknown }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'notice'; channel: string; values: unknown[] }
@@ -38,13 +58,15 @@ export function readMessage(text: string): FromPage | null {
     return null;
   }
   if (typeof message !== 'object' || message === null) return null;
-  const { kind, id, channel, values, edge, bounds, pointer } = message as Record<string, unknown>;
+  const { kind, id, channel, values, edge, bounds, pointer, keys } = message as Record<string, unknown>;
   const isPlaced = pointer === undefined || hasNumbers(pointer, 'x', 'y');
   const isCall = typeof channel === 'string' && Array.isArray(values) && isPlaced;
   const isWellFormed = {
     invoke: isCall && Number.isSafeInteger(id),
     send: isCall,
     stretch: isPlaced && hasNumbers(bounds, 'x', 'y', 'width', 'height') && /^([ns][ew]?|[ew])$/.test(String(edge)),
+    'context-menu': hasNumbers(message, 'x', 'y'),
+    keys: typeof keys === 'string',
     focus: true,
     displays: true,
     theme: true,

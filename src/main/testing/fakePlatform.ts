@@ -2,7 +2,10 @@ import { Emitter } from '../platform/emitter.ts';
 import type {
   BridgeEvent,
   BridgeRegistrar,
+  ClaimedKey,
   Display,
+  EditCommand,
+  Menu,
   PageEvents,
   PageRules,
   PermissionRequest,
@@ -35,6 +38,8 @@ export class FakePage extends Emitter<PageEvents> implements PlatformPage {
   readonly processId = 4321;
   readonly sent: unknown[][] = [];
   readonly loads: string[] = [];
+  readonly claimedKeys: ClaimedKey[] = [];
+  readonly orders: string[] = [];
   reloads = 0;
   zoomFactor = 0;
   rules: PageRules | null = null;
@@ -55,6 +60,18 @@ export class FakePage extends Emitter<PageEvents> implements PlatformPage {
   }
   setRules(rules: PageRules): void {
     this.rules = rules;
+  }
+  claimKeys(keys: ClaimedKey[]): void {
+    this.claimedKeys.push(...keys);
+  }
+  edit(command: EditCommand): void {
+    this.orders.push(command);
+  }
+  toggleDeveloperTools(): void {
+    this.orders.push('developer tools');
+  }
+  inspectCentre(): void {
+    this.orders.push('inspect');
   }
 }
 

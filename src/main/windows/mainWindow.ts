@@ -39,11 +39,8 @@ export class MainWindow {
 
   focusExistingWindow(): boolean {
     const window = this.current ?? this.platform.windows().find((each) => !each.isDestroyed());
-    if (!window) return false;
-    if (window.isMinimised()) window.restore();
-    if (!window.isVisible()) window.show();
-    window.focus();
-    return true;
+    if (window) bringForward(window);
+    return Boolean(window);
   }
 
   refreshLumeto(): void {
@@ -54,4 +51,10 @@ export class MainWindow {
     const script = await readFile(join(this.platform.appPath, 'bridge.js'), 'utf8');
     return `const hostSystem = ${JSON.stringify({ arch: process.arch, platform: process.platform })};\n${script}`;
   }
+}
+
+export function bringForward(window: PlatformWindow): void {
+  if (window.isMinimised()) window.restore();
+  if (!window.isVisible()) window.show();
+  window.focus();
 }

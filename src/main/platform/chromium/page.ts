@@ -2,10 +2,12 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { toHostUrl, toPageUrl } from '../address.ts';
 import { Emitter } from '../emitter.ts';
-import type { Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
+import type { ClaimedKey, EditCommand, Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
 import { PACKED, readMessage, type FromPage, type HeldPointer, type ToPage } from '../wire.ts';
 import type { Browser } from './browser.ts';
+import { DeveloperTools } from './developerTools.ts';
 import { Frame, FrameTree } from './frames.ts';
+import { Keys } from './keys.ts';
 import type { PageScript } from './pageScript.ts';
 import { handleEvent, type ProtocolEvent } from './protocol.ts';
 
@@ -51,6 +53,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
   /** One after the other, in the order they were sent. */
+  private readonly keys = new Keys(this);
   private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
   private ownLoads: string[] = [];
@@ -120,6 +123,12 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     const values = [this.script.answers, text].map((value) => ({ value }));
     this.order('Runtime.callFunctionOn', { functionDeclaration: DELIVER, arguments: values, executionContextId: contextId });
   }
+  /** Reaches the page's own script before any other script of a document runs. */
+  postFirst(message: ToPage): void {
+    const values = [this.script.answers, JSON.stringify(message)].map((value) => JSON.stringify(value));
+    this.order('Page.addScriptToEvaluateOnNewDocument', { source: `(${DELIVER})(${values.join()})` });
+  }
+
 
   /** The browser keeps no zoom for this page, so a factor is a matter of its own style. */
   setZoomFactor(factor: number): void {
@@ -139,6 +148,22 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   ask<Result = unknown>(method: string, params?: object): Promise<Result> {
     return this.browser.send<Result>(method, params, this.sessionId);
+  }
+
+  claimKeys(keys: ClaimedKey[]): void {
+    this.keys.claim(keys);
+  }
+
+  edit(command: EditCommand): void {
+    this.keys.order(command);
+  }
+
+  toggleDeveloperTools(): void {
+    new DeveloperTools(this.browser, this).toggle().catch(warnOfTools);
+  }
+
+  inspectCentre(): void {
+    new DeveloperTools(this.browser, this).inspectCentre().catch(warnOfTools);
   }
 
   /** For orders whose failure only means that the page has gone or moved on. */
@@ -224,3 +249,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 function withoutFragment(url: string): string {
   return url.split('#', 1)[0] ?? '';
 }
+function warnOfTools(error: Error): void {
+  console.warn(`The developer tools can't be reached from here (${error.message}): press F12 in the window.`);
+}
+

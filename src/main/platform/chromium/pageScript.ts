@@ -21,6 +21,7 @@ ${desktopScript}
   binding: ${JSON.stringify(binding)},
   answers: ${JSON.stringify(answers)},
   isDevelopment: ${isDevelopment},
+  isGuest: ${bridgeScript === ''},
   openBridge(bridgeTransport) {
 ${bridgeScript}
   },

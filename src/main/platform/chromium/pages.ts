@@ -2,6 +2,8 @@ import type { PermissionRequest, SchemeReply, SchemeRequest } from '../types.ts'
 import type { X11Desktop } from '../x11/x11Desktop.ts';
 import type { Bridge } from './bridge.ts';
 import type { Browser, Target } from './browser.ts';
+import { tellContextMenus } from './contextMenus.ts';
+import { DEVELOPER_TOOLS } from './developerTools.ts';
 import { Page } from './page.ts';
 import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
@@ -92,6 +94,7 @@ export class Pages {
 
   /** A page that nobody here has asked for is closed before anything loads in it. */
   private attached(attached: Attached): void {
+    if (attached.target.url.startsWith(DEVELOPER_TOOLS)) return;
     const take = this.awaited.shift();
     if (take) take(attached);
     else this.browser.order('Target.closeTarget', { targetId: attached.target.targetId });
@@ -109,6 +112,7 @@ export class Pages {
       else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
       else if (message.kind === 'displays') void screen.look(page);
     });
+    tellContextMenus(page);
     this.showTheme(page);
     void screen.look(page);
     created(page);

@@ -1,5 +1,13 @@
-/** Keys with which text is edited: the browser's part in these is welcome. */
-const EDITING_KEYS = /^([acvxyz]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/i;
+import { isEditable } from './contextMenu.ts';
+
+const isMac = navigator.platform.startsWith('Mac');
+
+/** With these the browser edits text: its part in them is welcome. */
+const EDITING_KEYS = /^([ACVXYZ]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/;
+/** With Shift the letters but Z mean something else to a browser: its tabs, its developer tools. */
+const SHIFTED_EDITING_KEYS = /^([VZ]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/;
+/** Hiding and ending an application, which macOS has for all of them. */
+const SYSTEM_KEYS = /^[HQ]$/;
 const BROWSER_KEYS = /^(F([1-9]|1[0-2])|BrowserBack|BrowserForward|BrowserHome|BrowserRefresh|BrowserSearch)$/;
 
 /** An application window knows no tabs, no printing, no zoom and no way back; the page itself sees every key first. */
@@ -7,23 +15,30 @@ export function leaveOutBrowserHabits(): void {
   addEventListener('keydown', (event) => {
     if (isBrowserKey(event)) event.preventDefault();
   });
+  // Copying and pasting are what its menu is good for here.
   addEventListener('contextmenu', (event) => {
-    if (!isForText(event)) event.preventDefault();
+    if (!isEditable(event) && getSelection()?.isCollapsed !== false) event.preventDefault();
   });
   refuseWheelZoom();
 }
 
-function isBrowserKey({ key, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+function isBrowserKey(event: KeyboardEvent): boolean {
+  const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
+  // The key that opens a menu, and the one that writes a letter's third sign.
+  if ((key === 'F10' && shiftKey) || event.getModifierState('AltGraph')) return false;
   if (BROWSER_KEYS.test(key)) return true;
   if (altKey && !ctrlKey && !metaKey) return /^(ArrowLeft|ArrowRight|Home)$/.test(key);
-  return (ctrlKey || metaKey) && !EDITING_KEYS.test(key);
+  // Control moves the caret on macOS.
+  if (isMac ? !metaKey : !ctrlKey && !metaKey) return false;
+  const latinKey = latinKeyOf(event);
+  if (isMac && SYSTEM_KEYS.test(latinKey)) return false;
+  return !(shiftKey ? SHIFTED_EDITING_KEYS : EDITING_KEYS).test(latinKey);
 }
 
-/** Copying, pasting and spelling are what a menu is good for here. */
-function isForText(event: MouseEvent): boolean {
-  const [target] = event.composedPath();
-  const isEditable = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
-  return isEditable || getSelection()?.isCollapsed === false;
+/** Where a keyboard writes Greek or Cyrillic, the browser goes by the key's place. */
+function latinKeyOf({ code, key }: KeyboardEvent): string {
+  if (key.length > 1) return key;
+  return key > '~' && code.startsWith('Key') ? code.slice('Key'.length) : key.toUpperCase();
 }
 
 /** Only while the key is down: scrolling would wait for a listener that may refuse it. */

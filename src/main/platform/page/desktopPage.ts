@@ -1,6 +1,8 @@
 import type { BridgeTransport } from '#bridge/channels';
 import type { FromPage } from '../wire.ts';
 import { leaveOutBrowserHabits, refuseUnseenMoves } from './browserHabits.ts';
+import { ClaimedKeys } from './claimedKeys.ts';
+import { reportContextMenus } from './contextMenu.ts';
 import { Edges } from './edges.ts';
 import { PointerHold } from './pointerHold.ts';
 import { Transport } from './transport.ts';
@@ -12,6 +14,8 @@ declare const desktop: {
   /** Name of the event that carries the desktop's answers; nobody can guess it. */
   answers: string;
   isDevelopment: boolean;
+  /** Somebody else's page: it has no bridge, and no menu of its own. */
+  isGuest: boolean;
   openBridge(transport: BridgeTransport): void;
 };
 
@@ -24,10 +28,15 @@ if (window === window.top && postText) connect((message) => postText(JSON.string
 
 function connect(post: (message: FromPage) => void): void {
   refuseUnseenMoves();
+  const keys = new ClaimedKeys(post);
   if (!desktop.isDevelopment) leaveOutBrowserHabits();
+  if (!desktop.isGuest) reportContextMenus(post);
   const hold = new PointerHold();
   const edges = new Edges(post, hold);
-  const transport = new Transport(post, hold, desktop.answers, ({ isResizable }) => (edges.isResizable = isResizable));
+  const transport = new Transport(post, hold, desktop.answers, (message) => {
+    if (message.kind === 'claims') keys.claim(message.claims);
+    else edges.isResizable = message.isResizable;
+  });
 
   for (const name of ['focus', 'blur'] as const) addEventListener(name, () => post({ kind: 'focus', focused: document.hasFocus() }));
   (screen as unknown as Partial<EventTarget>).addEventListener?.('change', () => post({ kind: 'displays' }));
