@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../../ui/styles/main.css';
 import { CustomSelect, type CustomSelectEventDetail } from './customSelect';
@@ -96,7 +96,10 @@ test('texts of options are never markup', () => {
 test('works by keyboard alone, and leaves the dialog around it open', async () => {
   const select = add(`<custom-select>${optionsOf(4)}<option disabled>Section</option><option value="last">Last</option></custom-select><button>Next</button>`);
   let escapes = 0;
-  stage.addEventListener('keydown', (event) => (escapes += Number(event.key === 'Escape')));
+  // As a dialog does that wants the key before whatever lies below it.
+  const countEscape = (event: KeyboardEvent) => (escapes += Number(event.key === 'Escape'));
+  document.addEventListener('keydown', countEscape, { capture: true });
+  onTestFinished(() => document.removeEventListener('keydown', countEscape, { capture: true }));
   select.focus();
   await userEvent.keyboard('{ArrowUp}');
   expect(isOpen(select)).toBe(false);

@@ -44,7 +44,7 @@ export class CustomSelect extends HTMLElement {
     this.#trigger = tree.querySelector<HTMLElement>('.select-trigger')!;
     this._dropdown = tree.querySelector<HTMLElement>('.select-dropdown')!;
     this.#rows = new OptionRows(this._dropdown, (option) => this.#isSelected(option.value));
-    this.#popup = new SelectPopup(this, tree.querySelector<HTMLElement>('.select-container')!, this._dropdown);
+    this.#popup = new SelectPopup(this, this._dropdown, () => this.closeDropdown());
     this.#controls = new SelectControls(this, this.#trigger, this.#rows, this.#popup);
   }
 

@@ -1,11 +1,12 @@
-const GUTTER = 12;
+import { GUTTER, keepInside, roomAround, type AnchorBox, type Size } from '../floating/placement';
+
 const GAP = 2;
 const MIN_SIZE = 80;
 const MAX_HEIGHT = 250;
 
 interface PlacementInput {
-  anchor: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>;
-  viewport: { width: number; height: number };
+  anchor: Omit<AnchorBox, 'right'>;
+  viewport: Size;
   /** Of the list as its container wants it; 0 for as wide as the anchor. */
   width: number;
   /** Of all its rows. */
@@ -23,8 +24,7 @@ export interface Placement {
 /** Where the open list stands: below its trigger, or above when there is clearly more room, always inside the window. */
 export function placeDropdown({ anchor, viewport, width: wanted, height: rowsHeight, alignment }: PlacementInput): Placement {
   const width = resolveWidth(wanted || anchor.width, viewport.width);
-  const below = viewport.height - anchor.bottom - GUTTER;
-  const above = anchor.top - GUTTER;
+  const { above, below } = roomAround(anchor, viewport);
   const opensUpward = below < 180 && above > below && above > 120;
   const maxHeight = Math.max(MIN_SIZE, Math.min(MAX_HEIGHT, Math.floor((opensUpward ? above : below) - GAP)));
   const height = Math.min(rowsHeight || maxHeight, maxHeight);
@@ -44,8 +44,4 @@ function resolveWidth(width: number, viewportWidth: number): number {
 function resolveLeft(anchor: PlacementInput['anchor'], width: number, alignment: PlacementInput['alignment']): number {
   const isLeft = alignment === 'left' && width < anchor.width;
   return isLeft ? anchor.left : anchor.left + (anchor.width - width) / 2;
-}
-
-function keepInside(start: number, room: number): number {
-  return Math.min(Math.max(start, GUTTER), Math.max(GUTTER, room - GUTTER));
 }

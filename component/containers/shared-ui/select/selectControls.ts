@@ -1,3 +1,4 @@
+import { markFocus, unmarkFocus } from '../floating/focusMarks';
 import type { CustomSelect } from './customSelect';
 import type { OptionRows } from './optionRows';
 import type { SelectPopup } from './selectPopup';
@@ -40,24 +41,19 @@ export class SelectControls {
     list.addEventListener('input', (event) => this.#filter(event), { signal });
     list.addEventListener('keydown', (event) => this.#handleSearchKey(event), { signal });
 
-    for (const part of [select.shadowRoot!, list] as HTMLElement[]) {
-      part.addEventListener('focusin', (event) => this.#noteFocus(event), { signal });
-      part.addEventListener('focusout', (event) => this.#noteBlur(event), { signal });
-    }
+    markFocus({ control: select, main: trigger, panel: list, onLeave: (next) => next && select.closeDropdown() }, signal);
     document.addEventListener('click', (event) => this.#closeFromOutside(event), { signal });
   }
 
   disconnect(): void {
     this.#connection.abort();
     this.#clicksCountFrom = 0;
-    this.select.classList.remove('is-focused', 'is-focus-visible');
+    unmarkFocus(this.select);
   }
 
   /** Before the list goes: what has the focus in it would lose it to nowhere. */
   keepFocus(): void {
-    if (!this.rows.search?.matches(':focus')) return;
-    this.trigger.focus({ preventScroll: true });
-    this.select.classList.toggle('is-focus-visible', this.#isByKeyboard);
+    if (this.rows.search?.matches(':focus')) this.trigger.focus({ preventScroll: true });
   }
 
   #pick(row: HTMLElement | null): void {
@@ -103,14 +99,11 @@ export class SelectControls {
       ArrowUp: () => rows.focusPrevOption(),
       Home: () => rows.focusFirstOption(),
       End: () => rows.focusLastOption(),
-      Escape: () => select.closeDropdown(),
     };
     const act = whenOpen[event.key];
     if (!act) return this.#followTyping(event);
     this.#isByKeyboard = true;
-    if (event.key !== 'Escape') event.preventDefault();
-    // The dialog around the select has an Escape of its own.
-    else if (popup.isOpen) event.stopPropagation();
+    event.preventDefault();
     if (popup.isOpen) act();
     else if (['Enter', ' ', 'ArrowDown'].includes(event.key)) select.openDropdown();
   }
@@ -125,21 +118,15 @@ export class SelectControls {
   }
 
   #handleSearchKey(event: KeyboardEvent): void {
-    const { select, trigger, rows } = this;
+    const { rows } = this;
     const keys: Record<string, () => void> = {
       ArrowDown: () => (rows.focused ? rows.focusNextOption() : rows.focusFirstOption()),
       ArrowUp: () => (rows.focused ? rows.focusPrevOption() : rows.focusLastOption()),
       Home: () => rows.focusFirstOption(),
       End: () => rows.focusLastOption(),
       Enter: () => this.#pickFocused(),
-      Escape: () => {
-        select.closeDropdown();
-        trigger.focus();
-      },
     };
     this.#isByKeyboard = true;
-    // The list stands at the end of the page; the next field is the one after the trigger.
-    if (event.key === 'Tab') select.closeDropdown();
     const act = keys[event.key];
     if (!act) return;
     event.preventDefault();
@@ -151,23 +138,6 @@ export class SelectControls {
     event.stopPropagation();
     this.rows.applySearchFilter(this.rows.search!.value);
     this.popup.requestPlacement();
-  }
-
-  /** The search field shows its own ring. */
-  #noteFocus({ target }: FocusEvent): void {
-    this.select.classList.add('is-focused');
-    this.select.classList.toggle('is-focus-visible', target === this.trigger && this.trigger.matches(':focus-visible'));
-  }
-
-  #noteBlur({ relatedTarget }: FocusEvent): void {
-    const next = relatedTarget as Node | null;
-    const { list } = this.rows;
-    // From inside one tree, whatever lies in the other looks like its host.
-    const hosts = [this.select, (list.getRootNode() as ShadowRoot).host];
-    if (next && (hosts.includes(next as Element) || this.select.shadowRoot!.contains(next) || list.contains(next))) return;
-    this.select.classList.remove('is-focused', 'is-focus-visible');
-    // Without a next element the whole window lost the focus, and gets it back.
-    if (next) this.select.closeDropdown();
   }
 
   #closeFromOutside(event: MouseEvent): void {

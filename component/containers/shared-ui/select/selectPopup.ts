@@ -1,99 +1,88 @@
-import { FadeEngine } from '#core/motion/fadeEngine';
-import { SharedLayer } from '../sharedLayer';
+import { FloatingPanel } from '../floating/floatingPanel';
+import type { Size } from '../floating/placement';
+import { SharedLayer } from '../floating/sharedLayer';
 import { placeDropdown } from './dropdownPlacement';
 import { selectSheet } from './selectSheet';
 
 const dropdownFadeMs = 100;
-/** The fade needs a moment to end before the list can go back. */
-const dropdownCloseMs = dropdownFadeMs + 40;
 const dropdownMouseBoundary = 50;
 
 const layer = new SharedLayer({ className: 'uiSelectLayer', attribute: 'data-shared-select-root', sheet: selectSheet });
 
-/** Takes the list out of the select while it is open, and keeps it beside its trigger. */
+/** The open list, as wide and as coloured as the select's surroundings want it, until the pointer goes away. */
 export class SelectPopup {
-  isOpen = false;
+  readonly #floating: FloatingPanel;
   #openWidth = 0;
   #alignment: 'center' | 'left' = 'center';
   #hostKeepsOpen = false;
-  #frame = 0;
-  #closeTimer = 0;
-  #open = new AbortController();
   #pointer = new AbortController();
 
   constructor(
     private readonly host: HTMLElement,
-    private readonly container: HTMLElement,
     private readonly list: HTMLElement,
-  ) {}
+    private readonly dismiss: () => void,
+  ) {
+    this.#floating = new FloatingPanel({
+      panel: list,
+      anchors: [host],
+      layer,
+      fade: { duration: dropdownFadeMs, display: 'block' },
+      place: (anchor, viewport) => this.#place(anchor, viewport),
+      onAnchorLost: dismiss,
+      onKey: (event) => this.#leaveWithKey(event),
+    });
+  }
+
+  get isOpen(): boolean {
+    return this.#floating.isOpen;
+  }
 
   get isClosing(): boolean {
-    return this.#closeTimer !== 0;
+    return this.#floating.isClosing;
   }
 
   open(leaveWithPointer: () => void): void {
-    this.isOpen = true;
     this.list.classList.add('open');
-    FadeEngine.fadeIn({ el: this.list }, dropdownFadeMs, 'block', 0, null, false);
     // Only here does the width that the select's surroundings set apply. Flat, so that a dialog
     // around it gets no scroll bar, which would take its share of that width.
     Object.assign(this.list.style, { top: '0', maxHeight: '0' });
     this.#openWidth = Math.ceil(this.list.getBoundingClientRect().width || this.host.getBoundingClientRect().width);
     this.#copyContextStyles();
-    layer.tree.append(this.list);
-    this.list.dataset.portaled = 'true';
-    this.#place();
+    this.#floating.open();
 
-    this.#open = new AbortController();
-    const { signal } = this.#open;
-    window.addEventListener('resize', () => this.requestPlacement(), { signal });
-    window.addEventListener('scroll', () => this.requestPlacement(), { signal, capture: true, passive: true });
     this.#pointer = new AbortController();
     const follow = (event: MouseEvent) => this.#containsPointer(event) || leaveWithPointer();
     document.addEventListener('mousemove', follow, { signal: this.#pointer.signal });
   }
 
   close(onClosed: () => void): void {
-    this.#stop();
-    FadeEngine.fadeOut({ el: this.list }, dropdownFadeMs, 0, false);
-    this.#closeTimer = window.setTimeout(() => {
-      this.#putBack();
-      onClosed();
-    }, dropdownCloseMs);
+    this.#pointer.abort();
+    this.#floating.close(onClosed);
   }
 
   /** Closes at once, for a select that leaves the page. */
   reset(): void {
-    this.#stop();
-    FadeEngine.clearAnimations({ el: this.list });
-    this.#putBack();
+    this.#pointer.abort();
+    this.#floating.reset();
   }
 
   requestPlacement(): void {
-    if (!this.isOpen) return;
-    cancelAnimationFrame(this.#frame);
-    this.#frame = requestAnimationFrame(() => this.#place());
+    this.#floating.placeAgain();
   }
 
   stopPointerTracking(): void {
     this.#pointer.abort();
   }
 
-  #stop(): void {
-    this.isOpen = false;
-    this.#openWidth = 0;
-    this.#open.abort();
-    this.#pointer.abort();
-    cancelAnimationFrame(this.#frame);
-  }
-
-  #putBack(): void {
-    window.clearTimeout(this.#closeTimer);
-    this.#closeTimer = 0;
-    this.list.classList.remove('open');
-    this.list.removeAttribute('style');
-    delete this.list.dataset.portaled;
-    if (this.list.parentNode !== this.container) this.container.append(this.list);
+  #leaveWithKey(event: KeyboardEvent): void {
+    const path = event.composedPath();
+    const isEscape = event.key === 'Escape' && (path.includes(this.host) || path.includes(this.list));
+    if (isEscape) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    // The list stands at the end of the page; the next field is the one after the trigger, which has the focus again.
+    if (isEscape || (event.key === 'Tab' && path.includes(this.list))) this.dismiss();
   }
 
   /** In the layer the list no longer inherits from the select. */
@@ -103,17 +92,16 @@ export class SelectPopup {
     style.color = context.getPropertyValue('--dropdown-color') || context.color;
     style.fontSize = context.getPropertyValue('--dropdown-fontSize') || context.fontSize;
     style.fontFamily = context.fontFamily;
-    const hoverColour = context.getPropertyValue('--dropdown-hover-color');
-    if (hoverColour) style.setProperty('--dropdown-hover-color', hoverColour);
+    style.setProperty('--dropdown-hover-color', context.getPropertyValue('--dropdown-hover-color'));
     this.#alignment = context.getPropertyValue('--dropdown-alignment').trim() === 'left' ? 'left' : 'center';
     this.#hostKeepsOpen = context.getPropertyValue('--dropdown-anchor-boundary').trim() === 'true';
   }
 
-  #place(): void {
+  #place(anchor: DOMRect, viewport: Size): void {
     const { list } = this;
     const placement = placeDropdown({
-      anchor: this.host.getBoundingClientRect(),
-      viewport: { width: window.innerWidth, height: window.innerHeight },
+      anchor,
+      viewport,
       width: this.#openWidth,
       height: list.scrollHeight + list.offsetHeight - list.clientHeight,
       alignment: this.#alignment,

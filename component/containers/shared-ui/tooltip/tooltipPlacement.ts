@@ -1,14 +1,10 @@
-const GUTTER = 12;
+import { GUTTER, keepInside, type Size } from '../floating/placement';
+
 const GAP = 12;
 /** Keeps the arrow clear of the rounded corners. */
 const ARROW_INSET = 14;
 
 type TooltipSide = 'top' | 'bottom';
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 interface TooltipPlacement {
   side: TooltipSide;
@@ -33,8 +29,4 @@ export function positionTooltip(target: DOMRect, tooltip: Size, viewport: Size, 
     top: Math.round(keepInside(tops[side], viewport.height - tooltip.height)),
     arrowLeft: Math.round(Math.min(Math.max(centre - left, ARROW_INSET), tooltip.width - ARROW_INSET)),
   };
-}
-
-function keepInside(start: number, room: number): number {
-  return Math.min(Math.max(start, GUTTER), room - GUTTER);
 }

@@ -1,0 +1,105 @@
+import { FadeEngine } from '#core/motion/fadeEngine';
+import type { Size } from './placement';
+import type { SharedLayer } from './sharedLayer';
+
+interface FloatingPanelOptions {
+  panel: HTMLElement;
+  /** What the panel stands beside: the first of them that takes up room. */
+  anchors: readonly HTMLElement[];
+  layer: SharedLayer;
+  /** Without it the panel's style sheet shows and hides it. */
+  fade?: { duration: number; display: 'block' | 'flex' };
+  place(anchor: DOMRect, viewport: Size): void;
+  /** Nothing is left to stand beside. */
+  onAnchorLost(): void;
+  /** Of any key in the page, ahead of the dialog around the control: its Escape comes next, and the panel lies outside of it. */
+  onKey(event: KeyboardEvent): void;
+}
+
+/** A fade needs a moment to end before the panel can go back. */
+const SETTLE_MS = 40;
+
+/** Takes a panel out of its control while it is open, and keeps it beside the control. */
+export class FloatingPanel {
+  #isOpen = false;
+  #home: ParentNode | null = null;
+  #placedAt = '';
+  #frame = 0;
+  #closeTimer = 0;
+  #listening = new AbortController();
+
+  constructor(private readonly options: FloatingPanelOptions) {}
+
+  get isOpen(): boolean {
+    return this.#isOpen;
+  }
+
+  get isClosing(): boolean {
+    return this.#closeTimer !== 0;
+  }
+
+  open(): void {
+    const { panel, layer, fade } = this.options;
+    this.#isOpen = true;
+    this.#home ??= panel.parentNode;
+    layer.tree.append(panel);
+    panel.dataset.portaled = 'true';
+    panel.classList.add('open');
+    if (fade) FadeEngine.fadeIn({ el: panel }, fade.duration, fade.display, 0, null, false);
+    this.#listening = new AbortController();
+    window.addEventListener('keydown', (event) => this.options.onKey(event), { signal: this.#listening.signal, capture: true });
+    this.placeAgain();
+    this.#follow();
+  }
+
+  close(onClosed?: () => void): void {
+    const { panel, fade } = this.options;
+    const finish = () => {
+      this.#putBack();
+      onClosed?.();
+    };
+    this.#stop();
+    if (!fade) return finish();
+    FadeEngine.fadeOut({ el: panel }, fade.duration, 0, false);
+    this.#closeTimer = window.setTimeout(finish, fade.duration + SETTLE_MS);
+  }
+
+  /** Closes at once, for a control that leaves the page. */
+  reset(): void {
+    this.#stop();
+    FadeEngine.clearAnimations({ el: this.options.panel });
+    this.#putBack();
+  }
+
+  /** With the next frame, for a panel that has changed its size. */
+  placeAgain(): void {
+    this.#placedAt = '';
+  }
+
+  #stop(): void {
+    this.#isOpen = false;
+    this.#listening.abort();
+    cancelAnimationFrame(this.#frame);
+  }
+
+  #putBack(): void {
+    const { panel } = this.options;
+    window.clearTimeout(this.#closeTimer);
+    this.#closeTimer = 0;
+    panel.classList.remove('open');
+    delete panel.dataset.portaled;
+    for (const name of Array.from(panel.style)) if (!name.startsWith('--')) panel.style.removeProperty(name);
+    if (this.#home && panel.parentNode !== this.#home) this.#home.append(panel);
+  }
+
+  /** The control may move at any moment without a word: with a list, an animation, a row that opens above it. */
+  #follow(): void {
+    const anchor = this.options.anchors.map((element) => element.getBoundingClientRect()).find(({ width, height }) => width && height);
+    if (!anchor) return this.options.onAnchorLost();
+    const viewport = { width: window.innerWidth, height: window.innerHeight };
+    const place = [anchor.left, anchor.top, anchor.width, anchor.height, viewport.width, viewport.height].join(' ');
+    if (place !== this.#placedAt) this.options.place(anchor, viewport);
+    this.#placedAt = place;
+    this.#frame = requestAnimationFrame(() => this.#follow());
+  }
+}
