@@ -7,7 +7,7 @@ import { brokerageLinks } from './brokerage/linkRoutes';
 import { config } from './config/config';
 import { consentPages } from './consent/page';
 import type { Field } from './core/context';
-import { releaseNotes } from './guidance/releaseNotes';
+import { releaseNotes } from './guidance/releaseNotes/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
 import { merchantMap } from './merchants/merchantMap';

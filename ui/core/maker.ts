@@ -1,7 +1,10 @@
 import { settings } from '#settings';
 
+const websiteOrigin = `https://${settings.websiteHost}`;
+
 /** Where users reach the maker of Lumeto. */
 export const Maker = {
   supportEmail: settings.supportEmail,
-  termsAddress: `https://${settings.websiteHost}/legal/terms-and-conditions`,
+  websiteOrigin,
+  termsAddress: `${websiteOrigin}/legal/terms-and-conditions`,
 } as const;

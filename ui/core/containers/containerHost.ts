@@ -120,7 +120,8 @@ export function buildLoaderErrorStatus(name: string, progress: number, failure: 
   };
 }
 
-async function load(entry: ContainerEntry, baseFolder: string): Promise<void> {
+/** Loads one entry without a word to the loading screen. Rejects when it fails. */
+export async function loadContainer(entry: ContainerEntry, baseFolder = defaultFolder): Promise<void> {
   const { tag } = await define(entry, baseFolder);
   let host = document.querySelector<HostElement>(tag);
   if (!host) {
@@ -151,7 +152,7 @@ export async function loadContainers(entries: readonly ContainerEntry[], baseFol
     const progress = (index * 100) / entries.length;
     EventBus.emit('Loader:Status', { name, progress });
     try {
-      await load(entry, baseFolder);
+      await loadContainer(entry, baseFolder);
     } catch (failure) {
       console.error(`[Loader] Failed to inject ${name}`, failure);
       EventBus.emit('Loader:Status', buildLoaderErrorStatus(name, progress, failure));

@@ -27,6 +27,7 @@ const LUMETO = {
   ACCOUNT_EMAIL_VERIFICATION_VERIFY: '/account/email-verification/verify',
   ONBOARDED: '/onboarded',
   INTRO_SEEN: '/intro/seen',
+  RELEASE_NOTES: '/api/content/whats-new',
   PRODUCT_TOUR: '/api/product-tour',
   PRODUCT_TOUR_QUERY: '/api/product-tour/query',
 

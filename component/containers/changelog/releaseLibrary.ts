@@ -1,0 +1,64 @@
+import { appVersion } from '#core/appVersion';
+import { getStored, setStored } from '#core/state/storage';
+import { parseJson } from '#domain/json';
+import { normaliseVersion, readReleaseHistory, type ReleaseEntry } from '#domain/releaseNotes';
+import { ReleaseNotesService } from './releaseNotesService';
+
+const cacheKey = `websiteCopy.releases.${ReleaseNotesService.address}`;
+
+/** The releases as last downloaded, newest first. */
+export class ReleaseLibrary {
+  releases: readonly ReleaseEntry[] = [];
+  hasFailed = false;
+  private readonly service = new ReleaseNotesService();
+  private loading: Promise<void> | null = null;
+
+  constructor() {
+    try {
+      this.releases = readReleaseHistory(parseJson(getStored(cacheKey)));
+    } catch {
+      // There is none yet, or it is of no use: the server has it.
+    }
+  }
+
+  get isLoading(): boolean {
+    return this.loading !== null;
+  }
+
+  /** Settles in any case; what was there stays when the server can't help. */
+  load(): Promise<void> {
+    this.loading ??= this.refresh().finally(() => (this.loading = null));
+    return this.loading;
+  }
+
+  has(version: string): boolean {
+    return this.releases.some((release) => release.version === version);
+  }
+
+  /** Where a version stands; the running one takes the place of one that isn't there, and the newest that one's. */
+  indexOf(version: string): number {
+    const find = (wanted: string) => this.releases.findIndex((release) => release.version === wanted);
+    const [index = 0] = [find(version), find(normaliseVersion(appVersion))].filter((place) => place >= 0);
+    return index;
+  }
+
+  private async refresh(): Promise<void> {
+    this.hasFailed = false;
+    try {
+      const { success, document } = await this.service.getReleases();
+      if (!success) throw new Error('The server refused the release notes.');
+      this.releases = readReleaseHistory(document);
+      keep(document);
+    } catch {
+      this.hasFailed = true;
+    }
+  }
+}
+
+function keep(document: unknown): void {
+  try {
+    setStored(cacheKey, JSON.stringify(document));
+  } catch {
+    // Full: the notes then need the server next time.
+  }
+}

@@ -1,0 +1,56 @@
+/** The last three have theirs in trees of their own. */
+const stopKinds = 'a[href], [tabindex], button:enabled, input:enabled, select:enabled, textarea:enabled, custom-select, custom-date, custom-colour-picker';
+const tabStops = `:is(${stopKinds}):not([tabindex="-1"])`;
+
+/** Lets Tab go round inside an element, which may stand in a shadow tree. */
+export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void {
+  const stops = Array.from(element.querySelectorAll<HTMLElement>(tabStops)).filter((stop) => stop.checkVisibility());
+  const [next, end] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)];
+  const { activeElement } = element.getRootNode() as Document | ShadowRoot;
+  if (activeElement !== end && element.contains(activeElement)) return;
+  event.preventDefault();
+  next?.focus();
+}
+
+/** The topmost comes last; it alone takes keys. */
+const holders: DialogKeyboard[] = [];
+
+/** Keeps the focus in a dialog that covers the page, and gives it back afterwards. */
+export class DialogKeyboard {
+  private dialog: HTMLElement | null = null;
+  private returnFocus: Element | null = null;
+  private listening = new AbortController();
+
+  /** Without `onEscape` the key does nothing, here and in what lies below. */
+  constructor(private readonly onEscape: () => void = () => {}) {}
+
+  take(dialog: HTMLElement, first: HTMLElement | null): void {
+    if (this.dialog) return;
+    this.dialog = dialog;
+    this.returnFocus = document.activeElement;
+    this.listening = new AbortController();
+    holders.push(this);
+    // Ahead of whatever lies below, which may close at the same key.
+    document.addEventListener('keydown', (event) => this.hold(event), { capture: true, signal: this.listening.signal });
+    requestAnimationFrame(() => this.dialog && first?.focus());
+  }
+
+  /** Call it before the dialog is hidden. */
+  release(): void {
+    if (!this.dialog) return;
+    this.listening.abort();
+    holders.splice(holders.indexOf(this), 1);
+    if (this.dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+    if (this.returnFocus instanceof HTMLElement) this.returnFocus.focus();
+    this.dialog = null;
+  }
+
+  private hold(event: KeyboardEvent): void {
+    if (event.defaultPrevented || !this.dialog || holders.at(-1) !== this) return;
+    if (event.key === 'Tab') keepTabInside(this.dialog, event);
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.onEscape();
+  }
+}

@@ -1,0 +1,57 @@
+import { UiElement } from '#core/elements/element';
+import { DialogKeyboard } from './dialogKeyboard';
+
+interface ModalOptions {
+  /** Of the backdrop over the whole window, which holds the dialog and starts hidden. */
+  id: string;
+  closeButtonId: string;
+  fadeMs: number;
+  /** The user wants it gone: with the close button, Escape or a click beside the dialog. */
+  onDismiss(): void;
+}
+
+/** A dialog over everything else, for as long as its owner wants it. */
+export class Modal {
+  private listening: AbortController | null = null;
+  private readonly keyboard: DialogKeyboard;
+
+  constructor(private readonly options: ModalOptions) {
+    this.keyboard = new DialogKeyboard(options.onDismiss);
+  }
+
+  get isOpen(): boolean {
+    return this.listening !== null;
+  }
+
+  open(): void {
+    const backdrop = document.getElementById(this.options.id);
+    if (this.isOpen || !backdrop) return;
+    const closeButton = document.getElementById(this.options.closeButtonId);
+    this.listening = new AbortController();
+    this.listen(backdrop, closeButton, this.listening.signal);
+    backdrop.inert = false;
+    backdrop.ariaHidden = 'false';
+    new UiElement(backdrop).fadeIn(this.options.fadeMs, 'flex', 0, null, false);
+    this.keyboard.take(backdrop, closeButton);
+  }
+
+  close(): void {
+    const backdrop = document.getElementById(this.options.id);
+    if (!this.listening || !backdrop) return;
+    this.listening.abort();
+    this.listening = null;
+    this.keyboard.release();
+    backdrop.inert = true;
+    backdrop.ariaHidden = 'true';
+    new UiElement(backdrop).fadeOut(this.options.fadeMs, 0, false);
+  }
+
+  private listen(backdrop: HTMLElement, closeButton: HTMLElement | null, signal: AbortSignal): void {
+    const { onDismiss } = this.options;
+    // Text selected to beyond the dialog's edge ends in a click on the backdrop too.
+    let pressed: EventTarget | null = backdrop;
+    backdrop.addEventListener('pointerdown', ({ target }) => (pressed = target), { signal });
+    backdrop.addEventListener('click', ({ target }) => target === backdrop && pressed === backdrop && onDismiss(), { signal });
+    closeButton?.addEventListener('click', onDismiss, { signal });
+  }
+}
