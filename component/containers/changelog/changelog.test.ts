@@ -29,9 +29,10 @@ function start(): void {
 
 /** A server that takes its time; calling the result lets it answer. */
 function holdAnswer(reply: ServerAnswer = history('99.0.0', running)): () => void {
-  const { promise, resolve } = Promise.withResolvers<ServerAnswer>();
-  answer = () => promise;
-  return () => resolve(reply);
+  let letGo = () => {};
+  const held = new Promise<ServerAnswer>((resolve) => (letGo = () => resolve(reply)));
+  answer = () => held;
+  return letGo;
 }
 
 beforeEach(() => {
