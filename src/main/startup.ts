@@ -1,6 +1,7 @@
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
+import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { hwid } from './ipc/hwid.ts';
 import { createNetwork, networkIPC } from './ipc/network.ts';
@@ -75,6 +76,7 @@ async function onReady(
   windows(platform, openStore('window-state'));
   openExternalUrl(platform, network.proxy);
   networkIPC(platform.bridge, network);
+  registerBulkImportCsvDialog(platform, openStore('bulk-import'));
   registerPasswordAutoFill(platform);
   hwid(platform);
   stateFlags(platform, openStore('lumeto'));

@@ -1,4 +1,4 @@
-import type { Rectangle } from './types.ts';
+import type { Rectangle, Unsubscribe } from './types.ts';
 
 export interface Size {
   width: number;
@@ -9,6 +9,14 @@ export interface SizeLimits {
   /** Zero by zero: no limit. */
   smallest: Size;
   largest: Size;
+}
+
+/** The window as another program can be told of it, so that its dialog belongs to it. */
+export interface DialogOwner {
+  /** The X server's number. */
+  readonly id: number;
+  /** Ties the windows of a process to this one. */
+  tie(processId: number): Unsubscribe;
 }
 
 /** What the browser can't do for its own window, and the window system can. */
@@ -23,6 +31,8 @@ export interface NativeWindow {
   limitSize(limits: SizeLimits): Promise<void>;
   setIcon(file: string): void;
   activate(): void;
+  /** Undefined where a dialog can't belong to a window of another program. */
+  readonly asOwner?: DialogOwner;
   onChange(listener: () => void): void;
   /** The window has gone. */
   release(): void;

@@ -19,6 +19,16 @@ export function userDataFolder(): string {
   return join(base ?? process.env.XDG_CONFIG_HOME ?? join(home, '.config'), settings.appName);
 }
 
+/** Linux desktops name them in the user's language, and let the user move them. */
+export async function userFolder(name: 'documents' | 'downloads'): Promise<string> {
+  const home = homedir();
+  const [key, usual] = { documents: ['DOCUMENTS', 'Documents'], downloads: ['DOWNLOAD', 'Downloads'] }[name] as [string, string];
+  const list = join(process.env.XDG_CONFIG_HOME ?? join(home, '.config'), 'user-dirs.dirs');
+  const text = process.platform === 'linux' ? await readFile(list, 'utf8').catch(() => '') : '';
+  const [, path] = new RegExp(`^XDG_${key}_DIR="(.+)"`, 'm').exec(text) ?? [];
+  return path ? path.replace(/^\$HOME(?=\/)/, home) : join(home, usual);
+}
+
 /** Resolves once the system has taken the address, or seems to: some openers stay for as long as what they open. */
 export async function openExternal(url: string): Promise<void> {
   const [command = '', ...values] = { darwin: ['open'], win32: ['rundll32', 'url.dll,FileProtocolHandler'] }[

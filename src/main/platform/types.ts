@@ -215,10 +215,6 @@ export interface CookieJar {
   remove(url: string, name: string): Promise<void>;
 }
 
-export type ThemeSource = 'light' | 'dark' | 'system';
-
-export interface Theme extends Events<{ updated: void }> {
-  readonly isDark: boolean;
 /** Named, given its keys and carried out by the system itself. */
 export type StandardItem = EditCommand | 'bringAllToFront' | 'hide' | 'hideOthers' | 'quit' | 'showAll';
 
@@ -236,6 +232,10 @@ export interface Menu {
   items: (ChosenItem | { standard: StandardItem; label?: string } | 'separator')[];
 }
 
+export type ThemeSource = 'light' | 'dark' | 'system';
+
+export interface Theme extends Events<{ updated: void }> {
+  readonly isDark: boolean;
   setSource(source: ThemeSource): void;
 }
 
@@ -273,6 +273,15 @@ export interface PasswordPicker {
   cancel(): void;
 }
 
+/** What the system's dialog for opening a file offers, as far as the system can show it. */
+export interface FileChoice {
+  title: string;
+  confirmLabel: string;
+  /** Where it opens. */
+  folder: string;
+  kind: { name: string; extension: string };
+}
+
 export interface Platform extends Events<PlatformEvents> {
   /** False in a development run. */
   readonly isPackaged: boolean;
@@ -307,5 +316,9 @@ export interface Platform extends Events<PlatformEvents> {
   registerSchemeClient(scheme: string): void;
   openExternal(url: string): Promise<void>;
   machineId(): Promise<string>;
+  /** The user's own folders, whether they exist or not. */
+  userFolder(name: 'documents' | 'downloads'): Promise<string>;
+  /** The file's path, or null when the user closed the dialog without one. The dialog belongs to the window and goes with its page. */
+  chooseFile(window: PlatformWindow, choice: FileChoice): Promise<string | null>;
   quit(exitCode?: number): void;
 }

@@ -224,5 +224,7 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   registerSchemeClient = (): void => {};
   openExternal = async (): Promise<void> => {};
   machineId = async (): Promise<string> => 'machine';
+  userFolder = async (name: string): Promise<string> => `/nobody/${name}`;
+  chooseFile: Platform['chooseFile'] = async () => null;
   quit = (exitCode = 0): void => void this.exitCodes.push(exitCode);
 }

@@ -7,8 +7,9 @@ import { claimSingleInstance, type Instance } from '../singleInstance.ts';
 import { plainWindow } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
 import { watchSleep } from '../sleep.ts';
-import { machineId, openExternal, userDataFolder } from '../system.ts';
+import { machineId, openExternal, userDataFolder, userFolder } from '../system.ts';
 import type {
+  FileChoice,
   LocalServer,
   PageRules,
   PermissionRequest,
@@ -24,6 +25,7 @@ import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
+import { chooseFile } from './fileDialogs.ts';
 import { waitForProfile } from './profile.ts';
 import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
@@ -58,6 +60,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly bridge = new Bridge();
   readonly cookies: BrowserCookies;
   readonly machineId = machineId;
+  readonly userFolder = userFolder;
   readonly registerSchemeClient = registerSchemeClient;
   shellVersion = '';
 
@@ -122,6 +125,11 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   setPermissionRule(rule: (request: PermissionRequest) => boolean): void {
     this.permissionRule = rule;
+  }
+
+  async chooseFile(window: PlatformWindow, choice: FileChoice): Promise<string | null> {
+    if (isHeadless || !(window instanceof Window)) throw new Error('Without a window there is no dialog');
+    return chooseFile(window, choice);
   }
 
   quit(exitCode = 0): void {

@@ -1,5 +1,5 @@
 import { Emitter } from '../emitter.ts';
-import type { NativeWindow } from '../nativeWindow.ts';
+import type { DialogOwner, NativeWindow } from '../nativeWindow.ts';
 import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
 import type { FromPage } from '../wire.ts';
 import type { Page } from './page.ts';
@@ -61,6 +61,10 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   get hasSystemTitleBar(): boolean {
     return this.native.hasTitleBar;
+  }
+
+  get asOwner(): DialogOwner | undefined {
+    return this.native.asOwner;
   }
 
   isDestroyed = (): boolean => this.destroyed;

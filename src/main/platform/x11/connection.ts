@@ -4,9 +4,11 @@ import type { Point, Rectangle } from '../types.ts';
 
 const ATOMS = [
   'CARDINAL',
+  'WINDOW',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',
+  'WM_TRANSIENT_FOR',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_FRAME_EXTENTS',

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
-import type { NativeWindow, SizeLimits } from '../nativeWindow.ts';
+import type { DialogOwner, NativeWindow, SizeLimits } from '../nativeWindow.ts';
 import type { Rectangle, Unsubscribe } from '../types.ts';
 import type { Cover } from './cover.ts';
 import type { AtomName, XConnection } from './connection.ts';
 import { windowIcon } from './icon.ts';
+import { tieWindows } from './ownedWindows.ts';
 
 const SMALLEST_SIZE = 1 << 4;
 const LARGEST_SIZE = 1 << 5;
@@ -74,6 +75,10 @@ export class X11Window implements NativeWindow {
   activate(): void {
     const FROM_THE_USER = 2;
     this.connection.tellManager(this.id, '_NET_ACTIVE_WINDOW', [FROM_THE_USER, 0, 0, 0, 0]);
+  }
+
+  get asOwner(): DialogOwner {
+    return { id: this.id, tie: (processId) => tieWindows(this.connection, processId, this.id) };
   }
 
   onChange(listener: () => void): void {
