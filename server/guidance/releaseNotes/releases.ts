@@ -1,6 +1,5 @@
 import type { ReleaseEntry } from '#domain/releaseNotes';
-import { settings } from '#settings';
-import { a, code, h3, p, ul } from './noteNodes';
+import { h3, p, ul } from './noteNodes';
 
 /**
  * The release notes. Every released version gets its entry here, above the ones before it:
@@ -9,19 +8,32 @@ import { a, code, h3, p, ul } from './noteNodes';
 export const releases: readonly ReleaseEntry[] = [
   {
     version: '1.2.3',
-    title: 'Your money in one quiet place',
+    title: 'A ledger and an overview to build on',
     releasedAt: '2026-12-30',
     details: [
-      p('Lumeto keeps a household’s payments, balances and holdings together on your own computer, exact to the penny.'),
+      p('Lumeto shows a household where its money is, exact to the penny. It runs on your own computer and keeps everything there.'),
       h3('The ledger'),
       ul(
-        'Spending, income, card repayments, loan payments and savings in one list, with the sum of every day and month.',
-        'Search by name, description, amount or date, and filter by category, card, month and year.',
-        'Delete a payment, and every figure follows at once.',
+        'Spending, income, card repayments, loan payments and savings stand in one list, with the sums of every day and month.',
+        'Search by name, description, amount or date, and filter by category, card, region, month and year.',
+        'Click a payment to read all about it. Delete one, and every figure follows at once.',
       ),
-      h3('What it doesn’t do yet'),
-      ul('Payments can’t be entered or edited yet.'),
-      p('Something missing or wrong? ', a(`mailto:${settings.supportEmail}`, 'Write to us'), '. ', code('{CONTROL_KEY} + F')),
+      h3('The overview'),
+      ul(
+        'Net worth, main account, investments and Rava Devi, your reserve, are always in sight.',
+        'Your holdings run along the top of the window, with their prices and gains.',
+      ),
+      h3('Your accounts'),
+      ul(
+        'Five short pages set you up, from opening balances to cards, banks and brokerages.',
+        'Linked accounts are only read. Lumeto never moves money.',
+      ),
+      h3('Still to come'),
+      ul(
+        'Entering, editing and importing payments. What a linked bank reports waits until then.',
+        'Screens for subscriptions, budgets, loans, savings goals, graphs, the monthly report and settings.',
+        'Real banks and brokerages: for now, a sandbox inside Lumeto plays them.',
+      ),
     ],
   },
 ];
