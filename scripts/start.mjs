@@ -63,4 +63,5 @@ async function servePage() {
   await server.listen();
   process.env.LUMETO_DEV_URL = server.resolvedUrls.local[0];
   console.log(`The page comes from ${process.env.LUMETO_DEV_URL} and follows your changes.`);
+  console.log(`Charts and controls to try out are at ${process.env.LUMETO_DEV_URL}examples/`);
 }

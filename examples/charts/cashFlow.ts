@@ -8,23 +8,13 @@ import { cashFlowLineReveal } from '#core/charts/lineReveal';
 import { renderChart } from '#core/charts/renderChart';
 import { html } from '#core/markup';
 import { chartFrame } from './chartExample';
-import { months, options } from './options';
+import { lineLook, months, options } from './options';
 
 const income = [4210, 4180, 4390, 4230, 4290, 4520, 4300, 4260, 4410, 4390, 4480, 4460];
 const spending = [3120, 3480, 2870, 3330, 3720, 3050, 4130, 3890, 3000, 3250, 3480, 2210];
 const average = (values: number[]) => values.map((_, month) => (month < 2 ? null : (values[month - 2] + values[month - 1] + values[month]) / 3));
 
-const line = (label: string, data: (number | null)[], name: ThemeName) => ({
-  label,
-  data,
-  borderColor: () => themeColour(name),
-  borderWidth: 1.75,
-  tension: 0.3,
-  pointRadius: 0,
-  pointHoverRadius: 4,
-  pointHitRadius: 12,
-  pointBackgroundColor: () => themeColour(name),
-});
+const line = (label: string, data: (number | null)[], name: ThemeName) => ({ label, data, tension: 0.3, ...lineLook(name) });
 const dashed = { borderDash: [6, 4], borderWidth: 1.5 };
 
 const description = (revealKey: number): ChartConfiguration<'line', (number | null)[]> => ({
@@ -32,10 +22,10 @@ const description = (revealKey: number): ChartConfiguration<'line', (number | nu
   data: {
     labels: months,
     datasets: [
-      { ...line('Income', income, 'blue'), fill: 'start', backgroundColor: (context) => verticalGradient(context, (alpha) => themeColour('blue', alpha)) },
       line('Spending', spending, 'orange'),
-      { ...line('3m Spending Avg', average(spending), 'orange'), ...dashed },
+      { ...line('3m Spending Avg', average(spending), 'muted'), ...dashed },
       { ...line('Net Cashflow', income.map((amount, month) => amount - spending[month]), 'purple'), ...dashed },
+      { ...line('Income', income, 'blue'), fill: 'start', backgroundColor: (context) => verticalGradient(context, (alpha) => themeColour('blue', alpha)) },
     ],
   },
   options: { ...options, plugins: { ...options.plugins, cashFlowLineReveal: { animate: true, revealKey } } },

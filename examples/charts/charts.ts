@@ -2,12 +2,13 @@ import { html } from '#core/markup';
 import type { Example } from '../example';
 import { cashFlow } from './cashFlow';
 import { empty } from './empty';
+import { forecast } from './forecast';
 import { heatMap } from './heatMap';
 import { loanPayments } from './loanPayments';
 import { manyPoints } from './manyPoints';
 import { manySeries } from './manySeries';
 
-const all = [cashFlow, manySeries, loanPayments, heatMap, manyPoints, empty];
+const all = [cashFlow, manySeries, heatMap, loanPayments, forecast, manyPoints, empty];
 
 export const charts: Example = {
   id: 'charts',

@@ -60,6 +60,6 @@ function wholeNumbers(axis: { min: number; max: number; ticks: { value: number }
 }
 
 export const heatMap = {
-  markup: () => chartFrame({ id: 'heatMap', title: 'Spending by day' }),
+  markup: () => chartFrame({ id: 'heatMap', title: 'Spending by day', wide: true }),
   start: () => renderChart('heatMap', null, description()),
 };

@@ -1,9 +1,8 @@
 import type { ChartConfiguration, Plugin } from 'chart.js';
-import { themeColour } from '#core/appearance/appearance';
 import { hoverLine } from '#core/charts/linePlugins';
 import { renderChart } from '#core/charts/renderChart';
 import { chartFrame, repeatableRandom } from './chartExample';
-import { options } from './options';
+import { lineLook, options } from './options';
 
 const POINTS = 50_000;
 
@@ -16,7 +15,7 @@ function balance(): { x: number; y: number }[] {
 const description = (): ChartConfiguration<'line', { x: number; y: number }[]> => ({
   type: 'line',
   data: {
-    datasets: [{ label: 'Balance', data: balance(), borderColor: () => themeColour('blue'), borderWidth: 1.75, pointRadius: 0 }],
+    datasets: [{ label: 'Balance', data: balance(), ...lineLook('blue') }],
   },
   options: {
     ...options,

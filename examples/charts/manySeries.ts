@@ -22,6 +22,7 @@ function datasets() {
         hidden: year !== 2026,
         data: days.map(() => (sum += (random() - 0.48) * 90)),
         borderColor: Palette.CONSTANT.GRAPHS.ANALYSIS[index],
+        pointBackgroundColor: Palette.CONSTANT.GRAPHS.ANALYSIS[index],
         borderWidth: 1.75,
         tension: 0.3,
         pointRadius: 0,

@@ -1,5 +1,6 @@
 import type { ChartOptions, TooltipItem } from 'chart.js';
 import { formatCompactMoney, formatMoney } from '#core/amounts';
+import { themeColour, type ThemeName } from '#core/appearance/appearance';
 import { chartAxisBorder, chartAxisFitX, chartAxisFitY, chartLayoutPadding } from '#core/charts/chartStyle';
 
 const noGrid = { display: false };
@@ -23,5 +24,11 @@ export const options = {
     },
   },
 } satisfies ChartOptions<'line'>;
+
+/** A line in a colour that follows the theme. */
+export const lineLook = (name: ThemeName) => {
+  const colour = () => themeColour(name);
+  return { borderColor: colour, borderWidth: 1.75, pointBackgroundColor: colour, pointRadius: 0, pointHoverRadius: 4, pointHitRadius: 12 };
+};
 
 export const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];

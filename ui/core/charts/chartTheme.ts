@@ -29,6 +29,7 @@ export function applyChartTheme(): ColourMap {
   Object.assign(defaults.font, font(11, 600));
   defaults.color = colours.text;
   defaults.borderColor = colours.grid;
+  defaults.devicePixelRatio = window.devicePixelRatio;
 
   // The library types these as if no scale had lines.
   const scale = defaults.scale as unknown as CartesianScaleOptions;
@@ -37,6 +38,7 @@ export function applyChartTheme(): ColourMap {
   Object.assign(scale.ticks, {
     color: () => chartTextColour(),
     padding: 10,
+    autoSkipPadding: 12,
     backdropColor: 'transparent',
     font: font(11, 600),
   });

@@ -1,7 +1,9 @@
 import type { Chart, ChartConfiguration, Plugin } from 'chart.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '../../styles/main.css';
 import { applyAppearance, themeColour } from '../appearance/appearance';
+import { reducedMotion } from '../motion/motion';
 import { ChartRegistry } from './chartRegistry';
 import { chartAxisFitX, chartAxisFitY, chartTextColour } from './chartStyle';
 import { htmlLegend } from './htmlLegend';
@@ -22,6 +24,7 @@ afterEach(() => {
   charts.forEach((chart) => chart?.destroy());
   charts = [];
   Object.assign(ChartRegistry, { ALLOW_ANIMATIONS: false, ANIMATION_SEQUENCE: 0 });
+  vi.restoreAllMocks();
   document.body.innerHTML = '';
 });
 
@@ -95,6 +98,37 @@ test('the data is revealed once for each key, and starts anew with another', asy
   expect(chart.$cashFlowLineRevealFrame).toBeNull();
 });
 
+test('with reduced motion a chart is there at once, and stays so when motion comes back', async () => {
+  const motion = vi.spyOn(reducedMotion, 'matches', 'get').mockReturnValue(true);
+  ChartRegistry.ALLOW_ANIMATIONS = true;
+  const description = lines([{ data: [1, 2, 3] }], [cashFlowLineReveal(true) as Plugin]);
+  description.options!.plugins!.cashFlowLineReveal = { animate: true, revealKey: 1 };
+  const chart = (await draw(description)) as RevealingChart;
+  expect(chart.config.options!.animation).toBe(false);
+  expect(chart.$cashFlowLineRevealProgress).toBe(1);
+  motion.mockReturnValue(false);
+  chart.update('none');
+  expect(chart.$cashFlowLineRevealProgress).toBe(1);
+});
+
+test('a tooltip longer than its chart still shows whole, in the window’s corner too', async () => {
+  const stage = document.querySelector<HTMLElement>('#canvas')!.parentElement!;
+  stage.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 300px; height: 120px';
+  const description = lines(Array.from({ length: 12 }, (_, index) => ({ data: [1, 2, 3], label: `Budget ${index}` })));
+  description.options!.interaction = { mode: 'index', intersect: false };
+  const chart = await draw(description);
+  await userEvent.hover(chart.canvas, { position: { x: 290, y: 60 } });
+  const tooltip = await vi.waitFor(() => document.querySelector<HTMLElement>('.chartTooltip:popover-open')!);
+  const { left, top, right, bottom, height } = tooltip.getBoundingClientRect();
+  expect(tooltip.textContent).toContain('Budget 11: 3');
+  expect(height).toBeGreaterThan(120);
+  expect(Math.min(left, top, innerWidth - right, innerHeight - bottom)).toBeGreaterThanOrEqual(0);
+  await userEvent.unhover(chart.canvas);
+  await vi.waitFor(() => expect(tooltip.matches(':popover-open')).toBe(false));
+  chart.destroy();
+  expect(tooltip.isConnected).toBe(false);
+});
+
 const legend = () => document.getElementById('legend')!;
 const groups = () =>
   [...legend().querySelectorAll('details')].map((el) => `${el.querySelector('.legendGroupTitle')!.textContent}${el.open ? ' open' : ''}`);
@@ -113,6 +147,20 @@ test('a grouped legend orders years, opens the newest and switches whole groups'
   expect(document.activeElement).toBe(state());
   expect(groups()).toEqual(['2024', '2025 open', 'Other']);
   expect(legend().firstElementChild!.matches('[data-legend_action]')).toBe(true);
+});
+
+test('a legend leaves alone what the user did to it', async () => {
+  const datasets = [{ data: [1], legendGroup: '2024' }, { data: [1], legendGroup: '2025' }];
+  const chart = await draw(lines(datasets, [htmlLegend('legend')]));
+  legend().querySelector<HTMLElement>('[data-group="2025"] summary')!.click();
+  await vi.waitFor(() => expect(groups()).toEqual(['2024', '2025']));
+  legend().querySelector<HTMLElement>('[data-group="2024"] .legendGroupState')!.click();
+  expect(groups()).toEqual(['2024', '2025']);
+  const kept = legend().querySelector<HTMLElement>('[data-legend_action]')!;
+  kept.focus();
+  await draw(lines([{ data: [1], label: 'Income' }], [htmlLegend('legend')]), chart);
+  expect(legend().textContent).toBe('Income');
+  expect(document.activeElement).toBe(kept);
 });
 
 test('a flat legend switches single lines and leaves hidden ones out', async () => {

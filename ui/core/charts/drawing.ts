@@ -9,6 +9,17 @@ EventBus.subscribe('Appearance:Changed', ({ changed }) => {
   if (changed) retheme();
 });
 
+/** Keeps charts sharp on a screen of another density; the library only looks when the window's size changes too. */
+function followDensity(): void {
+  const redraw = () => {
+    retheme();
+    for (const chart of Object.values(Chart.instances)) chart.resize();
+    followDensity();
+  };
+  matchMedia(`(resolution: ${devicePixelRatio}dppx)`).addEventListener('change', redraw, { once: true });
+}
+followDensity();
+
 function canUpdate(chart: Chart, canvas: HTMLCanvasElement, { type, plugins }: ChartConfiguration): boolean {
   const { config } = chart;
   const drawn = config.plugins ?? [];

@@ -49,14 +49,17 @@ function styledLines(texts: readonly string[], color: string, { family, size, we
 }
 
 function linesOf(tooltip: Tooltip): HTMLElement[] {
-  const { title, beforeBody, body, afterBody, footer, dataPoints, labelColors } = tooltip;
+  const { chart, title, beforeBody, body, afterBody, footer, dataPoints, labelColors } = tooltip;
   const look = lookOf(tooltip);
   const plain = (texts: readonly string[]) => styledLines(texts, look.bodyColor, look.bodyFont);
   const entries = body.flatMap(({ before, lines, after }, place) => {
     const marked = plain(lines);
     if (look.displayColors && marked.length > 0) {
+      const { dataset, datasetIndex } = dataPoints[place];
       const { backgroundColor, borderColor } = labelColors[place];
-      const swatch = swatchColour(dataPoints[place].dataset as ColouredDataset, backgroundColor, borderColor);
+      // A line's points may differ from the line, a bar or a cell stands for itself.
+      const line = chart.getDatasetMeta(datasetIndex).dataset?.options as ColouredDataset | undefined;
+      const swatch = swatchColour(dataset as ColouredDataset, line?.borderColor, backgroundColor, borderColor);
       marked[0].classList.add('chartTooltipEntry');
       marked[0].style.setProperty('--legend-colour', swatch);
     }
