@@ -3,22 +3,28 @@ import { join } from 'node:path';
 import { build } from 'vite';
 
 const KEPT_PACKAGES = ['better-sqlite3', 'x11'];
+const UPDATE_PAGE = 'src/main/autoUpdater/page';
 
 /** The page, the host, the API server, and the scripts that run in the page before it. */
 export async function buildParts(projectFolder, folder) {
   const shared = { root: projectFolder, logLevel: 'warn' };
   await build({ ...shared, configFile: join(projectFolder, 'vite.config.ts'), build: { outDir: join(folder, 'dist') } });
-  await build(forNode(shared, folder, { main: 'src/main/main.ts', server: 'server/main.ts' }));
+  await buildForNode(projectFolder, folder, { main: 'src/main/main.ts', server: 'server/main.ts' });
   await build(forPage(shared, folder, 'bridge', 'src/bridge/script.ts'));
   await build(forPage(shared, folder, 'desktop', 'src/main/platform/page/desktopPage.ts'));
-  const { name, version } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8'));
-  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type: 'module' }));
+  const updateWindow = join(folder, 'autoUpdater');
+  await build({ logLevel: 'warn', configFile: join(projectFolder, UPDATE_PAGE, 'vite.config.ts'), build: { outDir: updateWindow, emptyOutDir: true } });
+  await build(forPage(shared, updateWindow, 'bridge', `${UPDATE_PAGE}/bridge.ts`));
+  const { name, version, hotpatchRevision, releaseTag } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8'));
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, hotpatchRevision, releaseTag, type: 'module' }));
   if (existsSync(join(projectFolder, 'build'))) cpSync(join(projectFolder, 'build'), join(folder, 'build'), { recursive: true });
 }
 
-function forNode(shared, folder, input) {
-  return {
-    ...shared,
+/** `input`: the programs by name, each with the file it begins with. */
+export async function buildForNode(projectFolder, folder, input) {
+  await build({
+    root: projectFolder,
+    logLevel: 'warn',
     configFile: false,
     publicDir: false,
     ssr: { noExternal: true, external: KEPT_PACKAGES, target: 'node' },
@@ -30,7 +36,7 @@ function forNode(shared, folder, input) {
       minify: false,
       rollupOptions: { input, output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' } },
     },
-  };
+  });
 }
 
 function forPage(shared, folder, name, input) {

@@ -4,6 +4,8 @@
  */
 export const settings = {
   appName: 'Lumeto',
+  makerName: 'The Lumeto Team',
+  makerNotice: '© 2026 The Lumeto Team',
   scheme: 'lumeto',
   /** The name under which the browser engine, which knows no private schemes, shows the page. */
   pageHost: 'app.lumeto.localhost',
@@ -24,6 +26,8 @@ export const settings = {
   snapTradePortalHost: 'api.lumeto.localhost',
   /** The maker's own site: terms, guides, support. */
   websiteHost: 'lumeto.localhost',
+  /** Publisher of updates: an Ed25519 key (SPKI, DER) in base64. Empty: installed builds look for none. */
+  updateKey: '',
   supportEmail: 'support@lumeto.localhost',
 } as const;
 

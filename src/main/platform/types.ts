@@ -122,6 +122,10 @@ export interface WindowOptions {
   resizable?: boolean;
   /** Without the system's title bar, where the system allows it. */
   frameless?: boolean;
+  /** Above the windows of every application, where the system allows it. */
+  alwaysOnTop?: boolean;
+  /** Asked whenever the window is to close. */
+  mayClose?(): boolean;
   /** Source text of the script that runs before every document of this window. */
   bridgeScript?: string;
 }
@@ -314,6 +318,8 @@ export interface Platform extends Events<PlatformEvents> {
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void;
   setPermissionRule(rule: (request: PermissionRequest) => boolean): void;
   registerSchemeClient(scheme: string): void;
+  /** The application's menu bar, for windows created afterwards; null: none. Where the system shows none, its keys still work. */
+  setMenu(menu: Menu[] | null): void;
   openExternal(url: string): Promise<void>;
   machineId(): Promise<string>;
   /** The user's own folders, whether they exist or not. */
@@ -321,4 +327,6 @@ export interface Platform extends Events<PlatformEvents> {
   /** The file's path, or null when the user closed the dialog without one. The dialog belongs to the window and goes with its page. */
   chooseFile(window: PlatformWindow, choice: FileChoice): Promise<string | null>;
   quit(exitCode?: number): void;
+  /** Quits, then runs this program of Node's with the arguments that this launch had. */
+  restart(program: string): void;
 }

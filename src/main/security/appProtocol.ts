@@ -29,8 +29,11 @@ const NOT_FOUND: SchemeReply = { status: 404, headers: { 'content-type': 'text/p
 
 /** Serves the workspace's own files, and nothing outside their folder. */
 export function registerAppProtocol(platform: Pick<Platform, 'appPath' | 'isPackaged' | 'serveScheme'>): void {
-  if (!platform.isPackaged) return;
-  const folder = join(platform.appPath, 'dist');
+  if (platform.isPackaged) serveFolder(platform, join(platform.appPath, 'dist'));
+}
+
+/** Takes the place of the folder that was served before. */
+export function serveFolder(platform: Pick<Platform, 'serveScheme'>, folder: string): void {
   platform.serveScheme((request) => serveFile(folder, request));
 }
 

@@ -198,11 +198,13 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   readonly bridge = new FakeBridge();
   readonly openWindows: FakeWindow[] = [];
   readonly exitCodes: number[] = [];
+  readonly restarts: string[] = [];
   readonly cookies = { get: async () => [], set: async () => {}, remove: async () => {} };
   readonly windowChrome = null;
   passwordPicker: Platform['passwordPicker'] = null;
   permissionRule: (request: PermissionRequest) => boolean = () => false;
   schemeHandler: ((request: SchemeRequest) => Promise<SchemeReply>) | null = null;
+  menus: Menu[] | null = null;
   isFirstInstance = true;
   cursor = { x: 0, y: 0 };
   displays: Display[] = [
@@ -222,9 +224,11 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   serveScheme = (handler: (request: SchemeRequest) => Promise<SchemeReply>): void => void (this.schemeHandler = handler);
   setPermissionRule = (rule: (request: PermissionRequest) => boolean): void => void (this.permissionRule = rule);
   registerSchemeClient = (): void => {};
+  setMenu = (menus: Menu[] | null): void => void (this.menus = menus);
   openExternal = async (): Promise<void> => {};
   machineId = async (): Promise<string> => 'machine';
   userFolder = async (name: string): Promise<string> => `/nobody/${name}`;
   chooseFile: Platform['chooseFile'] = async () => null;
   quit = (exitCode = 0): void => void this.exitCodes.push(exitCode);
+  restart = (program: string): void => void this.restarts.push(program);
 }

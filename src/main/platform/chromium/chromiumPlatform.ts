@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,8 +10,10 @@ import { registerSchemeClient } from '../schemeClient.ts';
 import { watchSleep } from '../sleep.ts';
 import { machineId, openExternal, userDataFolder, userFolder } from '../system.ts';
 import type {
+  ClaimedKey,
   FileChoice,
   LocalServer,
+  Menu,
   PageRules,
   PermissionRequest,
   Platform,
@@ -26,6 +29,7 @@ import { Bridge } from './bridge.ts';
 import { Browser } from './browser.ts';
 import { BrowserCookies } from './cookies.ts';
 import { chooseFile } from './fileDialogs.ts';
+import { holdOpen } from './holdOpen.ts';
 import { waitForProfile } from './profile.ts';
 import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
@@ -74,7 +78,9 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   private serve: (request: SchemeRequest) => Promise<SchemeReply> = () => Promise.reject(new Error('Nothing serves the page'));
   private permissionRule: (request: PermissionRequest) => boolean = () => false;
   private instance: Instance | null = null;
+  private menuKeys: ClaimedKey[] = [];
   private isQuitting = false;
+  private startSuccessor: () => void = () => {};
   private opening: Promise<unknown> = Promise.resolve();
 
   constructor() {
@@ -132,6 +138,20 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     return chooseFile(window, choice);
   }
 
+  /**
+   * An application window has no menu bar, and the one that macOS shows is the
+   * browser's: what a menu offers is reached by its keys alone. Items without
+   * keys are out of reach (the workspace has buttons for them), and the
+   * standard items are those that the browser has itself.
+   */
+  setMenu(menus: Menu[] | null): void {
+    this.menuKeys = (menus ?? [])
+      .flatMap(({ items }) => items)
+      .flatMap((item) =>
+        typeof item === 'object' && 'choose' in item && item.keys && !item.isUnclaimed ? [{ keys: item.keys, press: item.choose }] : [],
+      );
+  }
+
   quit(exitCode = 0): void {
     if (this.isQuitting) return;
     this.isQuitting = true;
@@ -139,8 +159,14 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.emit('before-quit');
     void (this.pages?.browser.close() ?? Promise.resolve()).then(() => {
       this.instance?.end();
+      this.startSuccessor();
       process.exit(exitCode);
     });
+  }
+
+  restart(program: string): void {
+    this.startSuccessor = () => spawn(process.execPath, [program, ...process.argv.slice(2)], { detached: true, stdio: 'ignore' }).unref();
+    this.quit();
   }
 
   /** One after the other: a new page and a new window of the system belong together only by their order. */
@@ -152,11 +178,13 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
     const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
-    const style = { frameless: options.frameless ?? false, background: readColour(options.backgroundColour) };
+    const { alwaysOnTop = false, frameless = false, mayClose } = options;
+    const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
     const cover = this.x11?.cover(bounds, style.background) ?? null;
     const isFirst = this.pages === null;
     const pages = (this.pages ??= this.launch(bounds));
     const attached = pages.next(options.bridgeScript ?? '', (page) => {
+      if (mayClose) holdOpen(page, mayClose);
       if (!guest) return;
       page.setRules(guest.rules);
       page.load(guest.url).catch((error: Error) => console.error(error.message));
@@ -211,6 +239,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   private created(page: Page): void {
+    page.claimKeys(this.menuKeys);
     this.emit('page-created', page);
     page.on('opens', (url) => void this.openExternal(url).catch((error: Error) => console.error(error.message)));
     const picture = process.env.LUMETO_SCREENSHOT;

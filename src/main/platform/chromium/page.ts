@@ -23,6 +23,7 @@ interface PageProtocolEvents {
   'Page.frameNavigated': { frame: { id: string; loaderId: string; unreachableUrl?: string } };
   'Page.loadEventFired': object;
   'Page.frameResized': object;
+  'Page.javascriptDialogOpening': { type: string };
   'Page.windowOpen': { url: string };
   'Page.lifecycleEvent': { frameId: string; name: string };
   'Runtime.bindingCalled': { name: string; payload: string; executionContextId: number };
@@ -33,6 +34,8 @@ interface OwnEvents extends PageEvents {
   resized: void;
   /** An address that the page may have opened outside itself. */
   opens: string;
+  /** Its window is to close, and the page has asked for a word in that. */
+  leaving: void;
   /** There is something to look at. */
   painted: void;
 }
@@ -50,10 +53,10 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   /** Runs before a message that was sent with a button held. */
   locatePointer: (place: HeldPointer) => Promise<void> = async () => {};
   title = '';
+  private readonly keys = new Keys(this);
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
   /** One after the other, in the order they were sent. */
-  private readonly keys = new Keys(this);
   private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
   private ownLoads: string[] = [];
@@ -64,6 +67,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     'Page.frameNavigated': (event) => this.navigated(event),
     'Page.loadEventFired': () => this.loaded(),
     'Page.frameResized': () => this.emit('resized'),
+    'Page.javascriptDialogOpening': ({ type }) => void (type === 'beforeunload' && this.emit('leaving')),
     'Page.windowOpen': ({ url }) => void (this.allows((rules) => rules.openWindow(toHostUrl(url))) && this.emit('opens', url)),
     'Page.lifecycleEvent': ({ frameId, name }) =>
       frameId === this.mainFrame.id && name === 'firstPaint' && this.shownLoader && this.emit('painted'),
@@ -119,16 +123,16 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     else void pack(text).then((packed) => this.deliver(packed, contextId));
   }
 
-  private deliver(text: string, contextId: number): void {
-    const values = [this.script.answers, text].map((value) => ({ value }));
-    this.order('Runtime.callFunctionOn', { functionDeclaration: DELIVER, arguments: values, executionContextId: contextId });
-  }
   /** Reaches the page's own script before any other script of a document runs. */
   postFirst(message: ToPage): void {
     const values = [this.script.answers, JSON.stringify(message)].map((value) => JSON.stringify(value));
     this.order('Page.addScriptToEvaluateOnNewDocument', { source: `(${DELIVER})(${values.join()})` });
   }
 
+  private deliver(text: string, contextId: number): void {
+    const values = [this.script.answers, text].map((value) => ({ value }));
+    this.order('Runtime.callFunctionOn', { functionDeclaration: DELIVER, arguments: values, executionContextId: contextId });
+  }
 
   /** The browser keeps no zoom for this page, so a factor is a matter of its own style. */
   setZoomFactor(factor: number): void {
@@ -146,10 +150,6 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.rules = rules;
   }
 
-  ask<Result = unknown>(method: string, params?: object): Promise<Result> {
-    return this.browser.send<Result>(method, params, this.sessionId);
-  }
-
   claimKeys(keys: ClaimedKey[]): void {
     this.keys.claim(keys);
   }
@@ -164,6 +164,10 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   inspectCentre(): void {
     new DeveloperTools(this.browser, this).inspectCentre().catch(warnOfTools);
+  }
+
+  ask<Result = unknown>(method: string, params?: object): Promise<Result> {
+    return this.browser.send<Result>(method, params, this.sessionId);
   }
 
   /** For orders whose failure only means that the page has gone or moved on. */
@@ -246,10 +250,10 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   }
 }
 
-function withoutFragment(url: string): string {
-  return url.split('#', 1)[0] ?? '';
-}
 function warnOfTools(error: Error): void {
   console.warn(`The developer tools can't be reached from here (${error.message}): press F12 in the window.`);
 }
 
+function withoutFragment(url: string): string {
+  return url.split('#', 1)[0] ?? '';
+}

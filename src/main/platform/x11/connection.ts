@@ -15,6 +15,7 @@ const ATOMS = [
   '_NET_WM_ICON',
   '_NET_WM_PID',
   '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
 ] as const;
 
 const QUERY_SCREENS = 5;

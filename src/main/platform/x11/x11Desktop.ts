@@ -8,6 +8,7 @@ const SMALLEST_WINDOW = 100;
 const LONGEST_WAIT_MS = 3000;
 
 interface WindowStyle {
+  alwaysOnTop: boolean;
   frameless: boolean;
   background: number;
 }

@@ -29,7 +29,7 @@ export class X11Window implements NativeWindow {
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
-    private readonly style: { frameless: boolean; background: number },
+    private readonly style: { alwaysOnTop: boolean; frameless: boolean; background: number },
     private readonly cover: Cover | null,
   ) {
     this.hasTitleBar = !style.frameless;
@@ -44,6 +44,7 @@ export class X11Window implements NativeWindow {
 
   reveal(): void {
     this.cover?.lift();
+    if (this.style.alwaysOnTop) this.keepAbove();
     setTimeout(() => this.showIcon(), ICON_DELAY_MS).unref();
   }
 
@@ -88,6 +89,12 @@ export class X11Window implements NativeWindow {
   release(): void {
     this.stop();
     this.cover?.lift();
+  }
+
+  private keepAbove(): void {
+    const ADD = 1;
+    const BY_THE_APPLICATION = 1;
+    this.connection.tellManager(this.id, '_NET_WM_STATE', [ADD, this.connection.atoms._NET_WM_STATE_ABOVE, 0, BY_THE_APPLICATION]);
   }
 
   private showIcon(): void {

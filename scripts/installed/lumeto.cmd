@@ -1,0 +1,1 @@
+@start "" /b node "%~dp0launch.mjs" %*

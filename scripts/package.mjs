@@ -1,0 +1,52 @@
+import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { build } from './build.mjs';
+import { setUpPackages } from './setup.mjs';
+
+const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+
+/** What the built application still finds by its package's name, without what only its making needs. */
+const PACKAGES = {
+  'better-sqlite3': ['package.json', 'LICENSE', 'lib', 'build/Release/better_sqlite3.node'],
+  bindings: ['package.json', 'LICENSE.md', 'bindings.js'],
+  'file-uri-to-path': ['package.json', 'LICENSE', 'index.js'],
+  'os-homedir': ['package.json', 'license', 'index.js'],
+  x11: ['package.json', 'LICENSE', 'lib'],
+};
+const WORKSHOP_FILE = /[/\\](running-\d+|build[/\\][\w-]+\.mjs)$/;
+
+/** Everything one build needs to run, in one folder. */
+export function assembleBuild(builtFolder, folder) {
+  cpSync(builtFolder, folder, { recursive: true, filter: (source) => !WORKSHOP_FILE.test(source) });
+  for (const file of ['browser.mjs', 'installed/start.mjs'])
+    cpSync(join(projectFolder, 'scripts', file), join(folder, file.replace('installed/', '')));
+  for (const [name, parts] of Object.entries(PACKAGES))
+    for (const part of parts)
+      cpSync(join(projectFolder, 'node_modules', name, part), join(folder, 'node_modules', name, part), { recursive: true });
+}
+
+/** An application that runs from its own folder, and can be updated there. */
+export function createInstallation(builtFolder, folder, name = 'first') {
+  mkdirSync(folder, { recursive: true });
+  assembleBuild(builtFolder, join(folder, 'builds', name));
+  for (const file of ['launch.mjs', process.platform === 'win32' ? 'lumeto.cmd' : 'lumeto'])
+    cpSync(join(projectFolder, 'scripts/installed', file), join(folder, file));
+  writeFileSync(join(folder, 'installation.json'), JSON.stringify({ current: name }));
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  try {
+    const [wished] = process.argv.slice(2);
+    const folder = resolve(wished ?? join(projectFolder, 'out/Lumeto'));
+    if (wished && existsSync(folder)) throw new Error(`${folder} exists already: name a folder that doesn't.`);
+    await setUpPackages();
+    const builtFolder = await build();
+    rmSync(folder, { recursive: true, force: true });
+    createInstallation(builtFolder, folder);
+    console.log(`Lumeto can be moved to its place: ${folder}`);
+  } catch (error) {
+    console.error(error.message);
+    process.exit(1);
+  }
+}

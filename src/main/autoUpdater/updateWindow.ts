@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { appOrigin } from '#settings';
+import type { Appearance } from '../appearance.ts';
+import type { Platform, PlatformWindow } from '../platform/types.ts';
+import { serveFolder } from '../security/appProtocol.ts';
+import { resolveIcon } from '../utils/icons.ts';
+import { LOGIN_SIZE } from '../windows/windowHandler.ts';
+
+const SIZE = { width: 460, height: 220 };
+
+/** Tells how far an update is. It stays for as long as the gate wants it to. */
+export class UpdateWindow {
+  private mayClose = false;
+  private status = '';
+  private window: PlatformWindow | null = null;
+
+  constructor(private readonly platform: Platform) {}
+
+  async open(appearance: Appearance): Promise<void> {
+    const { platform } = this;
+    const folder = join(platform.appPath, 'autoUpdater');
+    serveFolder(platform, folder);
+    const window = await platform.createWindow({
+      ...SIZE,
+      backgroundColour: appearance.getAppearanceBackground(),
+      icon: resolveIcon(platform, 'lumeto.ico'),
+      resizable: false,
+      frameless: true,
+      alwaysOnTop: true,
+      mayClose: () => this.mayClose,
+      bridgeScript: await readFile(join(folder, 'bridge.js'), 'utf8'),
+    });
+    this.window = window;
+    window.setMaximisable(false);
+    window.setFullscreenable(false);
+    appearance.attachAppearanceWindow(window);
+    await window.page.load(appOrigin);
+    this.showStatus();
+  }
+
+  setStatus(text: string): void {
+    if (text === this.status) return;
+    this.status = text;
+    this.showStatus();
+  }
+
+  allowClosing(): void {
+    this.mayClose = true;
+  }
+
+  /** Vanishes behind the next window, and closes once that one stands: the application ends with its last. */
+  giveWay(): void {
+    this.allowClosing();
+    const { window } = this;
+    if (!window || window.isDestroyed()) return;
+    const { x, width, ...bounds } = window.getBounds();
+    window.setBounds({ ...bounds, x: x + (width - LOGIN_SIZE.width) / 2, width: LOGIN_SIZE.width });
+    this.platform.once('page-created', (page) => page.once('navigating', () => window.close()));
+  }
+
+  private showStatus(): void {
+    if (this.window?.isDestroyed() === false) this.window.page.send('updater:status', this.status);
+  }
+}
