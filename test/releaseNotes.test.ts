@@ -8,7 +8,8 @@ import { Application } from './application.ts';
 test('after an update its release notes open by themselves, once', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'lumeto-release-notes-'));
   onTestFinished(() => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
-  const pendingUpdate = { fromVersion: '1.0.0', toVersion: version, installedByUpdater: true, platform: 'linux', recordedAt: '2026-12-30T09:00:00Z' };
+  const versions = { fromVersion: '1.0.0', toVersion: version };
+  const pendingUpdate = { ...versions, installedByUpdater: true, platform: 'linux', recordedAt: '2026-12-30T09:00:00Z' };
   writeFileSync(join(profile, 'lumeto.json'), JSON.stringify({ changelog: { pendingUpdate } }));
   const application = await Application.start({ demo: true, profile });
   onTestFinished(() => application.stop());

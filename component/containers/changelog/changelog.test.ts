@@ -8,7 +8,9 @@ import page from './changelog.html?raw';
 
 const running = normaliseVersion(appVersion);
 const checking = 'Checking for the latest release notes…';
-const release = (version: string) => ({ version, title: `About ${version}`, releasedAt: '2026-03-05', details: [{ text: `News of ${version}` }] });
+const release = (version: string) => {
+  return { version, title: `About ${version}`, releasedAt: '2026-03-05', details: [{ text: `News of ${version}` }] };
+};
 const history = (...versions: string[]) => ({ body: { success: true, document: { schemaVersion: 1, entries: versions.map(release) } } });
 
 const markSeen = vi.fn(async () => true);

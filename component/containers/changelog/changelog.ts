@@ -1,4 +1,5 @@
 import { Modal } from '#containers/shared-ui/modal';
+import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -25,18 +26,6 @@ declare module '#core/eventBus' {
   }
 }
 
-/** Whoever can't see the notes yet hasn't read them, and shouldn't close them with a stray key. */
-function workspaceUncovered(): Promise<void> {
-  return new Promise((resolve) => {
-    if (EventBus.get('Loader:Active') !== true) return resolve();
-    const unsubscribe = EventBus.subscribe('Loader:Active', (isActive) => {
-      if (isActive) return;
-      unsubscribe();
-      resolve();
-    });
-  });
-}
-
 async function openLink(link: HTMLElement): Promise<void> {
   const address = changelogTemplates.link(link.getAttribute('href'));
   if (!address) return;
@@ -60,7 +49,12 @@ export class Changelog extends Container {
 
   private readonly library = new ReleaseLibrary();
   private readonly drawing = new ChangelogPage();
-  private readonly modal = new Modal({ id: 'changelogContainer', closeButtonId: 'closeChangelog', fadeMs: 100, onDismiss: () => this.close() });
+  private readonly modal = new Modal({
+    id: 'changelogContainer',
+    closeButtonId: 'closeChangelog',
+    fadeMs: 100,
+    onDismiss: () => this.close(),
+  });
   /** 0 is the newest release. */
   private currentIndex = 0;
   /** Every opening and closing takes the next value; an opening that was overtaken shows nothing. */

@@ -57,7 +57,8 @@ export class ChangelogPage {
 
     button('changelogPrev').disabled = isLoading || index === 0;
     button('changelogNext').disabled = isLoading || index >= releases.length - 1;
-    element('changelogPageStatus').textContent = release ? `Version ${release.version} · ${index + 1} of ${releases.length}` : 'No versions';
+    const place = `${index + 1} of ${releases.length}`;
+    element('changelogPageStatus').textContent = release ? `Version ${release.version} · ${place}` : 'No versions';
 
     this.drawBody(body, bodyMarkup(release, isLoading).text);
     keepFocus(focused);

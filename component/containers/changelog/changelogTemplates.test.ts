@@ -37,7 +37,8 @@ test.each([
 
 test('the notes that come with this version are drawn whole', () => {
   const written = JSON.stringify(releases);
-  const page = new DOMParser().parseFromString(releases.map(({ details }) => richText(details, '{CONTROL_KEY}').text).join(''), 'text/html');
+  const drawn = releases.map(({ details }) => richText(details, '{CONTROL_KEY}').text).join('');
+  const page = new DOMParser().parseFromString(drawn, 'text/html');
   const count = (pattern: RegExp) => written.match(pattern)?.length ?? 0;
   expect(page.querySelectorAll('*').length - 3).toBe(count(/"tag":/g));
   expect(page.links).toHaveLength(count(/"href":/g));

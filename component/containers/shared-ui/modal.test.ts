@@ -25,7 +25,9 @@ async function openModal(id: string): Promise<void> {
 beforeEach(() => {
   dismissed.length = 0;
   const dialog = (id: string) => `<div id="${id}" style="display: none; position: fixed; inset: 0" inert aria-hidden="true">
-    <section style="margin: 40px">Some text <button id="${id}Close">Close</button><button disabled>Older</button><a id="${id}Link" href="#">Link</a></section>
+    <section style="margin: 40px">
+      Some text <button id="${id}Close">Close</button> <button disabled>Older</button> <a id="${id}Link" href="#">Link</a>
+    </section>
   </div>`;
   document.body.innerHTML = `<button id="opener">Open</button>${dialog('about')}${dialog('notes')}<button>After</button>`;
   document.getElementById('opener')!.focus();

@@ -28,6 +28,11 @@ export const releases: readonly ReleaseEntry[] = [
         'Five short pages set you up, from opening balances to cards, banks and brokerages.',
         'Linked accounts are only read. Lumeto never moves money.',
       ),
+      h3('On your desktop'),
+      ul(
+        'Light or dark, the window follows your system.',
+        'A device that you trust signs you in by itself, until you sign out.',
+      ),
       h3('Still to come'),
       ul(
         'Entering, editing and importing payments. What a linked bank reports waits until then.',
