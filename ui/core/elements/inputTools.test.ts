@@ -1,8 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '../../styles/main.css';
 import { UiElement } from './element';
 import type { InputBehaviour } from './inputTools';
 
+// Without a theme the page is hidden, and takes no focus.
+document.documentElement.dataset.theme = 'dark';
 afterEach(() => (document.body.innerHTML = ''));
 
 function field(behaviour?: InputBehaviour, value = ''): UiElement<HTMLInputElement> & { el: HTMLInputElement } {
@@ -54,10 +57,32 @@ test.each([
   ['12,345', null],
 ])('an amount pasted as "%s" keeps its decimals', (written, shown) => {
   const { el } = field('num');
+  el.focus();
   const clipboardData = new DataTransfer();
   clipboardData.setData('text', written);
   const isLeftToBrowser = el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
   expect(isLeftToBrowser ? null : el.value).toBe(shown);
+});
+
+test.each<[InputBehaviour, string, string[]]>([
+  ['num', '12a34567', ['1,234,567', '123,456', '12,345', '1,234', '12', '']],
+  ['num', '1234{ArrowLeft}{ArrowLeft}5{Backspace}{Backspace}', ['134', '1,234', '12,534', '1,234', '']],
+  ['username', 'an n!a', ['anna', 'ann', 'an', '']],
+  ['email', 'a n', ['an', '']],
+])('%s: what was typed as "%s" is undone and done again in the form it had', async (behaviour, typed, shown) => {
+  const { el } = field(behaviour);
+  if (behaviour === 'email') el.type = 'email';
+  el.focus();
+  await userEvent.keyboard(typed);
+  const seen = [el.value];
+  const step = async (keys: string) => {
+    await userEvent.keyboard(keys);
+    seen.push(el.value);
+  };
+  for (const _ of shown.slice(1)) await step('{Control>}z{/Control}');
+  for (const _ of shown.slice(1)) await step('{Control>}y{/Control}');
+  expect(seen).toEqual([...shown, ...shown.toReversed().slice(1)]);
+  expect(el.selectionStart).toBe(el.selectionEnd);
 });
 
 test('a new behaviour replaces the old one, also through another wrapper', () => {

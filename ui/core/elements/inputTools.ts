@@ -2,6 +2,7 @@ import { Palette } from '../appearance/palette';
 import { placeSymbol, placeSymbolBeforeText } from './inputSymbols';
 import { ListenerRegistry } from './listeners';
 import { caretBehind, cleanNumber, groupNumber, withDecimalPoint } from './numberInput';
+import { rewriteTyped, typeText } from './typedText';
 
 interface InputTarget {
   readonly el: HTMLElement | null;
@@ -37,19 +38,11 @@ const isNumberField = (el: HTMLElement) => el.dataset.inputBehaviour !== undefin
 const isSigned = (el: HTMLElement) => el.dataset.inputBehaviour === 'signed-num';
 const isCustomSelect = (el: HTMLElement): el is CustomSelect => el.localName === 'custom-select';
 
-/** Rewrites what was typed and leaves the caret behind the same character. */
-function rewrite(el: HTMLInputElement, next: string, caret: number): void {
-  if (el.value === next) return;
-  const supportsSelection = el.selectionStart !== null;
-  el.value = next;
-  if (supportsSelection) el.setSelectionRange(caret, caret);
-}
-
-function groupWhileTyping(el: HTMLInputElement): void {
+function groupWhileTyping(el: HTMLInputElement, event: Event): void {
   const signed = isSigned(el);
   const typedBefore = cleanNumber(el.value.slice(0, el.selectionStart ?? undefined), signed).length;
   const next = groupNumber(el.value, signed);
-  rewrite(el, next, caretBehind(next, typedBefore));
+  rewriteTyped(el, event, next, caretBehind(next, typedBefore));
 }
 
 /** Commas between thousands go unread, so decimals behind one would make an amount a hundred times as large. */
@@ -58,13 +51,12 @@ function pasteAmount(el: HTMLInputElement, event: ClipboardEvent): void {
   const amount = withDecimalPoint(text);
   if (amount === text || el.selectionStart === null) return;
   event.preventDefault();
-  el.setRangeText(amount, el.selectionStart, el.selectionEnd!, 'end');
-  el.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste' }));
+  typeText(amount);
 }
 
-function dropWhileTyping(el: HTMLInputElement, characters: RegExp): void {
+function dropWhileTyping(el: HTMLInputElement, event: Event, characters: RegExp): void {
   const before = el.value.slice(0, el.selectionStart ?? undefined).replace(characters, '');
-  rewrite(el, el.value.replace(characters, ''), before.length);
+  rewriteTyped(el, event, el.value.replace(characters, ''), before.length);
 }
 
 function buildOption({ text, disabled = false, value = text, selected = false, dataAttributes = {} }: SelectOption): HTMLOptionElement {
@@ -188,11 +180,11 @@ export const InputTools = {
       el.dataset.inputBehaviour = behaviour;
       el.inputMode = 'decimal';
       el.value = groupNumber(el.value, isSigned(el));
-      ListenerRegistry.upsertListener(el, 'input', behaviourListeners.num, () => groupWhileTyping(el));
+      ListenerRegistry.upsertListener(el, 'input', behaviourListeners.num, (event) => groupWhileTyping(el, event));
       ListenerRegistry.upsertListener(el, 'paste', behaviourListeners.num, (event) => pasteAmount(el, event));
     } else if (behaviour in unwanted) {
       const characters = unwanted[behaviour];
-      ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], () => dropWhileTyping(el, characters));
+      ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], (event) => dropWhileTyping(el, event, characters));
     }
     return target;
   },
