@@ -4,12 +4,15 @@ import { initialiseAppearance } from './appearance.ts';
 import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { hwid } from './ipc/hwid.ts';
+import { ContextMenu } from './ipc/contextMenu.ts';
 import { createNetwork, networkIPC } from './ipc/network.ts';
 import { notifyPage } from './ipc/notifyPage.ts';
 import { openExternalUrl } from './ipc/openExternalUrl.ts';
 import { registerPasswordAutoFill } from './ipc/passwordAutoFill.ts';
 import { stateFlags } from './ipc/stateFlags.ts';
 import type { Platform } from './platform/types.ts';
+import { configureApplicationMenu } from './menus/applicationMenu.ts';
+import { enableEditShortcuts, enableReloadShortcut } from './menus/editKeys.ts';
 import { ProtocolUrls } from './protocolUrls.ts';
 import { registerAppProtocol } from './security/appProtocol.ts';
 import {
@@ -74,7 +77,13 @@ async function onReady(
   const network = createNetwork(platform, apiServer?.locateServer ?? (() => null));
   rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
   windows(platform, openStore('window-state'));
+  configureApplicationMenu(platform, mainWindow);
   openExternalUrl(platform, network.proxy);
+  const refreshLumeto = (): void => mainWindow.refreshLumeto();
+  const contextMenu = new ContextMenu(platform, refreshLumeto);
+  enableEditShortcuts(window);
+  enableReloadShortcut(window, refreshLumeto);
+  contextMenu.enableContextMenuMetadata(window);
   networkIPC(platform.bridge, network);
   registerBulkImportCsvDialog(platform, openStore('bulk-import'));
   registerPasswordAutoFill(platform);
@@ -86,6 +95,7 @@ async function onReady(
 
   setWindowMode(window, 'login');
   wireWindowState(window, openStore('window-state'));
+  contextMenu.registerContextMenuActions();
   WindowManagementIcons(platform);
   startAppMetrics(platform);
   window.page.setZoomFactor(1);
