@@ -44,6 +44,8 @@ async function setUp(page: Page): Promise<void> {
   await page.evaluate(`network.lumetoRequest({ ...${JSON.stringify(request)}, headers: ${headers} })`);
   await page.reload();
   await workspaceShows(page);
+  await page.click('#introSkipButton');
+  await page.waitForSelector('#introContainer', { state: 'hidden' });
 }
 
 async function signOut(page: Page): Promise<void> {

@@ -4,6 +4,7 @@ import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
 import { Portfolio } from '#containers/financial-overview/portfolio/portfolio';
 import { PortfolioSessionCoordinator } from '#containers/financial-overview/portfolio/portfolioSessionCoordinator';
 import { RestEasy } from '#containers/financial-overview/rest-easy/rest-easy';
+import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
@@ -48,7 +49,14 @@ const financialOverviewGroup: ContainerEntry = {
 export const ContainerRegistry = {
   containerGroups: {
     public: publicContainers,
-    safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
+    safeGuard: [
+      notificationGroup,
+      { container: Intro },
+      financialOverviewGroup,
+      { container: ToolBar },
+      { container: Transaction },
+      { container: InvestmentBar },
+    ],
   } as Groups<ContainerEntry>,
 
   /** Takes the safeguarded group's place until the user has set up their workspace. The window keeps its title bar. */

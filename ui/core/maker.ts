@@ -2,8 +2,10 @@ import { settings } from '#settings';
 
 const websiteOrigin = `https://${settings.websiteHost}`;
 
-/** Where users reach the maker of Lumeto. */
+/** Who made Lumeto, and where users reach them. */
 export const Maker = {
+  name: settings.makerName,
+  notice: settings.makerNotice,
   supportEmail: settings.supportEmail,
   websiteOrigin,
   termsAddress: `${websiteOrigin}/legal/terms-and-conditions`,
