@@ -1,18 +1,19 @@
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
+import { confirmStart, runForcedUpdateGate, type UpdateSource } from './autoUpdater/autoUpdate.ts';
 import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
-import { hwid } from './ipc/hwid.ts';
 import { ContextMenu } from './ipc/contextMenu.ts';
+import { hwid } from './ipc/hwid.ts';
 import { createNetwork, networkIPC } from './ipc/network.ts';
 import { notifyPage } from './ipc/notifyPage.ts';
 import { openExternalUrl } from './ipc/openExternalUrl.ts';
 import { registerPasswordAutoFill } from './ipc/passwordAutoFill.ts';
 import { stateFlags } from './ipc/stateFlags.ts';
-import type { Platform } from './platform/types.ts';
 import { configureApplicationMenu } from './menus/applicationMenu.ts';
 import { enableEditShortcuts, enableReloadShortcut } from './menus/editKeys.ts';
+import type { Platform } from './platform/types.ts';
 import { ProtocolUrls } from './protocolUrls.ts';
 import { registerAppProtocol } from './security/appProtocol.ts';
 import {
@@ -32,7 +33,7 @@ import { rememberWishedSize } from './windows/wishedSize.ts';
 
 const DEV_SERVER_URL = process.env.LUMETO_DEV_URL || 'http://127.0.0.1:5556';
 
-export async function startLumeto(platform: Platform, launchArguments: string[]): Promise<void> {
+export async function startLumeto(platform: Platform, launchArguments: string[], updates: Partial<UpdateSource> = {}): Promise<void> {
   const mainWindow = new MainWindow(platform);
   try {
     configureTrustedRenderer({ developmentUrl: DEV_SERVER_URL, isPackaged: platform.isPackaged });
@@ -53,7 +54,7 @@ export async function startLumeto(platform: Platform, launchArguments: string[])
     platform.on('second-launch', (secondArguments) => protocolUrls.handleSecondLaunch(secondArguments));
     const apiServer = await startApiServer(platform);
     await platform.start(apiServer?.local ?? null);
-    await onReady(platform, mainWindow, protocolUrls, apiServer);
+    await onReady(platform, mainWindow, protocolUrls, apiServer, updates);
   } catch (error) {
     console.error('Failed to initialize app:', error);
     // Without a window nobody could end this process, and it would turn every later launch away.
@@ -67,35 +68,39 @@ async function onReady(
   mainWindow: MainWindow,
   protocolUrls: ProtocolUrls,
   apiServer: ApiServer | null,
+  updates: Partial<UpdateSource>,
 ): Promise<void> {
   const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
   const appearance = initialiseAppearance(platform, openStore('preferences'));
   installSessionPermissionSecurity(platform);
+  const locateServer = apiServer?.locateServer ?? (() => null);
+  const updateSource = { system: process.platform, publicKey: settings.updateKey, locateServer, ...updates };
+  if (!(await runForcedUpdateGate({ platform, appearance, store: openStore('lumeto') }, updateSource))) return;
   registerAppProtocol(platform);
-  const window = await mainWindow.createWindow(appearance);
-
-  const network = createNetwork(platform, apiServer?.locateServer ?? (() => null));
-  rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
-  windows(platform, openStore('window-state'));
   configureApplicationMenu(platform, mainWindow);
-  openExternalUrl(platform, network.proxy);
+  const window = await mainWindow.createWindow(appearance);
   const refreshLumeto = (): void => mainWindow.refreshLumeto();
   const contextMenu = new ContextMenu(platform, refreshLumeto);
   enableEditShortcuts(window);
   enableReloadShortcut(window, refreshLumeto);
   contextMenu.enableContextMenuMetadata(window);
+
+  const network = createNetwork(platform, locateServer);
+  rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
+  windows(platform, openStore('window-state'));
+  openExternalUrl(platform, network.proxy);
   networkIPC(platform.bridge, network);
   registerBulkImportCsvDialog(platform, openStore('bulk-import'));
   registerPasswordAutoFill(platform);
   hwid(platform);
   stateFlags(platform, openStore('lumeto'));
   registerChangelogMarker(platform, openStore('lumeto'));
+  contextMenu.registerContextMenuActions();
   registerPrivilegedIpcHandler(platform.bridge, 'app:get-version', () => platform.version);
   registerPrivilegedIpcHandler(platform.bridge, 'review:take-pending', () => protocolUrls.takePendingReview());
 
   setWindowMode(window, 'login');
   wireWindowState(window, openStore('window-state'));
-  contextMenu.registerContextMenuActions();
   WindowManagementIcons(platform);
   startAppMetrics(platform);
   window.page.setZoomFactor(1);
@@ -103,4 +108,6 @@ async function onReady(
   await window.page.load(platform.isPackaged ? appOrigin : DEV_SERVER_URL);
   protocolUrls.finishPendingCallback();
   platform.on('resume', () => mainWindow.refreshLumeto());
+  const ownServer = { hostname: settings.apiHost, path: '/generate_204' };
+  await confirmStart(platform, async () => apiServer && network.transport.requestHttps(ownServer));
 }

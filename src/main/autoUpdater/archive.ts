@@ -11,11 +11,13 @@ const SAFE_NAME = /^(?!.*(^|\/)\.{0,2}(\/|$))[\w@+. /-]+$/;
 /** Writes the files of a packed folder into a new one. Knows plain files alone, and refuses everything else. */
 export async function unpack(archive: Buffer, folder: string): Promise<void> {
   const content = await promisify<Buffer, Buffer>(gunzip)(archive);
-  for (const { name, mode, body } of readEntries(content)) {
-    const file = join(folder, name);
-    await mkdir(dirname(file), { recursive: true });
-    await writeFile(file, body, { flag: 'wx', flush: true, mode: mode & 0o111 ? 0o755 : 0o644 });
-  }
+  await Promise.all(
+    [...readEntries(content)].map(async ({ name, mode, body }) => {
+      const file = join(folder, name);
+      await mkdir(dirname(file), { recursive: true });
+      await writeFile(file, body, { flag: 'wx', flush: true, mode: mode & 0o111 ? 0o755 : 0o644 });
+    }),
+  );
 }
 
 function* readEntries(content: Buffer): Generator<{ name: string; mode: number; body: Buffer }> {

@@ -3,10 +3,13 @@ import { open, type FileHandle } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { readResponse, type HttpsTransport } from '../ipc/fragments/transport.ts';
 
-/** Somebody waits at a closed door: a feed that has said nothing by then is asked again at the next start. */
-const LONGEST_QUESTION_MS = 4000;
-/** The slowest line brings this much in that time; what brings less has stalled. */
-const SLOWEST_PACE = { bytes: 32 * 1024, milliseconds: 6000 };
+const PATIENCE = {
+  /** Somebody waits at a closed door: a feed that has said nothing by then is asked again at the next start. */
+  answerMs: 4000,
+  /** A slow line brings this much in that time; what brings less has stalled. */
+  paceBytes: 32 * 1024,
+  paceMs: 6000,
+};
 
 interface Question {
   reply: Promise<IncomingMessage>;
@@ -20,12 +23,13 @@ export class Feed {
     private readonly transport: HttpsTransport,
     private readonly hostname: string,
     private readonly folder: string,
+    private readonly patience = PATIENCE,
   ) {}
 
   /** Null where the host has no such file. */
   async read(name: string): Promise<string | null> {
     const question = this.ask(name);
-    const limit = setTimeout(() => question.end('The feed does not answer'), LONGEST_QUESTION_MS);
+    const limit = setTimeout(() => question.end('The feed does not answer'), this.patience.answerMs);
     try {
       const { statusCode, body } = await readResponse(await question.reply);
       if (statusCode === 404) return null;
@@ -64,9 +68,9 @@ export class Feed {
     let received = present;
     let lastReceived = present;
     const pace = setInterval(() => {
-      if (received - lastReceived < SLOWEST_PACE.bytes) question.end('The download has stalled');
+      if (received - lastReceived < this.patience.paceBytes) question.end('The download has stalled');
       lastReceived = received;
-    }, SLOWEST_PACE.milliseconds);
+    }, this.patience.paceMs);
     try {
       const reply = await question.reply;
       const isRest = reply.statusCode === 206 && reply.headers['content-range']?.startsWith(`bytes ${present}-`);

@@ -1,0 +1,45 @@
+import { spawn } from 'node:child_process';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+/** An installation right after an update: the new build has not started yet. */
+function installUpdate(newBuild: string) {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-launch-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = (name: string) => join(folder, name);
+  const builds = { new: newBuild, old: `(await import('node:fs')).writeFileSync(${JSON.stringify(file('old-runs'))}, process.argv.slice(2).join())` };
+  for (const [name, program] of Object.entries(builds)) {
+    mkdirSync(file(`builds/${name}`), { recursive: true });
+    writeFileSync(file(`builds/${name}/start.mjs`), program);
+  }
+  cpSync(join(import.meta.dirname, 'launch.mjs'), file('launch.mjs'));
+  writeFileSync(file('installation.json'), JSON.stringify({ current: 'new', previous: 'old', startsLeft: 2 }));
+  return {
+    launch: () => new Promise((resolve) => spawn(process.execPath, [file('launch.mjs'), 'lumeto://callback'], { stdio: 'ignore' }).once('exit', resolve)),
+    state: () => JSON.parse(readFileSync(file('installation.json'), 'utf8')),
+    oldRuns: () => existsSync(file('old-runs')) && readFileSync(file('old-runs'), 'utf8'),
+  };
+}
+
+const GONE_BACK = { current: 'old', refused: 'new' };
+
+test.each([
+  ['throws', "throw new Error('Broken')"],
+  ['lacks a part', "await import('./missing.mjs')"],
+])('when the new build %s, the one before it starts at once', async (_name, program) => {
+  const { launch, state, oldRuns } = installUpdate(program);
+  await launch();
+  await vi.waitFor(() => expect(oldRuns()).toBe('lumeto://callback'), { timeout: 10_000 });
+  expect(state()).toEqual(GONE_BACK);
+});
+
+test('a new build that dies without a word may try again, and then no more', async () => {
+  const { launch, state, oldRuns } = installUpdate("process.kill(process.pid, 'SIGKILL')");
+  await launch();
+  await launch();
+  expect([state(), oldRuns()]).toEqual([{ current: 'new', previous: 'old', startsLeft: 0 }, false]);
+  await launch();
+  expect([state(), oldRuns()]).toEqual([GONE_BACK, 'lumeto://callback']);
+});

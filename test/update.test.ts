@@ -1,0 +1,102 @@
+import { spawn } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { build } from '../scripts/build.mjs';
+import { buildForNode } from '../scripts/buildParts.mjs';
+import { assembleBuild, createInstallation } from '../scripts/package.mjs';
+import { publishRelease } from '../scripts/release.mjs';
+import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
+
+const display = process.env.LUMETO_TEST_DISPLAY;
+const project = join(import.meta.dirname, '..');
+const PATIENCE = { timeout: 30_000, interval: 100 };
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-update-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return folder;
+}
+
+/** An installed build and a newer one, of the application as it is but for its feed. */
+async function installAndPublish(folder: string): Promise<{ launcher: string; publicKey: string }> {
+  const built = join(folder, 'built');
+  cpSync(await build(), built, { recursive: true });
+  await buildForNode(project, built, { main: 'test/programs/updatingHost.ts' });
+  createInstallation(built, join(folder, 'installation'));
+  const next = join(folder, 'next');
+  assembleBuild(built, next);
+  const description = JSON.parse(readFileSync(join(next, 'package.json'), 'utf8'));
+  const newer = { version: '9.0.0', hotpatchRevision: 0, releaseTag: 'v9.0.0' };
+  writeFileSync(join(next, 'package.json'), JSON.stringify({ ...description, ...newer }));
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+  publishRelease({ assembledFolder: next, outputFolder: folder, privateKey, system: 'win32', minimumSystemVersion: undefined });
+  return {
+    launcher: join(folder, 'installation/launch.mjs'),
+    publicKey: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
+  };
+}
+
+/** Sends half of the package, and the rest once the test has seen enough. */
+async function serveHaltingly(folder: string): Promise<{ feed: unknown; goOn(): void }> {
+  let goOn = (): void => {};
+  const isSeen = new Promise<void>((resolve) => (goOn = resolve));
+  const sendInHalves = async (reply: ServerResponse, content: Buffer): Promise<void> => {
+    reply.write(content.subarray(0, content.length / 2));
+    await isSeen;
+    reply.end(content.subarray(content.length / 2));
+  };
+  const server = await startHttpsServer('api.lumeto.localhost', ({ url = '' }, reply) => {
+    const file = join(folder, url);
+    if (!existsSync(file)) reply.writeHead(404).end();
+    else if (url.endsWith('.json')) reply.end(readFileSync(file));
+    else void sendInHalves(reply, readFileSync(file));
+  });
+  onTestFinished(() => server.close());
+  return { feed: server.locateServer(''), goOn };
+}
+
+/** The application replaces its process, so every look begins anew. */
+async function connect(profile: string): Promise<Browser> {
+  const [port] = readFileSync(join(profile, 'browser/DevToolsActivePort'), 'utf8').split('\n');
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+}
+
+function showsPage(profile: string, isWanted: (page: Page) => Promise<boolean>): Promise<Page> {
+  return vi.waitFor(async () => {
+    const browser = await connect(profile);
+    const [page] = browser.contexts()[0]?.pages() ?? [];
+    if (page && (await isWanted(page))) return page;
+    await browser.close();
+    throw new Error('The window is not there yet');
+  }, PATIENCE);
+}
+
+async function endApplication(profile: string): Promise<void> {
+  const control = await (await connect(profile)).newBrowserCDPSession();
+  await control.send('Browser.close');
+  await vi.waitFor(() => expect(existsSync(join(profile, 'instance.sock'))).toBe(false), PATIENCE);
+}
+
+test.runIf(display)('An installed build shows how its update comes in, starts again as the new one, and has notes to show', async () => {
+  const [folder, profile] = [newFolder(), newFolder()];
+  const { launcher, publicKey } = await installAndPublish(folder);
+  const { feed, goOn } = await serveHaltingly(folder);
+  const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: JSON.stringify({ publicKey, feed }) };
+  spawn(process.execPath, [launcher], { env, stdio: 'ignore' });
+  onTestFinished(() => endApplication(profile));
+
+  const downloading = await showsPage(profile, async (page) => (await page.innerText('[role=status]')) === 'Downloading update (50%)');
+  expect(await downloading.evaluate(() => [innerWidth, innerHeight])).toEqual([460, 220]);
+  await downloading.close({ runBeforeUnload: true });
+  goOn();
+
+  const updated = await showsPage(profile, async (page) => (await page.evaluate(() => window.systemInfo?.getAppVersion())) === '9.0.0');
+  expect(await updated.evaluate(() => window.changelogUpdate?.getPending('9.0.0'))).toMatchObject({ toVersion: '9.0.0' });
+  const installation = () => JSON.parse(readFileSync(join(folder, 'installation/installation.json'), 'utf8'));
+  await vi.waitFor(() => expect(installation()).toEqual({ current: expect.stringMatching(/^9\.0\.0\.0-/) }), PATIENCE);
+});
