@@ -49,15 +49,11 @@ const financialOverviewGroup: ContainerEntry = {
 export const ContainerRegistry = {
   containerGroups: {
     public: publicContainers,
-    safeGuard: [
-      notificationGroup,
-      { container: Intro },
-      financialOverviewGroup,
-      { container: ToolBar },
-      { container: Transaction },
-      { container: InvestmentBar },
-    ],
+    safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
   } as Groups<ContainerEntry>,
+
+  /** Comes before the safeguarded group for those who haven't seen it; nobody else waits for its files. */
+  introGroup: [{ container: Intro }] as ContainerEntry[],
 
   /** Takes the safeguarded group's place until the user has set up their workspace. The window keeps its title bar. */
   onboardingGroup: [notificationGroup, { container: InvestmentBar }, { container: OnBoarding }] as ContainerEntry[],

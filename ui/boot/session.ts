@@ -45,7 +45,8 @@ export async function refreshState(reply: LoginPayload, { removeLoader = true } 
     QemClient.syncPreferenceFromUser();
     UserState.HAS_SEEN_INTRO = hasSeenIntro;
     UserState.HAS_SEEN_MOBILE_INTRO = Boolean(hasSeenMobileIntro);
-    if (!(await loadContainers(ContainerRegistry.containerGroups.safeGuard))) return false;
+    const { containerGroups, introGroup } = ContainerRegistry;
+    if (!(await loadContainers([...(hasSeenIntro ? [] : introGroup), ...containerGroups.safeGuard]))) return false;
     startPolls(ContainerRegistry.pollGroups.safeGuard);
     InterfaceVisibility.init();
   } else {
