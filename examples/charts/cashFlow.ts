@@ -1,18 +1,18 @@
 import type { ChartConfiguration, Plugin } from 'chart.js';
-import { themeColour, type ThemeName } from '#core/appearance/appearance';
+import type { ThemeName } from '#core/appearance/appearance';
 import { ChartRegistry } from '#core/charts/chartRegistry';
-import { verticalGradient } from '#core/charts/chartStyle';
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { hoverLine, zeroLine } from '#core/charts/linePlugins';
 import { cashFlowLineReveal } from '#core/charts/lineReveal';
 import { renderChart } from '#core/charts/renderChart';
 import { html } from '#core/markup';
 import { chartFrame } from './chartExample';
-import { lineLook, months, options } from './options';
+import { lineLook, months, options, softFill } from './options';
 
 const income = [4210, 4180, 4390, 4230, 4290, 4520, 4300, 4260, 4410, 4390, 4480, 4460];
 const spending = [3120, 3480, 2870, 3330, 3720, 3050, 4130, 3890, 3000, 3250, 3480, 2210];
-const average = (values: number[]) => values.map((_, month) => (month < 2 ? null : (values[month - 2] + values[month - 1] + values[month]) / 3));
+const average = (values: number[]) =>
+  values.map((value, month) => (month < 2 ? null : (values[month - 2] + values[month - 1] + value) / 3));
 
 const line = (label: string, data: (number | null)[], name: ThemeName) => ({ label, data, tension: 0.3, ...lineLook(name) });
 const dashed = { borderDash: [6, 4], borderWidth: 1.5 };
@@ -25,7 +25,7 @@ const description = (revealKey: number): ChartConfiguration<'line', (number | nu
       line('Spending', spending, 'orange'),
       { ...line('3m Spending Avg', average(spending), 'muted'), ...dashed },
       { ...line('Net Cashflow', income.map((amount, month) => amount - spending[month]), 'purple'), ...dashed },
-      { ...line('Income', income, 'blue'), fill: 'start', backgroundColor: (context) => verticalGradient(context, (alpha) => themeColour('blue', alpha)) },
+      { ...line('Income', income, 'blue'), ...softFill('blue') },
     ],
   },
   options: { ...options, plugins: { ...options.plugins, cashFlowLineReveal: { animate: true, revealKey } } },

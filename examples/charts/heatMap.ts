@@ -1,6 +1,7 @@
 import type { ChartConfiguration, ScriptableContext } from 'chart.js';
 import { themeColour } from '#core/appearance/appearance';
 import { formatMoney } from '#core/amounts';
+import { chartAxisBorder, chartAxisFitX, chartAxisFitY } from '#core/charts/chartStyle';
 import { renderChart } from '#core/charts/renderChart';
 import { chartFrame, repeatableRandom } from './chartExample';
 import { months, options } from './options';
@@ -49,14 +50,25 @@ const description = (): ChartConfiguration<'matrix', Day[]> => ({
       },
     },
     scales: {
-      x: { ...options.scales.x, type: 'linear', min: 0.5, max: 31.5, ticks: { ...options.scales.x.ticks, stepSize: 1 }, afterBuildTicks: wholeNumbers },
-      y: { ...options.scales.y, type: 'linear', min: 0.5, max: 12.5, grid: { display: false }, afterBuildTicks: wholeNumbers, ticks: { callback: (value) => months[Number(value) - 1] } },
+      x: { ...dayAxis(31), afterFit: chartAxisFitX },
+      y: { ...dayAxis(months.length), afterFit: chartAxisFitY, ticks: { callback: (value) => months[Number(value) - 1] } },
     },
   },
 });
 
-function wholeNumbers(axis: { min: number; max: number; ticks: { value: number }[] }): void {
-  axis.ticks = Array.from({ length: axis.max - axis.min }, (_, index) => ({ value: index + 1 }));
+/** An axis of whole numbers from 1, each in the middle of its own room. */
+function dayAxis(count: number) {
+  return {
+    type: 'linear' as const,
+    offset: false,
+    min: 0.5,
+    max: count + 0.5,
+    border: chartAxisBorder,
+    grid: { display: false },
+    afterBuildTicks: (axis: { ticks: { value: number }[] }) => {
+      axis.ticks = Array.from({ length: count }, (_, index) => ({ value: index + 1 }));
+    },
+  };
 }
 
 export const heatMap = {

@@ -1,7 +1,7 @@
-import type { ChartOptions, TooltipItem } from 'chart.js';
+import type { ChartOptions, ScriptableContext, TooltipItem } from 'chart.js';
 import { formatCompactMoney, formatMoney } from '#core/amounts';
 import { themeColour, type ThemeName } from '#core/appearance/appearance';
-import { chartAxisBorder, chartAxisFitX, chartAxisFitY, chartLayoutPadding } from '#core/charts/chartStyle';
+import { chartAxisBorder, chartAxisFitX, chartAxisFitY, chartLayoutPadding, verticalGradient } from '#core/charts/chartStyle';
 
 const noGrid = { display: false };
 
@@ -30,5 +30,10 @@ export const lineLook = (name: ThemeName) => {
   const colour = () => themeColour(name);
   return { borderColor: colour, borderWidth: 1.75, pointBackgroundColor: colour, pointRadius: 0, pointHoverRadius: 4, pointHitRadius: 12 };
 };
+
+export const softFill = (name: ThemeName) => ({
+  fill: 'start',
+  backgroundColor: (context: ScriptableContext<'line'>) => verticalGradient(context, (alpha) => themeColour(name, alpha)),
+});
 
 export const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];

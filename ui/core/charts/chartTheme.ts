@@ -1,4 +1,4 @@
-import type { CartesianScaleOptions, ChartOptions } from 'chart.js';
+import type { CartesianScaleOptions, ChartOptions, Scale } from 'chart.js';
 import { themeColour } from '../appearance/appearance';
 import { chartTextColour } from './chartStyle';
 import { showTooltip } from './floatingTooltip';
@@ -38,7 +38,7 @@ export function applyChartTheme(): ColourMap {
   Object.assign(scale.ticks, {
     color: () => chartTextColour(),
     padding: 10,
-    autoSkipPadding: 12,
+    autoSkipPadding: ({ scale: axis }: { scale: Scale }) => (axis.isHorizontal() ? 12 : 3),
     backdropColor: 'transparent',
     font: font(11, 600),
   });

@@ -101,7 +101,7 @@ function elementOf(chart: Chart): HTMLElement {
 
 /** Draws a tooltip into the page: on the canvas, a long one would be cut off at its edge. */
 export function showTooltip({ chart, tooltip }: { chart: Chart; tooltip: Tooltip }): void {
-  if (tooltip.opacity === 0) {
+  if (tooltip.opacity === 0 || !chart.canvas.isConnected) {
     elements.get(chart)?.hidePopover();
     return;
   }
@@ -122,6 +122,10 @@ export function showTooltip({ chart, tooltip }: { chart: Chart; tooltip: Tooltip
 
 export const floatingTooltip: Plugin = {
   id: 'floatingTooltip',
+  // Also called when the canvas leaves the page.
+  resize(chart) {
+    elements.get(chart)?.hidePopover();
+  },
   beforeDestroy(chart) {
     elements.get(chart)?.remove();
   },

@@ -1,6 +1,9 @@
 import type { Chart, Plugin } from 'chart.js';
 import { UiElement } from '../elements/element';
-import { ChartLegendTemplates, groupToOpen, legendEntries, legendGroups, swatchColour, type LegendEntry, type LegendGroup } from './legendItems';
+import {
+  ChartLegendTemplates, groupToOpen, legendEntries, legendGroups, swatchColour,
+  type LegendEntry, type LegendGroup,
+} from './legendItems';
 
 function entryButton(chart: Chart, { index }: LegendEntry, text: string): HTMLButtonElement {
   const button = UiElement.createElement('button').addClass('customLegendItems').html(ChartLegendTemplates.legends({ text })).el!;

@@ -27,5 +27,6 @@ export async function renderChart<T extends ChartType>(
   const { drawChart } = await loadCharting();
   const canvas = document.getElementById(canvasId);
   if (!(canvas instanceof HTMLCanvasElement)) return null;
-  return drawChart(canvas, existing, { ...rest, options: { ...options, animation }, plugins: plugins && [...plugins] } as ChartConfiguration);
+  const own = { ...rest, options: { ...options, animation }, plugins: plugins && [...plugins] };
+  return drawChart(canvas, existing, own as ChartConfiguration);
 }
