@@ -1,4 +1,5 @@
 import { FadeEngine } from '#core/motion/fadeEngine';
+import { AnchorWatch } from './anchorWatch';
 import type { Size } from './placement';
 import type { SharedLayer } from './sharedLayer';
 
@@ -21,14 +22,15 @@ const SETTLE_MS = 40;
 
 /** Takes a panel out of its control while it is open, and keeps it beside the control. */
 export class FloatingPanel {
+  readonly #watch: AnchorWatch;
   #isOpen = false;
   #home: ParentNode | null = null;
-  #placedAt = '';
-  #frame = 0;
   #closeTimer = 0;
   #listening = new AbortController();
 
-  constructor(private readonly options: FloatingPanelOptions) {}
+  constructor(private readonly options: FloatingPanelOptions) {
+    this.#watch = new AnchorWatch({ anchors: options.anchors, onMove: options.place, onLost: options.onAnchorLost });
+  }
 
   get isOpen(): boolean {
     return this.#isOpen;
@@ -48,8 +50,7 @@ export class FloatingPanel {
     if (fade) FadeEngine.fadeIn({ el: panel }, fade.duration, fade.display, 0, null, false);
     this.#listening = new AbortController();
     window.addEventListener('keydown', (event) => this.options.onKey(event), { signal: this.#listening.signal, capture: true });
-    this.placeAgain();
-    this.#follow();
+    this.#watch.start();
   }
 
   close(onClosed?: () => void): void {
@@ -73,13 +74,13 @@ export class FloatingPanel {
 
   /** With the next frame, for a panel that has changed its size. */
   placeAgain(): void {
-    this.#placedAt = '';
+    if (this.#isOpen) this.#watch.tellAgain();
   }
 
   #stop(): void {
     this.#isOpen = false;
     this.#listening.abort();
-    cancelAnimationFrame(this.#frame);
+    this.#watch.stop();
   }
 
   #putBack(): void {
@@ -90,16 +91,5 @@ export class FloatingPanel {
     delete panel.dataset.portaled;
     for (const name of Array.from(panel.style)) if (!name.startsWith('--')) panel.style.removeProperty(name);
     if (this.#home && panel.parentNode !== this.#home) this.#home.append(panel);
-  }
-
-  /** The control may move at any moment without a word: with a list, an animation, a row that opens above it. */
-  #follow(): void {
-    const anchor = this.options.anchors.map((element) => element.getBoundingClientRect()).find(({ width, height }) => width && height);
-    if (!anchor) return this.options.onAnchorLost();
-    const viewport = { width: window.innerWidth, height: window.innerHeight };
-    const place = [anchor.left, anchor.top, anchor.width, anchor.height, viewport.width, viewport.height].join(' ');
-    if (place !== this.#placedAt) this.options.place(anchor, viewport);
-    this.#placedAt = place;
-    this.#frame = requestAnimationFrame(() => this.#follow());
   }
 }

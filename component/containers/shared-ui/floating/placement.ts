@@ -16,6 +16,11 @@ export function roomAround(anchor: Pick<AnchorBox, 'top' | 'bottom'>, viewport: 
   return { above: anchor.top - GUTTER, below: viewport.height - anchor.bottom - GUTTER };
 }
 
+/** Of a panel in a window that may be narrower than the panel likes. */
+export function usableWidth(viewport: Size): number {
+  return Math.max(80, viewport.width - 2 * GUTTER);
+}
+
 interface PanelInput {
   anchor: AnchorBox;
   viewport: Size;

@@ -1,3 +1,4 @@
+import { controlSheet } from '../control/controlSheet';
 import { OptionRows } from './optionRows';
 import { SelectControls } from './selectControls';
 import { optionElements, readOption, type CustomSelectOption } from './selectOptions';
@@ -39,7 +40,7 @@ export class CustomSelect extends HTMLElement {
   constructor() {
     super();
     const tree = this.attachShadow({ mode: 'open' });
-    tree.adoptedStyleSheets = [selectSheet];
+    tree.adoptedStyleSheets = [controlSheet, selectSheet];
     tree.innerHTML = customSelectTemplate.text;
     this.#trigger = tree.querySelector<HTMLElement>('.select-trigger')!;
     this._dropdown = tree.querySelector<HTMLElement>('.select-dropdown')!;

@@ -1,4 +1,4 @@
-import { GUTTER, keepInside, roomAround, type AnchorBox, type Size } from '../floating/placement';
+import { keepInside, roomAround, usableWidth, type AnchorBox, type Size } from '../floating/placement';
 
 const GAP = 2;
 const MIN_SIZE = 80;
@@ -23,7 +23,7 @@ export interface Placement {
 
 /** Where the open list stands: below its trigger, or above when there is clearly more room, always inside the window. */
 export function placeDropdown({ anchor, viewport, width: wanted, height: rowsHeight, alignment }: PlacementInput): Placement {
-  const width = resolveWidth(wanted || anchor.width, viewport.width);
+  const width = Math.max(MIN_SIZE, Math.min(wanted || anchor.width, usableWidth(viewport)));
   const { above, below } = roomAround(anchor, viewport);
   const opensUpward = below < 180 && above > below && above > 120;
   const maxHeight = Math.max(MIN_SIZE, Math.min(MAX_HEIGHT, Math.floor((opensUpward ? above : below) - GAP)));
@@ -35,10 +35,6 @@ export function placeDropdown({ anchor, viewport, width: wanted, height: rowsHei
     width: Math.round(width),
     maxHeight,
   };
-}
-
-function resolveWidth(width: number, viewportWidth: number): number {
-  return Math.max(MIN_SIZE, Math.min(width, Math.max(MIN_SIZE, viewportWidth - 2 * GUTTER)));
 }
 
 function resolveLeft(anchor: PlacementInput['anchor'], width: number, alignment: PlacementInput['alignment']): number {

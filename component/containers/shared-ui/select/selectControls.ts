@@ -1,4 +1,4 @@
-import { markFocus, unmarkFocus } from '../floating/focusMarks';
+import { markFocus, unmarkFocus } from '../control/focusMarks';
 import type { CustomSelect } from './customSelect';
 import type { OptionRows } from './optionRows';
 import type { SelectPopup } from './selectPopup';

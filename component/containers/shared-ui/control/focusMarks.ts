@@ -7,7 +7,7 @@ export const isByKeyboard = (): boolean => !isByPointer;
 
 interface FocusParts {
   control: HTMLElement;
-  /** Its focus rings the whole control; every other part has a ring of its own. */
+  /** Its focus rings the whole control; every other part has a ring of its own, if by keyboard. */
   main: HTMLElement;
   /** Belongs to the control wherever it stands. */
   panel: HTMLElement;
@@ -21,13 +21,12 @@ export function markFocus({ control, main, panel, onLeave }: FocusParts, signal:
   const enter = ({ target }: Event) => {
     control.classList.add('is-focused');
     control.classList.toggle('is-focus-visible', target === main && isByKeyboard());
+    panel.classList.toggle('is-focus-visible', panel.contains(target as Node) && isByKeyboard());
   };
   const leave = (event: Event) => {
     const { target, relatedTarget } = event as FocusEvent;
     const next = relatedTarget as Node | null;
-    // From inside one tree, whatever lies in the other looks like its host.
-    const stays = next && [control, (panel.getRootNode() as ShadowRoot).host].includes(next as HTMLElement);
-    if (stays || tree.contains(next) || panel.contains(next)) return;
+    if (next === control || tree.contains(next) || leadsInto(panel, next)) return;
     if (!next && isActive(target as HTMLElement)) return;
     control.classList.remove('is-focused', 'is-focus-visible');
     onLeave(next);
@@ -36,6 +35,11 @@ export function markFocus({ control, main, panel, onLeave }: FocusParts, signal:
     part.addEventListener('focusin', enter, { signal });
     part.addEventListener('focusout', leave, { signal });
   }
+}
+
+/** From outside, whatever lies in an open panel looks like the layer that the panel stands in. */
+export function leadsInto(panel: HTMLElement, next: EventTarget | null): boolean {
+  return panel.contains(next as Node | null) || (next === (panel.getRootNode() as ShadowRoot).host && !panel.inert);
 }
 
 /** Still so when the whole window loses the focus, which then comes back to the same place. */
