@@ -11,6 +11,7 @@ const INPUTS = [
   'component',
   'domain',
   'scripts/buildParts.mjs',
+  'scripts/dictionary',
   'server',
   'src',
   'ui',

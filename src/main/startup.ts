@@ -22,6 +22,7 @@ import {
   installWebContentsSecurity,
   registerPrivilegedIpcHandler,
 } from './security/trustedRenderer.ts';
+import { configureSpellChecker } from './spellChecker.ts';
 import { startAppMetrics } from './utils/appMetrics.ts';
 import { openSettingsStore } from './utils/settingsStore.ts';
 import { MainWindow } from './windows/mainWindow.ts';
@@ -73,6 +74,7 @@ async function onReady(
   const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
   const appearance = initialiseAppearance(platform, openStore('preferences'));
   installSessionPermissionSecurity(platform);
+  configureSpellChecker(platform);
   const locateServer = apiServer?.locateServer ?? (() => null);
   const updateSource = { system: process.platform, publicKey: settings.updateKey, locateServer, ...updates };
   if (!(await runForcedUpdateGate({ platform, appearance, store: openStore('lumeto') }, updateSource))) return;

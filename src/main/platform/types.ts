@@ -96,6 +96,8 @@ export interface PlatformPage extends Events<PageEvents> {
   claimKeys(keys: ClaimedKey[]): void;
   /** As its keys would: in the focused field, or with what is selected. */
   edit(command: EditCommand): void;
+  /** Puts this text in place of the word that the last menu was asked for, as one step that can be undone. */
+  replaceMisspelling(text: string): void;
   /** In a development run: opens or closes them. */
   toggleDeveloperTools(): void;
   /** In a development run: shows the developer tools for the element in the middle of the page. */
@@ -286,6 +288,18 @@ export interface FileChoice {
   kind: { name: string; extension: string };
 }
 
+/** Underlines misspelled words in the pages' text fields and tells the menu about them. */
+export interface SpellChecker {
+  /** Codes such as "en-GB". */
+  readonly availableLanguages: readonly string[];
+  /** Before the first window. */
+  enable(): void;
+  /** Before the first window; otherwise the desktop chooses by itself. */
+  setLanguages(languages: string[]): void;
+  /** One of the user's own: right from now on, also after a restart. */
+  addWord(word: string): void;
+}
+
 export interface Platform extends Events<PlatformEvents> {
   /** False in a development run. */
   readonly isPackaged: boolean;
@@ -303,6 +317,7 @@ export interface Platform extends Events<PlatformEvents> {
   };
   readonly bridge: BridgeRegistrar;
   readonly cookies: CookieJar;
+  readonly spellChecker: SpellChecker;
   readonly windows: () => PlatformWindow[];
   /** Null where the system offers none. */
   readonly windowChrome: WindowChrome | null;

@@ -28,7 +28,7 @@ export const EDIT_KEYS: Record<EditCommand, string> = {
 
 /** What crosses between a page and the desktop, as JSON texts. */
 export type FromPage =
-  | { kind: 'context-menu'; x: number; y: number; isEditable: boolean }
+  | { kind: 'context-menu'; x: number; y: number; isEditable: boolean; word: string }
   | { kind: 'keys'; keys: string }
   | { kind: 'invoke'; id: number; channel: string; values: unknown[]; pointer?: HeldPointer }
   | { kind: 'send'; channel: string; values: unknown[]; pointer?: HeldPointer }
@@ -40,6 +40,8 @@ export type FromPage =
 
 export type ToPage =
   | { kind: 'claims'; claims: Claim[] }
+  /** The one that the last menu was asked for. */
+  | { kind: 'replace-word'; text: string }
   | { kind: 'reply'; id: number; value?: unknown }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'notice'; channel: string; values: unknown[] }
@@ -58,14 +60,14 @@ export function readMessage(text: string): FromPage | null {
     return null;
   }
   if (typeof message !== 'object' || message === null) return null;
-  const { kind, id, channel, values, edge, bounds, pointer, keys } = message as Record<string, unknown>;
+  const { kind, id, channel, values, edge, bounds, pointer, keys, word } = message as Record<string, unknown>;
   const isPlaced = pointer === undefined || hasNumbers(pointer, 'x', 'y');
   const isCall = typeof channel === 'string' && Array.isArray(values) && isPlaced;
   const isWellFormed = {
     invoke: isCall && Number.isSafeInteger(id),
     send: isCall,
     stretch: isPlaced && hasNumbers(bounds, 'x', 'y', 'width', 'height') && /^([ns][ew]?|[ew])$/.test(String(edge)),
-    'context-menu': hasNumbers(message, 'x', 'y'),
+    'context-menu': hasNumbers(message, 'x', 'y') && typeof word === 'string',
     keys: typeof keys === 'string',
     focus: true,
     displays: true,

@@ -17,6 +17,7 @@ import type {
   Rectangle,
   SchemeReply,
   SchemeRequest,
+  SpellChecker,
   ThemeSource,
   Unsubscribe,
   WindowEvents,
@@ -66,6 +67,9 @@ export class FakePage extends Emitter<PageEvents> implements PlatformPage {
   }
   edit(command: EditCommand): void {
     this.orders.push(command);
+  }
+  replaceMisspelling(text: string): void {
+    this.orders.push(`replace ${text}`);
   }
   toggleDeveloperTools(): void {
     this.orders.push('developer tools');
@@ -188,6 +192,16 @@ class FakeTheme extends Emitter<{ updated: void }> {
   }
 }
 
+class FakeSpellChecker implements SpellChecker {
+  availableLanguages = ['en-GB'];
+  isEnabled = false;
+  languages: string[] = [];
+  readonly ownWords: string[] = [];
+  enable = (): void => void (this.isEnabled = true);
+  setLanguages = (languages: string[]): void => void (this.languages = languages);
+  addWord = (word: string): void => void this.ownWords.push(word);
+}
+
 export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   isPackaged = true;
   appPath = '';
@@ -195,6 +209,7 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   readonly version = '1.2.3';
   readonly shellVersion = '156';
   readonly theme = new FakeTheme();
+  readonly spellChecker = new FakeSpellChecker();
   readonly bridge = new FakeBridge();
   readonly openWindows: FakeWindow[] = [];
   readonly exitCodes: number[] = [];

@@ -35,7 +35,7 @@ export class Browser extends Emitter<BrowserEvents> {
     private readonly options: BrowserOptions,
   ) {
     super();
-    prepareProfile(options.profileFolder, options.theme);
+    prepareProfile(options);
     this.process = spawn(executable, launchFlags(options), { stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
     const [, , , input, output] = this.process.stdio;
     this.protocol = new Protocol(input as Writable, output as Readable, (event) => this.receive(event));

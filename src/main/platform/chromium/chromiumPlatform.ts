@@ -35,6 +35,7 @@ import type { Page } from './page.ts';
 import { Pages } from './pages.ts';
 import { Screen } from './screen.ts';
 import { photograph } from './photograph.ts';
+import { BrowserSpellChecker } from './spellChecker.ts';
 import { BrowserTheme } from './theme.ts';
 import { readColour, Window } from './window.ts';
 
@@ -61,6 +62,9 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly passwordPicker = null;
   readonly theme = new BrowserTheme(process.env.LUMETO_THEME);
   readonly screen = new Screen();
+  readonly spellChecker = new BrowserSpellChecker(join(this.appPath, 'dictionaries'), this.profileFolder, () =>
+    [...this.openWindows].map(({ page }) => page),
+  );
   readonly bridge = new Bridge();
   readonly cookies: BrowserCookies;
   readonly machineId = machineId;
@@ -206,11 +210,13 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   private launch(bounds: Rectangle): Pages {
+    this.spellChecker.placeDictionaries();
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
       profileFolder: this.profileFolder,
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
       bounds,
       theme: this.theme.override,
+      spelling: this.spellChecker,
       headless: isHeadless,
       localServer: this.localServer,
       devToolsPort: process.env.LUMETO_DEVTOOLS_PORT,
@@ -221,6 +227,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       bridge: this.bridge,
       screen: this.screen,
       theme: this.theme,
+      spellChecker: this.spellChecker,
       x11: this.x11,
       serve: (request) => this.serve(request),
       allows: (request) => this.permissionRule(request),

@@ -27,7 +27,7 @@ export class DeveloperTools {
   }
 
   async inspectCentre(): Promise<void> {
-    // Where it stands now: the tools may take a part of the window.
+    // Before the tools open, as they may take a part of the window.
     const { cssLayoutViewport } = await this.page.ask<{ cssLayoutViewport: { clientWidth: number; clientHeight: number } }>(
       'Page.getLayoutMetrics',
     );

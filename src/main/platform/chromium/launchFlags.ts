@@ -7,6 +7,7 @@ export interface BrowserOptions {
   bounds: Rectangle;
   /** Null: the browser's own surfaces follow the system. */
   theme: 'light' | 'dark' | null;
+  spelling: { isEnabled: boolean; languages: readonly string[] };
   headless: boolean;
   localServer: LocalServer | null;
   devToolsPort: string | undefined;
@@ -19,6 +20,8 @@ const UNUSED_FEATURES = [
   'MediaRouter',
   'OptimizationHints',
   'Translate',
+  // Windows checks only in the languages that are installed there; the browser's own checker has our dictionary.
+  'WinUseBrowserSpellChecker',
 ];
 
 export function windowFlags({ bounds, firstPage, profileFolder, headless }: BrowserOptions): string[] {
@@ -41,6 +44,8 @@ export function launchFlags(options: BrowserOptions): string[] {
     ...windowFlags(options),
     `--class=${settings.appName}`,
     `--disable-features=${UNUSED_FEATURES.join(',')}`,
+    // So that a word of the user's own loses its underline at once.
+    '--enable-blink-features=SpellCheckCustomDictionaryAPI',
     '--remote-debugging-pipe',
     '--block-new-web-contents',
     '--disable-background-networking',

@@ -154,6 +154,10 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.keys.claim(keys);
   }
 
+  replaceMisspelling(text: string): void {
+    this.post({ kind: 'replace-word', text });
+  }
+
   edit(command: EditCommand): void {
     this.keys.order(command);
   }

@@ -9,6 +9,7 @@ import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
 import { RequestGate } from './requests.ts';
 import type { Screen } from './screen.ts';
+import type { BrowserSpellChecker } from './spellChecker.ts';
 import type { BrowserTheme } from './theme.ts';
 
 /** For a further window; the first one comes when the browser has started. */
@@ -20,6 +21,7 @@ interface PageSurroundings {
   bridge: Bridge;
   screen: Screen;
   theme: BrowserTheme;
+  spellChecker: BrowserSpellChecker;
   x11: X11Desktop | null;
   serve(request: SchemeRequest): Promise<SchemeReply>;
   allows(request: PermissionRequest): boolean;
@@ -112,7 +114,7 @@ export class Pages {
       else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
       else if (message.kind === 'displays') void screen.look(page);
     });
-    tellContextMenus(page);
+    tellContextMenus(page, this.surroundings.spellChecker);
     this.showTheme(page);
     void screen.look(page);
     created(page);

@@ -24,7 +24,7 @@ function isHeld(folder: string): boolean {
 const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
 
 /** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
-export function prepareProfile(folder: string, theme: BrowserOptions['theme']): void {
+export function prepareProfile({ profileFolder: folder, theme, spelling }: BrowserOptions): void {
   const file = join(folder, 'Default', 'Preferences');
   const preferences = existsSync(file) ? readPreferences(file) : {};
   const browser = asRecord(preferences.browser);
@@ -37,10 +37,12 @@ export function prepareProfile(folder: string, theme: BrowserOptions['theme']): 
       browser: {
         ...browser,
         custom_chrome_frame: false,
+        enable_spellchecking: spelling.isEnabled,
         theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] },
       },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
+      spellcheck: { ...asRecord(preferences.spellcheck), ...(spelling.languages.length > 0 ? { dictionaries: spelling.languages } : {}) },
       // Chromium would offer to keep passwords and addresses in a place of its own.
       credentials_enable_service: false,
       autofill: { ...asRecord(preferences.autofill), profile_enabled: false, credit_card_enabled: false },

@@ -1,10 +1,11 @@
 import type { FromPage } from '../wire.ts';
+import type { WordAtCaret } from './wordAtCaret.ts';
 
 /** The workspace draws its own menu, so the browser's is never shown. */
-export function reportContextMenus(post: (message: FromPage) => void): void {
+export function reportContextMenus(post: (message: FromPage) => void, wordAtCaret: WordAtCaret): void {
   const report = (event: MouseEvent): void => {
     event.preventDefault();
-    post({ kind: 'context-menu', x: event.clientX, y: event.clientY, isEditable: isEditable(event) });
+    post({ kind: 'context-menu', x: event.clientX, y: event.clientY, isEditable: isEditable(event), word: wordAtCaret.find(event) });
   };
   addEventListener('contextmenu', report, { capture: true });
 }

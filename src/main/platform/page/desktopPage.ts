@@ -6,6 +6,7 @@ import { reportContextMenus } from './contextMenu.ts';
 import { Edges } from './edges.ts';
 import { PointerHold } from './pointerHold.ts';
 import { Transport } from './transport.ts';
+import { WordAtCaret } from './wordAtCaret.ts';
 
 /** Set around this script by the desktop: see `pageScript.ts`. */
 declare const desktop: {
@@ -30,11 +31,13 @@ function connect(post: (message: FromPage) => void): void {
   refuseUnseenMoves();
   const keys = new ClaimedKeys(post);
   if (!desktop.isDevelopment) leaveOutBrowserHabits();
-  if (!desktop.isGuest) reportContextMenus(post);
+  const wordAtCaret = new WordAtCaret();
+  if (!desktop.isGuest) reportContextMenus(post, wordAtCaret);
   const hold = new PointerHold();
   const edges = new Edges(post, hold);
   const transport = new Transport(post, hold, desktop.answers, (message) => {
     if (message.kind === 'claims') keys.claim(message.claims);
+    else if (message.kind === 'replace-word') wordAtCaret.replace(message.text);
     else edges.isResizable = message.isResizable;
   });
 
