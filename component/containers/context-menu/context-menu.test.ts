@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { ContextMenuOpenPayload } from '#bridge/records';
+import { documentationStore } from '#containers/docs/documentationStore';
+import { loadContainer } from '#core/containers/containerHost';
+import '../../../ui/styles/main.css';
+import { ContextMenu } from './context-menu';
+
+const action = vi.fn(async () => true);
+const spellingAction = vi.fn(async () => true);
+let notify: (payload: ContextMenuOpenPayload) => void;
+
+document.documentElement.dataset.theme = 'dark';
+window.contextMenu = { action, spellingAction, onOpen: (handler) => ((notify = handler), () => {}) };
+await loadContainer({ container: ContextMenu });
+const menu = document.getElementById('customContextMenu')!;
+const page = document.createElement('main');
+document.body.prepend(page);
+
+beforeEach(() => {
+  page.innerHTML = '<input id="name" value="Ada Lovelace"><input id="fixed" value="1815" readonly><p>Some text</p>';
+});
+
+afterEach(async () => {
+  await userEvent.keyboard('{Escape}');
+  documentationStore.nodes.clear();
+  vi.clearAllMocks();
+});
+
+const element = (selector: string) => page.querySelector<HTMLInputElement>(selector)!;
+
+/** As the host does when its user asks for a menu in the middle of an element. */
+function openOn(target: HTMLElement, known: Partial<ContextMenuOpenPayload> = {}): void {
+  const { x, y, width, height } = target.getBoundingClientRect();
+  notify({ x: x + width / 2, y: y + height / 2, isEditable: false, spelling: null, ...known });
+}
+
+const offered = () => {
+  const items = Array.from(menu.querySelectorAll<HTMLElement>('button:enabled')).filter((item) => item.checkVisibility());
+  return items.map((item) => item.firstElementChild!.textContent).join(', ');
+};
+
+test('offers what can be done with the element and the selection', () => {
+  openOn(element('p'));
+  expect(offered()).toBe('Select All, Reload App');
+  openOn(element('#fixed'));
+  expect(offered()).toBe('Select All, Reload App');
+  openOn(element('#name'));
+  expect(offered()).toBe('Undo, Redo, Paste, Select All, Reload App');
+  element('#name').select();
+  openOn(element('#name'));
+  expect(offered()).toBe('Undo, Redo, Cut, Copy, Paste, Select All, Reload App');
+  element('#name').type = 'password';
+  openOn(element('#name'));
+  expect(offered(), 'a password stays in its field').toBe('Undo, Redo, Paste, Select All, Reload App');
+});
+
+test('a click leaves focus, selection and every listener outside of the menu alone', async () => {
+  const heard = vi.fn();
+  for (const type of ['click', 'focusout', 'keydown', 'pointerdown']) document.addEventListener(type, heard, { capture: true });
+  element('#name').focus();
+  element('#name').setSelectionRange(0, 3);
+  heard.mockClear();
+  openOn(element('#name'));
+  await userEvent.click(menu.querySelector('[data-context-menu-action="copy"]')!);
+  expect(action.mock.calls).toEqual([['copy']]);
+  expect([document.activeElement?.id, element('#name').selectionStart, element('#name').selectionEnd]).toEqual(['name', 0, 3]);
+  expect([menu.ariaHidden, heard.mock.calls]).toEqual(['true', []]);
+});
+
+test('is worked by keys, which the page beneath doesn’t hear', async () => {
+  element('#name').focus();
+  openOn(element('#name'));
+  await userEvent.keyboard('x{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
+  expect(action.mock.calls).toEqual([['redo']]);
+  expect(element('#name').value).toBe('Ada Lovelace');
+  openOn(element('#name'));
+  await userEvent.keyboard('{Escape}');
+  expect(menu.checkVisibility({ visibilityProperty: true })).toBe(false);
+});
+
+test('corrects a misspelled word, or keeps it as one of the user’s own', async () => {
+  const spelling = { misspelledWord: 'budgit', suggestions: ['budget', 'budges'] };
+  openOn(element('#name'), { isEditable: true, spelling });
+  expect(offered()).toMatch(/^budget, budges, Add "budgit" to Dictionary, Undo/);
+  await userEvent.click(menu.querySelector('[data-context-menu-spelling-index="1"]')!);
+  openOn(element('#name'), { isEditable: true, spelling: { ...spelling, suggestions: [] } });
+  expect(menu.querySelector('button:disabled')!.textContent).toContain('No Spelling Suggestions');
+  await userEvent.click(document.getElementById('customContextMenuAddToDictionary')!);
+  expect(spellingAction.mock.calls).toEqual([[{ action: 'replace', suggestion: 'budges' }], [{ action: 'addToDictionary' }]]);
+});
+
+test.each([
+  ['<p data-docs="loans">x</p>', 'Open Loans Docs'],
+  ['<div docs-bank-review><p data-docs="unheardOf">x</p></div>', 'Open Bank Review Docs'],
+  ['<div data-docs="unheardOf"><p>x</p></div>', null],
+])('the guide of %s is offered as "%s"', (markup, label) => {
+  documentationStore.nodes.set('loans', { header: 'Loans Documentation' }).set('bankReview', { header: 'Bank Review' });
+  page.innerHTML = markup;
+  openOn(element('p'));
+  expect(offered().split(', ').find((item) => item.startsWith('Open')) ?? null).toBe(label);
+});
+
+test('stays inside the window', () => {
+  notify({ x: innerWidth - 1, y: innerHeight - 1, isEditable: true, spelling: null });
+  const { right, bottom } = menu.getBoundingClientRect();
+  expect([right, bottom]).toEqual([innerWidth - 8, innerHeight - 8]);
+});
