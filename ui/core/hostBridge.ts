@@ -9,6 +9,8 @@ import type { LumetoBridge } from '#bridge/surface';
 import { parseJson } from '#domain/json';
 import { sessionStore } from './state/storage';
 
+export type { ContextMenuAction, ContextMenuOpenPayload, SpellingContext } from '#bridge/records';
+
 /**
  * A member of a bridge object, ready to be called; undefined where the page
  * runs without the host or with an older one. Looked up afresh at every call.

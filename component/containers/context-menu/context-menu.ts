@@ -1,7 +1,13 @@
-import type { ContextMenuAction, ContextMenuOpenPayload, SpellingContext } from '#bridge/records';
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
-import { bindBridge, requestContextMenuAction, requestSpellingAction } from '#core/hostBridge';
+import {
+  bindBridge,
+  requestContextMenuAction,
+  requestSpellingAction,
+  type ContextMenuAction,
+  type ContextMenuOpenPayload,
+  type SpellingContext,
+} from '#core/hostBridge';
 import { getDocsKey } from './docsGuide';
 import { deepActiveElement, deepElementFromPoint, editableAround } from './editableTarget';
 import { showItems, writeShortcuts, type MenuContext } from './menuItems';

@@ -1,5 +1,5 @@
-import type { SpellingContext } from '#bridge/records';
 import { UiElement } from '#core/elements/element';
+import type { SpellingContext } from '#core/hostBridge';
 import { html, type Markup } from '#core/markup';
 import { docsLabel } from './docsGuide';
 import { hasSelection } from './editableTarget';
