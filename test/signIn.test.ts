@@ -94,7 +94,8 @@ test('a trusted device opens the workspace without a password, until the user si
   await workspaceShows(page);
   await signOut(page);
   expect(await cookies(page)).toEqual([]);
-  expect(await page.evaluate('localStorage.length')).toBe(0);
+  // The next page has begun to count its own use, under a new hash.
+  expect(await page.evaluate("Object.keys(localStorage).filter((key) => !key.startsWith('qem.'))")).toEqual([]);
   await application.stop();
 
   page = await start();

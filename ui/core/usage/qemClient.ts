@@ -23,28 +23,37 @@ const delivery = new UsageDelivery(queue, transport, describeSender);
 const rageClicks = new RageClicks();
 
 let enabled = QEM_ENABLED;
+/** Empty until the first event needs it. */
 let userIdHash = '';
 /** Null until the client has booted; nothing is captured before. */
 let session: UsageSession | null = null;
+let hasOpened = false;
 
 function boot(): void {
   if (session) return;
   session = new UsageSession(capture);
-  userIdHash = installHash();
   if (!enabled) queue.clear();
   watchPage(session);
   EventBus.subscribe('Login:Success', handleLoginSuccess);
   EventBus.subscribe('Account:Deleted', disable);
   reportNavigation(QemClient);
+  setInterval(() => void flush(), QEM_FLUSH_INTERVAL_MS);
+  // Reading the local store for the first time would hold up the first paint.
+  requestIdleCallback(openSession, { timeout: 1000 });
+}
+
+function openSession(): void {
+  if (hasOpened) return;
+  hasOpened = true;
   capture('app_opened', { source: 'system' });
   capture('session_started', { source: 'system' });
-  setInterval(() => void flush(), QEM_FLUSH_INTERVAL_MS);
 }
 
 /** Queues one event; false when nothing is to be told, or not under this name. */
 function capture(eventName: string, properties: Record<string, unknown> = {}): boolean {
   const event_name = safeEventName(eventName);
   if (!enabled || !session || !event_name) return false;
+  userIdHash ||= installHash();
   const data_mode = properties.data_mode || (UserState.BANKS.CONNECTED.length ? 'bank' : 'manual');
   const { app_version, environment, platform, session_id, user_id_hash } = describeSender();
   queue.add({
@@ -85,7 +94,6 @@ function setContainer(name: string, properties?: Record<string, unknown>): void 
 
 function enable(): void {
   enabled = QEM_ENABLED;
-  userIdHash ||= installHash();
 }
 
 function disable(): void {
@@ -104,6 +112,7 @@ async function prepareForAccountDeletion(): Promise<void> {
 
 function handleLoginSuccess(payload: unknown): void {
   const login = isRecord(payload) ? payload : {};
+  openSession();
   transport.clearToken();
   enable();
   identify(String(login.telemetryUserHash || login.qemUserIdHash || '').trim());

@@ -76,10 +76,10 @@ export class QemTransport {
     }
   }
 
-  /** Answers with the status, through the host where there is one. */
+  /** Answers with the status. The way through the host is cut while a page goes away, so last words go straight to the server. */
   private async sendRequest(body: string, token: string, { keepalive = false }: SendOptions): Promise<number> {
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
-    const relay = bindBridge('network', 'qemRequest');
+    const relay = keepalive ? undefined : bindBridge('network', 'qemRequest');
     if (relay) return (await relay({ body, headers, method: 'POST', url: this.endpoint })).statusCode;
     const signal = AbortSignal.timeout(DIRECT_TIMEOUT_MS);
     return (await fetch(this.endpoint, { method: 'POST', body, headers, keepalive, signal, credentials: 'omit' })).status;

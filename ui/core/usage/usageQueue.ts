@@ -5,12 +5,12 @@ import { getStored, removeStored, tryStored } from '../state/storage';
 const QEM_QUEUE_KEY = 'qem.queue.v1';
 const QEM_QUEUE_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 const MOST_QUEUED = 200;
-const LONGEST_UNSAVED_MS = 1000;
+const SAVE_DELAY_MS = 1000;
 
 /**
  * Events on their way to the server, kept across restarts. New ones are saved
- * together as soon as the page has nothing better to do: writing the whole list
- * at every click could be felt.
+ * together, when the page has nothing better to do: writing the whole list takes
+ * milliseconds, which could be felt with every click.
  */
 export class UsageQueue {
   #unsaved: QemEvent[] = [];
@@ -20,7 +20,7 @@ export class UsageQueue {
     this.#unsaved.push(event);
     if (this.#isSaveDue) return;
     this.#isSaveDue = true;
-    requestIdleCallback(() => this.save(), { timeout: LONGEST_UNSAVED_MS });
+    setTimeout(() => requestIdleCallback(() => this.save(), { timeout: SAVE_DELAY_MS }), SAVE_DELAY_MS);
   }
 
   read(): QemEvent[] {
