@@ -1,3 +1,4 @@
+import { rewriteTyped } from '#core/elements/typedText';
 import { joinChannels, readChannel, splitColour, type Channel } from './colours';
 import { HexField } from './hexField';
 import { PresetSwatches } from './presetSwatches';
@@ -33,7 +34,7 @@ export class ColourPanel {
     const { panel } = this;
     this.#hex.listen(signal);
     this.#presets.listen(signal);
-    for (const field of this.#channelFields) field.addEventListener('input', () => this.#readChannel(field), { signal });
+    for (const field of this.#channelFields) field.addEventListener('input', (event) => this.#readChannel(field, event), { signal });
     // Typing reaches the page as the picker's own events, not as the panel's, which stands elsewhere.
     panel.addEventListener('input', (event) => event.stopPropagation(), { signal });
     panel.addEventListener('keydown', (event) => this.#finish(event), { signal });
@@ -69,8 +70,10 @@ export class ColourPanel {
     this.options.onDone();
   }
 
-  #readChannel(field: HTMLInputElement): void {
-    const channel = field.dataset.channel as Channel;
-    this.options.onInput(joinChannels({ ...splitColour(this.#colour), [channel]: readChannel(field.value) }));
+  #readChannel(field: HTMLInputElement, event: Event): void {
+    const value = readChannel(field.value);
+    const text = String(value);
+    rewriteTyped(field, event, text, text.length);
+    this.options.onInput(joinChannels({ ...splitColour(this.#colour), [field.dataset.channel as Channel]: value }));
   }
 }

@@ -57,8 +57,10 @@ test('typing is heard at once, and committed once when the field is left', async
   await userEvent.click(field(date));
   await userEvent.keyboard('1/2/2026');
   expect([field(date).value, date.value, heard]).toEqual(['01/02/2026', '01/02/2026', ['input 10/01/2026>01/02/2026']]);
-  await userEvent.keyboard('{Tab}');
-  expect(heard.slice(1)).toEqual(['change 10/01/2026>01/02/2026']);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(field(date).value, 'undone').toBe('10/01/2026');
+  await userEvent.keyboard('{Control>}a{/Control}02022026{Tab}');
+  expect(heard.slice(2)).toEqual(['input 10/01/2026>02/02/2026', 'change 10/01/2026>02/02/2026']);
 });
 
 test('a date can be mended in the middle, and the caret stays beside what was typed', async () => {

@@ -1,3 +1,4 @@
+import { rewriteTyped } from '#core/elements/typedText';
 import { isActive, isByKeyboard } from '../control/focusMarks';
 import { isTypedAtEnd } from '../control/typing';
 
@@ -28,7 +29,8 @@ export class DateField {
   }
 
   showWhileTyping(text: string, event: Event): void {
-    if (isTypedAtEnd(this.input, event)) this.show(text);
+    const next = isTypedAtEnd(this.input, event) ? text : this.text;
+    rewriteTyped(this.input, event, next, next.length);
   }
 
   /** Shows what is wrong, if anything. */
