@@ -1,3 +1,4 @@
+import { isBelowZero } from '#core/amounts';
 import { write } from '#core/elements/write';
 import { NumberTween } from '#core/motion/numberTween';
 import { UserState } from '#core/state/userState';
@@ -58,8 +59,10 @@ export class SummaryPanel {
   #renderHeadlineValue(amount: number): void {
     this.#amount = amount;
     const target = this.#isReady ? amount : 0;
-    const options = { decimals: 2, duration: 650, grouped: true, prefix: UserState.CURRENCY };
-    NumberTween.to(byId('HeadlineValue'), target, this.#countsFromZero ? { ...options, from: 0 } : options);
+    const options = { decimals: 2, duration: 650, grouped: true };
+    // Apart from the digits: a currency may have several letters, and all of them stand back.
+    write(idOf('Currency'), `${isBelowZero(amount) ? '-' : ''}${UserState.CURRENCY}`);
+    NumberTween.to(byId('Amount'), Math.abs(target), this.#countsFromZero ? { ...options, from: 0 } : options);
     if (this.#isReady) this.#countsFromZero = false;
   }
 }

@@ -24,6 +24,7 @@ export function transactRow(entry: TransactionRow): RowMarkup {
   const row = rowDataOf(entry);
   const { name, index, region = '', category, card, isSpending } = row;
   const imports = bankImportRowPresentation(entry.bankImport);
+  const isOpening = isBaselineIncome(row);
   return listRow({
     index,
     displayIndex: entry.displayIndex,
@@ -33,8 +34,8 @@ export function transactRow(entry: TransactionRow): RowMarkup {
       imports.dataAttribute,
     ],
     icon: merchantIcons(name, index, region),
-    name,
-    caption: [category, isSpending ? card : ''].filter(Boolean).join(' · '),
+    name: isOpening ? 'Baseline' : name,
+    caption: isOpening ? 'Opening balance' : [category, isSpending ? card : ''].filter(Boolean).join(' · '),
     badges: [
       sinkingFund(entry.sinkingFundColour, row.sinkingFund),
       isSpending ? subscriptionIndicator(entry.subscription, row) : nothing,
