@@ -1,11 +1,11 @@
 import { accessibleName } from '../control/accessibleName';
-import { controlSheet } from '../control/controlSheet';
 import { markFocus, unmarkFocus } from '../control/focusMarks';
+import { controlSheet, createSheet } from '../control/styleSheets';
 import { DialogPanel, pressTrigger } from '../floating/dialogPanel';
 import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
+import colourPickerStyles from './colour-picker.css?inline';
 import { ColourPanel } from './colourPanel';
-import { colourPickerSheet } from './colourPickerSheet';
 import { colourPickerTemplate } from './colourPickerTemplate';
 import { defaultColour, normaliseColour, randomPastel } from './colours';
 
@@ -14,7 +14,8 @@ const panelMinWidth = 240;
 const panelMinHeight = 80;
 const panelMaxHeight = 280;
 
-const layer = new SharedLayer({ className: 'uiColourPickerLayer', attribute: 'data-shared-colour-picker-root', sheet: colourPickerSheet });
+const sheet = createSheet(colourPickerStyles);
+const layer = new SharedLayer({ className: 'uiColourPickerLayer', attribute: 'data-shared-colour-picker-root', sheet });
 
 /** The workspace's colour input: by code, by its three channels, or one of eight ready colours. */
 export class CustomColourPicker extends HTMLElement {
@@ -39,7 +40,7 @@ export class CustomColourPicker extends HTMLElement {
   constructor() {
     super();
     const tree = this.attachShadow({ mode: 'open' });
-    tree.adoptedStyleSheets = [controlSheet, colourPickerSheet];
+    tree.adoptedStyleSheets = [controlSheet, sheet];
     tree.innerHTML = colourPickerTemplate.text;
     this.#trigger = tree.querySelector<HTMLButtonElement>('.colour-picker-trigger')!;
     this.#code = tree.querySelector<HTMLElement>('.colour-picker-value')!;

@@ -86,7 +86,10 @@ export class Calendar {
   }
 
   focus(): void {
-    this.#days.find((button) => button.tabIndex === 0)?.focus({ preventScroll: true });
+    const day = this.#days.find((button) => button.tabIndex === 0);
+    day?.focus({ preventScroll: true });
+    // In a low window the weeks scroll, and they alone.
+    day?.scrollIntoView({ block: 'nearest' });
   }
 
   #markFocused(): void {

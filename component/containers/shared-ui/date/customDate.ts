@@ -1,15 +1,15 @@
 import { formatDay, type Day } from '#domain/dates';
 import { accessibleName } from '../control/accessibleName';
-import { controlSheet } from '../control/controlSheet';
+import { controlSheet, createSheet } from '../control/styleSheets';
 import { DialogPanel } from '../floating/dialogPanel';
 import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
 import { Calendar } from './calendar';
 import { CustomDateModel } from './customDateModel';
+import dateStyles from './date.css?inline';
 import { DateControls } from './dateControls';
 import { DateField } from './dateField';
 import { findFault, getRange, normaliseDateValue, toDate, toDisplay, toIso } from './dateRules';
-import { dateSheet } from './dateSheet';
 import { customDateTemplate } from './dateTemplates';
 
 export interface CustomDateEventDetail {
@@ -29,7 +29,8 @@ const panelMaxWidth = 354;
 const panelMinHeight = 120;
 const panelMaxHeight = 354;
 
-const layer = new SharedLayer({ className: 'uiDateLayer', attribute: 'data-shared-date-root', sheet: dateSheet });
+const sheet = createSheet(dateStyles);
+const layer = new SharedLayer({ className: 'uiDateLayer', attribute: 'data-shared-date-root', sheet });
 
 /**
  * The workspace's date input: typed in any common form, or picked from a calendar.
@@ -56,7 +57,7 @@ export class CustomDate extends HTMLElement {
   constructor() {
     super();
     const tree = this.attachShadow({ mode: 'open' });
-    tree.adoptedStyleSheets = [controlSheet, dateSheet];
+    tree.adoptedStyleSheets = [controlSheet, sheet];
     tree.innerHTML = customDateTemplate.text;
     const input = tree.querySelector<HTMLInputElement>('.date-input')!;
     const panel = tree.querySelector<HTMLElement>('.date-panel')!;

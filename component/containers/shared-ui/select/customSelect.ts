@@ -1,9 +1,8 @@
-import { controlSheet } from '../control/controlSheet';
+import { controlSheet } from '../control/styleSheets';
 import { OptionRows } from './optionRows';
 import { SelectControls } from './selectControls';
 import { optionElements, readOption, type CustomSelectOption } from './selectOptions';
-import { SelectPopup } from './selectPopup';
-import { selectSheet } from './selectSheet';
+import { SelectPopup, selectSheet } from './selectPopup';
 import { customSelectTemplate, labelMarkup } from './selectTemplates';
 import { normaliseValues, readValues, toggleValue } from './selectValues';
 

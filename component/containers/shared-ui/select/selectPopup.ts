@@ -1,12 +1,14 @@
+import { createSheet } from '../control/styleSheets';
 import { FloatingPanel } from '../floating/floatingPanel';
 import type { Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
 import { placeDropdown } from './dropdownPlacement';
-import { selectSheet } from './selectSheet';
+import customSelectStyles from './select.css?inline';
 
 const dropdownFadeMs = 100;
 const dropdownMouseBoundary = 50;
 
+export const selectSheet = createSheet(customSelectStyles);
 const layer = new SharedLayer({ className: 'uiSelectLayer', attribute: 'data-shared-select-root', sheet: selectSheet });
 
 /** The open list, as wide and as coloured as the select's surroundings want it, until the pointer goes away. */
