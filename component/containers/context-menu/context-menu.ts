@@ -10,7 +10,7 @@ import {
 } from '#core/hostBridge';
 import { getDocsKey } from './docsGuide';
 import { deepActiveElement, deepElementFromPoint, editableAround } from './editableTarget';
-import { showItems, writeShortcuts, type MenuContext } from './menuItems';
+import { updateActionStates, updateSpellingActions, writeShortcuts, type MenuContext } from './menuItems';
 import { MenuKeys } from './menuKeys';
 
 declare module '#core/eventBus' {
@@ -100,13 +100,17 @@ export class ContextMenu extends Container {
       docsKey: getDocsKey(target),
       spelling: spelling?.misspelledWord ? spelling : null,
     };
-    const menu = this.customContextMenu;
-    showItems(menu, this.context);
-    const { offsetWidth, offsetHeight } = menu;
-    menu.style.left = `${Math.max(gutter, Math.min(x, innerWidth - offsetWidth - gutter))}px`;
-    menu.style.top = `${Math.max(gutter, Math.min(y, innerHeight - offsetHeight - gutter))}px`;
-    menu.ariaHidden = 'false';
-    menu.classList.add('isOpen');
+    updateActionStates(this.customContextMenu, this.context);
+    updateSpellingActions(this.context.spelling);
+    this.position(x, y);
+    this.customContextMenu.ariaHidden = 'false';
+    this.customContextMenu.classList.add('isOpen');
+  }
+
+  private position(x: number, y: number): void {
+    const { offsetWidth, offsetHeight, style } = this.customContextMenu;
+    style.left = `${Math.max(gutter, Math.min(x, innerWidth - offsetWidth - gutter))}px`;
+    style.top = `${Math.max(gutter, Math.min(y, innerHeight - offsetHeight - gutter))}px`;
   }
 
   private close(): void {

@@ -40,14 +40,13 @@ export function writeShortcuts(menu: HTMLElement): void {
   }
 }
 
-export function showItems(menu: HTMLElement, context: MenuContext): void {
+export function updateActionStates(menu: HTMLElement, context: MenuContext): void {
   const enabled = actionStates(context);
   for (const item of menu.querySelectorAll<HTMLButtonElement>('[data-context-menu-action]')) {
     item.disabled = !enabled[item.dataset.contextMenuAction!];
     item.ariaDisabled = String(item.disabled);
   }
   showDocs(context.docsKey);
-  showSpelling(context.spelling);
 }
 
 function actionStates({ target, isEditable, docsKey }: MenuContext): Record<string, boolean> {
@@ -70,7 +69,7 @@ function showDocs(key: string | null): void {
   if (key !== null) UiElement.getId('customContextMenuDocsLabel').text(docsLabel(key));
 }
 
-function showSpelling(spelling: SpellingContext | null): void {
+export function updateSpellingActions(spelling: SpellingContext | null): void {
   document.getElementById('customContextMenuSpelling')!.hidden = spelling === null;
   if (!spelling) return;
   const { misspelledWord, suggestions } = spelling;

@@ -32,6 +32,7 @@ export const releases: readonly ReleaseEntry[] = [
       ul(
         'Light or dark, the window follows your system.',
         'A device that you trust signs you in by itself, until you sign out.',
+        'Cut, copy, paste and undo with the usual keys, or with a right click.',
       ),
       h3('Still to come'),
       ul(

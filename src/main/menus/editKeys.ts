@@ -6,7 +6,7 @@ const LETTERS: Record<string, EditCommand> = { A: 'selectAll', C: 'copy', V: 'pa
 /** Text is edited the same way everywhere, and no page listener can get between. */
 export function enableEditShortcuts({ page }: PlatformWindow, system = process.platform): void {
   const modifier = system === 'darwin' ? 'Command' : 'Control';
-  const enterReserve = (): void => notifyPage(page, 'app-shortcut:action', 'restEasyEntry');
+  const sendShortcutAction = (): void => notifyPage(page, 'app-shortcut:action', 'restEasyEntry');
   const edits = Object.entries(LETTERS).flatMap(([letter, press]): ClaimedKey[] => [
     { keys: `${modifier}+${letter}`, press },
     { keys: `${modifier}+Shift+${letter}`, press },
@@ -15,8 +15,8 @@ export function enableEditShortcuts({ page }: PlatformWindow, system = process.p
     ...edits,
     { keys: `${modifier}+Z`, press: 'undo' },
     { keys: `${modifier}+Shift+Z`, press: 'redo' },
-    { keys: `${modifier}+R`, press: enterReserve },
-    { keys: `${modifier}+KeyR`, press: enterReserve },
+    { keys: `${modifier}+R`, press: sendShortcutAction },
+    { keys: `${modifier}+KeyR`, press: sendShortcutAction },
   ]);
 }
 

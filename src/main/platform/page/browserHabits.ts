@@ -27,9 +27,9 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   // The key that opens a menu, and the one that writes a letter's third sign.
   if ((key === 'F10' && shiftKey) || event.getModifierState('AltGraph')) return false;
   if (BROWSER_KEYS.test(key)) return true;
+  // On macOS the caret moves with Alt and with Control.
+  if (isMac ? !metaKey : !altKey && !ctrlKey && !metaKey) return false;
   if (altKey && !ctrlKey && !metaKey) return /^(ArrowLeft|ArrowRight|Home)$/.test(key);
-  // Control moves the caret on macOS.
-  if (isMac ? !metaKey : !ctrlKey && !metaKey) return false;
   const latinKey = latinKeyOf(event);
   if (isMac && SYSTEM_KEYS.test(latinKey)) return false;
   return !(shiftKey ? SHIFTED_EDITING_KEYS : EDITING_KEYS).test(latinKey);
