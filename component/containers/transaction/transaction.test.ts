@@ -202,6 +202,17 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   await vi.waitFor(() => expect(details.style.display).toBe('none'));
 });
 
+test('the second of two clicks on a menu leaves the row below it alone', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
+  const press = (name: string, detail: number) => {
+    for (const type of ['mousedown', 'click']) rowOf(name)!.querySelector('.editName')!.dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+    return rowOf(name)!.querySelector<HTMLElement>('.transactionDropdown')!.style.display;
+  };
+  expect(press('Shop 5', 2)).not.toBe('block');
+  expect(press('Shop 5', 1)).toBe('block');
+});
+
 test('a trade is asked for when it is first looked at, again after a failure, and its purchases turn like pages', async () => {
   const rows = [{ label: 'Symbol', value: 'VWRL' }];
   const purchases = [1, 2].map((number) => ({ label: `Purchase ${number}: Fees`, value: `£${number}` }));

@@ -100,7 +100,11 @@ export class Transaction extends Container {
 
   #attachListeners(): void {
     const hideOverlay = (): void => this.#overlays.hideDetachedOverlay();
-    const openDetails = (event: Event): void => this.#details.handleTransactionRowClick(event);
+    const openDetails = (event: MouseEvent): void => this.#details.handleTransactionRowClick(event);
+    // Two quick clicks are clicks, not a wish to select a word.
+    const keepUnselected = (event: MouseEvent): void => {
+      if (event.detail > 1) event.preventDefault();
+    };
 
     UiEvents.onClick('.transactionDropdownToggle', (_event, button) => this.#details.toggleTransactionDetails(button.dataset.transaction_id));
     UiEvents.onClick('.brokerageTradeToggle', (_event, toggle) => this.#trades.toggleBrokerageTradeDetails(toggle));
@@ -112,6 +116,7 @@ export class Transaction extends Container {
     UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));
 
     UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
+    UiElement.onEvent('transactionContent', 'mousedown', 'ledgerRowPress', keepUnselected);
     UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
     UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });

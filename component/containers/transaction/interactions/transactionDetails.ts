@@ -9,11 +9,17 @@ const controls =
 
 /** Opens and closes the lines below a ledger row. */
 export class TransactionDetails {
+  private clickedRow: Element | null = null;
+
   constructor(private readonly hideOverlay: () => void) {}
 
-  handleTransactionRowClick({ target }: Event): void {
+  handleTransactionRowClick({ detail, target }: MouseEvent): void {
     if (!(target instanceof Element) || target.closest(controls)) return;
-    const holder = target.closest('.rowContainer')?.querySelector<HTMLElement>(':scope > .transactionDropdown');
+    const row = target.closest('.rowContainer');
+    // The second of two clicks on a menu that closes at the first was never meant for the row below it.
+    if (detail > 1 && row !== this.clickedRow) return;
+    this.clickedRow = row;
+    const holder = row?.querySelector<HTMLElement>(':scope > .transactionDropdown');
     if (holder) this.toggleTransactionDetails(holder.dataset.transaction_dropdown);
   }
 
