@@ -93,6 +93,8 @@ export class ContextMenu extends Container {
   }
 
   private openAt({ target, x, y, isEditable = false, spelling = null }: Opening): void {
+    // The page is locked, and the menu with it.
+    if (this.customContextMenu.closest('[inert]')) return;
     const contextTarget = editableAround(target) ?? deepActiveElement();
     this.context = {
       target: contextTarget,
