@@ -7,7 +7,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
-import { playExit } from './introExit';
+import { drawLogo, playExit } from './introMotion';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -25,6 +25,8 @@ export class Intro extends Container {
   private readonly lumetoService = new LumetoService();
   private readonly keyboard = new DialogKeyboard();
   private readonly backdrop: HTMLElement;
+  private readonly dialog: HTMLElement;
+  private readonly logo: Element;
   private readonly skipButton: HTMLButtonElement;
   private readonly tourButton: HTMLButtonElement;
   private isCompletingIntro = false;
@@ -33,6 +35,8 @@ export class Intro extends Container {
   constructor(host: HTMLElement) {
     super(host);
     this.backdrop = host.querySelector('#introContainer')!;
+    this.dialog = host.querySelector('#introDialog')!;
+    this.logo = host.querySelector('#introLogo')!;
     this.skipButton = host.querySelector('#introSkipButton')!;
     this.tourButton = host.querySelector('#introStartTourButton')!;
   }
@@ -62,8 +66,11 @@ export class Intro extends Container {
   private open(): void {
     this.setState('visible');
     new UiElement(this.backdrop).fadeIn(100, 'flex', 0, null, false);
-    void workspaceUncovered().then(() => {
-      if (this.backdrop.dataset.introState === 'visible') this.keyboard.take(this.backdrop, this.tourButton.hidden ? this.skipButton : this.tourButton);
+    const uncovered = workspaceUncovered();
+    drawLogo(this.logo, uncovered);
+    void uncovered.then(() => {
+      if (this.backdrop.dataset.introState !== 'visible') return;
+      this.keyboard.take(this.backdrop, this.tourButton.hidden ? this.skipButton : this.tourButton);
     });
   }
 
@@ -118,7 +125,7 @@ export class Intro extends Container {
     this.isClosingIntro = true;
     this.keyboard.release();
     this.setState('closing');
-    await playExit(this.backdrop);
+    await playExit(this.backdrop, this.dialog);
     this.setState('hidden');
     this.backdrop.style.display = 'none';
     this.isClosingIntro = false;
