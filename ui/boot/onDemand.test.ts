@@ -5,10 +5,15 @@ import { offerOnDemand } from './onDemand';
 
 afterAll(removeHost);
 
-test('release notes asked for before their code is there still open', async () => {
+test('what is asked for before its code is there still opens, unless it was closed again', async () => {
   answerRequests(() => ({ body: { success: false } }));
   offerOnDemand();
-  expect(document.querySelector('changelog-container')).toBeNull();
+  EventBus.emit('About:Open');
+  EventBus.emit('About:Close');
   EventBus.emit('Changelog:Open');
+  expect(document.querySelector('changelog-container')).toBeNull();
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('closeChangelog'), { timeout: 10_000 });
+  await vi.waitFor(() => expect(document.getElementById('aboutPlatform')?.textContent).toBe('Desktop'), { timeout: 10_000 });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(document.getElementById('aboutContainer')?.ariaHidden).toBe('true');
 });

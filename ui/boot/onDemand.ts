@@ -2,36 +2,38 @@ import { loadContainer, type ContainerEntry } from '#core/containers/containerHo
 import { EventBus } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
 
-interface OnDemandEntry {
-  /** Whoever emits it wants the container. */
-  topic: string;
-  load(): Promise<ContainerEntry>;
+/** Public containers that neither the first screen nor the workspace waits for, each by the first part of its topics. */
+const containers: Record<string, () => Promise<ContainerEntry>> = {
+  About: async () => ({ container: (await import('#containers/about/about')).About }),
+  Changelog: async () => ({ container: (await import('#containers/changelog/changelog')).Changelog }),
+};
+
+/** Loads the container when it is first wanted, and then hands over what it has missed. */
+function offer(name: string, load: () => Promise<ContainerEntry>): void {
+  let missed: unknown[] = [];
+  let isLoading = false;
+  const removers = [
+    EventBus.subscribe<string>(`${name}:Close`, () => (missed = [])),
+    EventBus.subscribe<string>(`${name}:Open`, async (request) => {
+      missed.push(request);
+      if (isLoading) return;
+      isLoading = true;
+      try {
+        await loadContainer(await load());
+        for (const unsubscribe of removers) unsubscribe();
+        for (const each of missed) EventBus.emit<string>(`${name}:Open`, each);
+      } catch (failure) {
+        console.error(`${name} can't be opened:`, failure);
+      }
+      missed = [];
+      isLoading = false;
+    }),
+  ];
 }
 
-/** Public containers that neither the first screen nor the workspace waits for. */
-const entries: OnDemandEntry[] = [
-  { topic: 'About:Open', load: async () => ({ container: (await import('#containers/about/about')).About }) },
-  { topic: 'Changelog:Open', load: async () => ({ container: (await import('#containers/changelog/changelog')).Changelog }) },
-];
-
-/** Loads each container when it is first wanted, and then hands over what was emitted until then. */
 export function offerOnDemand(): void {
+  for (const [name, load] of Object.entries(containers)) offer(name, load);
   bindBridge('appMenu', 'onToolbarAction')?.((action) => {
     if (action === 'about') EventBus.emit('About:Open');
   });
-  for (const { topic, load } of entries) {
-    let requests: unknown[] = [];
-    const unsubscribe = EventBus.subscribe<string>(topic, async (request) => {
-      requests.push(request);
-      if (requests.length > 1) return;
-      try {
-        await loadContainer(await load());
-        unsubscribe();
-      } catch (failure) {
-        console.error(`Nothing answers ${topic}:`, failure);
-        requests = [];
-      }
-      for (const waiting of requests) EventBus.emit<string>(topic, waiting);
-    });
-  }
 }

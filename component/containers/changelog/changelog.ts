@@ -31,7 +31,7 @@ async function openLink(link: HTMLElement): Promise<void> {
   if (!address) return;
   const { pathname, protocol } = new URL(address);
   if (protocol === 'https:') await openExternalLink(address);
-  else if (decodeURIComponent(pathname).toLowerCase() === Maker.supportEmail) await contactSupport();
+  else if (decodeURIComponent(pathname).toLowerCase() === Maker.supportEmail.toLowerCase()) await contactSupport();
 }
 
 const scrollKeys = ['ArrowDown', 'ArrowUp', 'End', 'Home', 'PageDown', 'PageUp'];
@@ -48,7 +48,7 @@ export class Changelog extends Container {
   static override readonly containerId = 'Changelog';
 
   private readonly library = new ReleaseLibrary();
-  private readonly drawing = new ChangelogPage();
+  private readonly view = new ChangelogPage();
   private readonly modal = new Modal({
     id: 'changelogContainer',
     closeButtonId: 'closeChangelog',
@@ -78,7 +78,7 @@ export class Changelog extends Container {
       return openLink(link).catch(() => {});
     });
     UiElement.onEventDo('changelogContainer', 'keydown', 'Changelog:scroll', scrollByKey);
-    this.draw();
+    this.render();
   }
 
   override onDestroy(): void {
@@ -90,16 +90,20 @@ export class Changelog extends Container {
     if (!UiElement.hasId('changelogContainer') || (auto && this.modal.isOpen)) return;
     const sequence = ++this.openSequence;
     const version = normaliseVersion(wanted);
-    this.currentIndex = this.library.indexOf(version);
-    const loaded = this.library.load();
-    if (!auto) this.show();
+    this.selectRelease(version);
+    const loaded = this.library.loadReleases();
+    if (!auto) this.showDialog();
 
     await loaded;
     if (auto) await workspaceUncovered();
     if (sequence !== this.openSequence || (auto && !this.library.has(version))) return;
-    this.currentIndex = this.library.indexOf(version);
-    this.show();
+    this.selectRelease(version);
+    this.showDialog();
     if (auto) await bindBridge('changelogUpdate', 'markSeen')?.(version).catch(() => {});
+  }
+
+  private selectRelease(version: string): void {
+    this.currentIndex = this.library.indexOf(version);
   }
 
   private close(): void {
@@ -107,9 +111,9 @@ export class Changelog extends Container {
     this.modal.close();
   }
 
-  private show(): void {
+  private showDialog(): void {
     const wasOpen = this.modal.isOpen;
-    this.draw();
+    this.render();
     this.modal.open();
     if (!wasOpen) UiElement.getId('changelogBody').scrollTop(0);
   }
@@ -117,10 +121,10 @@ export class Changelog extends Container {
   private page(step: number): void {
     if (!this.library.releases[this.currentIndex + step]) return;
     this.currentIndex += step;
-    this.draw();
+    this.render();
   }
 
-  private draw(): void {
-    this.drawing.draw(this.library, this.currentIndex);
+  private render(): void {
+    this.view.render(this.library, this.currentIndex);
   }
 }

@@ -16,17 +16,17 @@ function metaText({ version, releasedAt }: ReleaseEntry): string {
   return Number.isNaN(date.getTime()) ? `Version ${version}` : `Version ${version} · ${longDate.format(date)}`;
 }
 
-function statusText({ hasFailed, isLoading, releases }: ReleaseLibrary): string {
-  if (isLoading) return 'Checking for the latest release notes…';
-  if (!hasFailed) return '';
+function statusText({ error, loading, releases }: ReleaseLibrary): string {
+  if (loading) return 'Checking for the latest release notes…';
+  if (!error) return '';
   return releases.length > 0
     ? 'Unable to refresh. Showing previously downloaded release notes.'
     : 'Release notes could not be loaded. Please try again.';
 }
 
-function bodyMarkup(release: ReleaseEntry | undefined, isLoading: boolean): Markup {
+function bodyMarkup(release: ReleaseEntry | undefined, loading: boolean): Markup {
   if (release) return changelogTemplates.notes(release.details, Platform.CONTROL_KEY);
-  return changelogTemplates.empty(isLoading ? 'Loading release history…' : 'No release notes are available yet.');
+  return changelogTemplates.empty(loading ? 'Loading release history…' : 'No release notes are available yet.');
 }
 
 /** Whoever works by keyboard goes on from a button's neighbour when the button itself can't be used any more. */
@@ -36,14 +36,14 @@ function keepFocus(focused: Element | null): void {
   heir?.focus();
 }
 
-/** Draws one release of the library. */
+/** Shows one release of the library. */
 export class ChangelogPage {
-  private drawnBody = '';
+  private shownBody = '';
 
-  draw(library: ReleaseLibrary, index: number): void {
+  render(library: ReleaseLibrary, index: number): void {
     const body = document.getElementById('changelogBody');
     if (!body) return;
-    const { hasFailed, isLoading, releases } = library;
+    const { error, loading, releases } = library;
     const release = releases.at(index);
     const focused = document.activeElement;
 
@@ -53,21 +53,21 @@ export class ChangelogPage {
     const status = statusText(library);
     element('changelogStatus').textContent = status;
     element('changelogNotice').hidden = status === '';
-    button('changelogRetry').hidden = isLoading || !hasFailed;
+    button('changelogRetry').hidden = loading || !error;
 
-    button('changelogPrev').disabled = isLoading || index === 0;
-    button('changelogNext').disabled = isLoading || index >= releases.length - 1;
+    button('changelogPrev').disabled = loading || index === 0;
+    button('changelogNext').disabled = loading || index >= releases.length - 1;
     const place = `${index + 1} of ${releases.length}`;
     element('changelogPageStatus').textContent = release ? `Version ${release.version} · ${place}` : 'No versions';
 
-    this.drawBody(body, bodyMarkup(release, isLoading).text);
+    this.renderBody(body, bodyMarkup(release, loading).text);
     keepFocus(focused);
   }
 
   /** Notes that were refreshed but read the same stay where the reader has scrolled them to. */
-  private drawBody(body: HTMLElement, markup: string): void {
-    if (markup === this.drawnBody) return;
-    this.drawnBody = markup;
+  private renderBody(body: HTMLElement, markup: string): void {
+    if (markup === this.shownBody) return;
+    this.shownBody = markup;
     body.replaceChildren(sanitiseFragment(markup));
     body.scrollTop = 0;
   }

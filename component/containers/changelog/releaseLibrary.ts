@@ -9,9 +9,10 @@ const cacheKey = `websiteCopy.releases.${ReleaseNotesService.address}`;
 /** The releases as last downloaded, newest first. */
 export class ReleaseLibrary {
   releases: readonly ReleaseEntry[] = [];
-  hasFailed = false;
+  /** The last load went wrong. */
+  error = false;
   private readonly service = new ReleaseNotesService();
-  private loading: Promise<void> | null = null;
+  private pendingRequest: Promise<void> | null = null;
 
   constructor() {
     try {
@@ -21,14 +22,14 @@ export class ReleaseLibrary {
     }
   }
 
-  get isLoading(): boolean {
-    return this.loading !== null;
+  get loading(): boolean {
+    return this.pendingRequest !== null;
   }
 
   /** Settles in any case; what was there stays when the server can't help. */
-  load(): Promise<void> {
-    this.loading ??= this.refresh().finally(() => (this.loading = null));
-    return this.loading;
+  loadReleases(): Promise<void> {
+    this.pendingRequest ??= this.refresh().finally(() => (this.pendingRequest = null));
+    return this.pendingRequest;
   }
 
   has(version: string): boolean {
@@ -43,14 +44,14 @@ export class ReleaseLibrary {
   }
 
   private async refresh(): Promise<void> {
-    this.hasFailed = false;
+    this.error = false;
     try {
       const { success, document } = await this.service.getReleases();
       if (!success) throw new Error('The server refused the release notes.');
       this.releases = readReleaseHistory(document);
       keep(document);
     } catch {
-      this.hasFailed = true;
+      this.error = true;
     }
   }
 }

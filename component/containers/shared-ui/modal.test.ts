@@ -47,13 +47,14 @@ test('the focus goes round in the dialog and returns to where it was', async () 
   expect([dismissed, focusedId(), document.getElementById('about')!.inert]).toEqual([['about'], 'opener', true]);
 });
 
-test('Escape closes the topmost dialog alone', async () => {
-  await openModal('about');
+test('the last opened lies on top, and Escape closes it alone', async () => {
   await openModal('notes');
+  await openModal('about');
+  expect(document.elementFromPoint(5, 5)?.id).toBe('about');
   await userEvent.keyboard('{Escape}');
-  expect([dismissed, focusedId()]).toEqual([['notes'], 'aboutClose']);
+  expect([dismissed, focusedId()]).toEqual([['about'], 'notesClose']);
   await userEvent.keyboard('{Escape}');
-  expect([dismissed, focusedId()]).toEqual([['notes', 'about'], 'opener']);
+  expect([dismissed, focusedId()]).toEqual([['about', 'notes'], 'opener']);
 });
 
 test('a click beside the dialog closes it, text selected to beyond its edge does not', async () => {

@@ -10,8 +10,14 @@ interface ModalOptions {
   onDismiss(): void;
 }
 
+/** Below the loading screen and the window's own buttons. */
+const lowestLayer = 1100;
+/** The topmost comes last. */
+const shown: Modal[] = [];
+
 /** A dialog over everything else, for as long as its owner wants it. */
 export class Modal {
+  private layer = lowestLayer;
   private listening: AbortController | null = null;
   private readonly keyboard: DialogKeyboard;
 
@@ -29,6 +35,10 @@ export class Modal {
     const closeButton = document.getElementById(this.options.closeButtonId);
     this.listening = new AbortController();
     this.listen(backdrop, closeButton, this.listening.signal);
+    // Containers stand in the page in the order of their first use, which says nothing about this one.
+    this.layer = (shown.at(-1)?.layer ?? lowestLayer) + 1;
+    shown.push(this);
+    backdrop.style.zIndex = String(this.layer);
     backdrop.inert = false;
     backdrop.ariaHidden = 'false';
     new UiElement(backdrop).fadeIn(this.options.fadeMs, 'flex', 0, null, false);
@@ -40,6 +50,7 @@ export class Modal {
     if (!this.listening || !backdrop) return;
     this.listening.abort();
     this.listening = null;
+    shown.splice(shown.indexOf(this), 1);
     this.keyboard.release();
     backdrop.inert = true;
     backdrop.ariaHidden = 'true';
