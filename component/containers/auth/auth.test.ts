@@ -77,8 +77,9 @@ test('says at the field what is wrong, and takes the message away after five sec
   await userEvent.click(element('loginPage'));
   await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.fill(element('userPassword'), 'wrong');
-  await userEvent.keyboard('{Enter}');
+  await userEvent.click(element('login'));
   await vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'));
+  expect(document.activeElement?.id).toBe('userPassword');
 
   const box = (id: string) => element(id).getBoundingClientRect();
   expect(box('signupErrorAlert').top).toBeGreaterThanOrEqual(box('userPassword').bottom);
@@ -123,8 +124,10 @@ test('leads from a forgotten password by a code to a new one', async () => {
     '/reset-password': { success: true },
   });
   await userEvent.click(element('loginPage'));
+  // The address comes along.
+  await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.click(element('forgotPage'));
-  await userEvent.fill(element('forgotEmail'), 'ada@example.com');
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('forgotEmail'));
   await userEvent.keyboard('{Enter}');
   await typeCode('111');
   await vi.waitFor(() => expect(message()).toBe('Enter the full 5-digit reset code.'));

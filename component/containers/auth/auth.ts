@@ -14,7 +14,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { getStored } from '#core/state/storage';
 import { AuthAlert } from './authAlert';
 import { fill, typed } from './authFields';
-import { AuthPages, requestLoginWindow, switchPages } from './authPages';
+import { AuthPages, requestLoginWindow, switchPages, type AuthPage } from './authPages';
 import { AutomaticSignIn } from './automaticSignIn';
 import { CodeStep } from './codes/codeStep';
 import { EmailVerification } from './codes/emailVerification';
@@ -103,7 +103,7 @@ export class Auth extends Container {
   private attachListeners(): void {
     // Somebody who leans on Enter would otherwise use up their attempts with one password.
     this.host.addEventListener('keydown', (event) => event.key === 'Enter' && event.repeat && event.preventDefault());
-    for (const [id, page] of Object.entries(switchPages)) UiEvents.onClick(`#${id}`, () => this.pages.toggleUserForm(page));
+    for (const [id, page] of Object.entries(switchPages)) UiEvents.onClick(`#${id}`, () => this.switchTo(page));
     for (const [eye, field] of Object.entries(eyes)) UiEvents.onClick(`#${eye}`, () => this.togglePassword(eye, field));
     UiEvents.onClick('#codeStepBackButton', () => this.handleCodeStepBack());
     UiEvents.onClick('#codeStepResendButton', () => whileBusy('codeStepResendButton', () => this.handleCodeStepResend()));
@@ -124,10 +124,19 @@ export class Auth extends Container {
     this.autoFill.attachListeners();
   }
 
+  private switchTo(page: AuthPage): void {
+    if (page === 'forgot' && !typed('forgotEmail')) fill('forgotEmail', typed('userEmail'));
+    this.pages.toggleUserForm(page);
+  }
+
   private onSubmit(formId: string, buttonId: string, work: () => Promise<void>): void {
     document.getElementById(formId)?.addEventListener('submit', (event) => {
       event.preventDefault();
-      void whileBusy(buttonId, work);
+      void whileBusy(buttonId, () => {
+        // What was wrong with the last attempt says nothing about this one.
+        this.alert.close();
+        return work();
+      });
     });
   }
 

@@ -2,6 +2,15 @@ import { UiElement } from '#core/elements/element';
 
 const openMs = 5000;
 
+/** Whoever submits from elsewhere goes on where something is missing, or else where the last entry was wrong. */
+function leadTo(fieldIds: readonly string[]): void {
+  if (fieldIds.includes(document.activeElement?.id ?? '')) return;
+  const fields = fieldIds.map((id) => document.getElementById(id)).filter((field) => field instanceof HTMLInputElement);
+  const field = fields.find(({ value }) => !value) ?? fields.at(-1);
+  field?.focus();
+  field?.select();
+}
+
 /** The one line that every message of the sign-in pages appears in, below the field that it is about. */
 export class AuthAlert {
   private authAlertTimeout: number | undefined;
@@ -16,6 +25,7 @@ export class AuthAlert {
   showAuthIssue(text: string, fieldIds: readonly string[] = []): void {
     for (const id of fieldIds) UiElement.getId(id).invalidInput();
     this.open(text, fieldIds, true);
+    leadTo(fieldIds);
   }
 
   close(): void {

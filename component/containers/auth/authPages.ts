@@ -1,6 +1,6 @@
 import { requestWindowResize } from '#core/hostBridge';
 
-type AuthPage = 'login' | 'signup' | 'forgot' | 'verify' | 'resetPassword';
+export type AuthPage = 'login' | 'signup' | 'forgot' | 'verify' | 'resetPassword';
 
 const formIds: Record<AuthPage, string> = {
   login: 'loginContainer',
