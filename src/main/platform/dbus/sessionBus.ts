@@ -17,14 +17,22 @@ export class SessionBus {
   private isClosed = false;
 
   private constructor(private readonly socket: Socket) {
-    socket.on('data', (chunk) => this.receive(chunk));
+    socket.on('data', (chunk) => {
+      try {
+        this.receive(chunk);
+      } catch {
+        // After a message that can't be read, nobody knows where the next one begins.
+        socket.destroy();
+      }
+    });
     socket.on('close', () => this.ended());
     // The end that follows says the same.
     socket.on('error', () => {});
   }
 
-  static async open(): Promise<SessionBus> {
-    const socket = createConnection(busAddress());
+  /** The signal closes it, whatever it is waiting for. */
+  static async open(signal: AbortSignal): Promise<SessionBus> {
+    const socket = createConnection({ path: busAddress(), signal });
     await signIn(socket);
     const bus = new SessionBus(socket);
     const self = 'org.freedesktop.DBus';
@@ -100,6 +108,7 @@ async function signIn(socket: Socket): Promise<void> {
   const answer = await new Promise<string>((resolve, reject) => {
     socket.once('data', (data) => resolve(data.toString('latin1')));
     socket.once('error', reject);
+    socket.once('close', () => reject(new Error('The session bus said nothing')));
     socket.write(`\0AUTH EXTERNAL ${user}\r\n`);
   });
   if (!answer.startsWith('OK')) {

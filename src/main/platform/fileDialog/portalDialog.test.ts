@@ -68,6 +68,8 @@ it("asks the desktop in the application's own words, and reads the file it names
 it('tells a closed dialog from a desktop that has none', async () => {
   answer?.writeUInt32LE(1, ANSWER.length - ANSWER_BODY_BYTES);
   expect(await open()).toBeNull();
+  bus.removeAllListeners('connection').on('connection', (socket) => socket.destroy());
+  await expect(open()).rejects.toThrow();
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
   await expect(open()).rejects.toThrow('There is no session bus');
 });

@@ -21,13 +21,12 @@ const OPENS_FOLDER_SINCE = 4;
 export const portalDialog =
   ({ opensFolder }: { opensFolder: boolean }): FileDialog =>
   async ({ signal, ...request }) => {
-    const bus = await SessionBus.open();
-    const close = (): void => bus.close();
-    if (signal.aborted) close();
-    signal.addEventListener('abort', close);
     // Desktops that can't start their dialogs may not say so.
-    const timer = setTimeout(close, LONGEST_OPENING_MS);
+    const patience = new AbortController();
+    const timer = setTimeout(() => patience.abort(), LONGEST_OPENING_MS);
+    let bus: SessionBus | undefined;
     try {
+      bus = await SessionBus.open(AbortSignal.any([signal, patience.signal]));
       if (opensFolder && (await readVersion(bus)) < OPENS_FOLDER_SINCE) throw new Error('The file dialog of this desktop opens no folder');
       await bus.call(openFile(request));
       clearTimeout(timer);
@@ -38,8 +37,7 @@ export const portalDialog =
       return fileURLToPath(uri);
     } finally {
       clearTimeout(timer);
-      signal.removeEventListener('abort', close);
-      close();
+      bus?.close();
     }
   };
 
