@@ -24,10 +24,10 @@ const message = () => {
 };
 
 async function openPage(answers: Answers, trust: Partial<LumetoTrustState> = {}): Promise<void> {
-  answerRequests((path, { body }) => {
+  answerRequests(async (path, { body }) => {
     sent.push({ path, body: JSON.parse(body || '{}') });
     const answer = answers[path] ?? refused('Access denied');
-    return { body: typeof answer === 'function' ? answer() : answer };
+    return { body: typeof answer === 'function' ? await answer() : answer };
   });
   Object.assign(window.network!, {
     checkOnline: async () => true,
@@ -86,6 +86,19 @@ test('says at the field what is wrong, and takes the message away after five sec
   expect(box('signupErrorAlert').bottom).toBeLessThanOrEqual(box('rememberMe').top);
   await vi.waitFor(() => expect(message()).toBe(''), { timeout: 6000 });
 }, 10_000);
+
+test('a sign-in by itself that takes its time says so, and gives way to the form when it fails', async () => {
+  localStorage.setItem('username', 'ada');
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await openPage({ '/auth': () => isAnswered.then(() => refused()) });
+  const isShown = (selector: string) => document.querySelector(selector)!.checkVisibility({ visibilityProperty: true });
+  await vi.waitFor(() => expect(isShown('.authWaiting')).toBe(true));
+  expect(isShown('#userPassword')).toBe(false);
+  answer();
+  await vi.waitFor(() => expect(isShown('#userPassword')).toBe(true));
+  expect(isShown('.authWaiting')).toBe(false);
+});
 
 test('a key that is held down uses up one attempt, not all of them', async () => {
   await openPage({});

@@ -25,6 +25,7 @@ import type { AuthReply } from './signedIn';
 import { SignIn } from './signIn';
 import { signOut } from './signOut';
 import { SignUp } from './signUp';
+import { WaitingScreen } from './waitingScreen';
 
 const eyes = { toggleViewPass: 'userPassword', toggleViewPassSignup: 'newPassword', toggleViewResetPass: 'resetPasswordInput' };
 
@@ -67,8 +68,11 @@ export class Auth extends Container {
     this.pending,
   );
 
+  private readonly waiting: WaitingScreen;
+
   constructor(private readonly host: HTMLElement) {
     super(host);
+    this.waiting = new WaitingScreen(host);
   }
 
   override async onInit(): Promise<void> {
@@ -79,6 +83,11 @@ export class Auth extends Container {
   }
 
   override afterInit(): void {
+    this.waiting.showSoon();
+    const stop = EventBus.subscribe('Login:Success', () => {
+      stop();
+      this.waiting.cancel();
+    });
     void this.automatic.start();
   }
 
@@ -95,8 +104,9 @@ export class Auth extends Container {
     if (!typed('userEmail')) fill('userEmail', getStored('email') ?? '');
     UiElement.getId('newUsername').setInputBehaviour('username');
     for (const id of ['userEmail', 'forgotEmail', 'newEmail']) UiElement.getId(id).setInputBehaviour('email');
+    const host = new UiElement(this.host).show();
     // At once: the first thing anybody sees doesn't wait for the fades to warm up.
-    new UiElement(this.host).show().animate({ opacity: [0, 1] }, { duration: reducedMotion.matches ? 0 : 400, easing: 'ease-out' });
+    if (!this.waiting.giveWay()) host.animate({ opacity: [0, 1] }, { duration: reducedMotion.matches ? 0 : 400, easing: 'ease-out' });
     requestAnimationFrame(() => this.pages.focusFirstField());
   }
 
