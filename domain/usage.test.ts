@@ -2,9 +2,8 @@ import { expect, test } from 'vitest';
 import { readQemEvent, safeEventName, safeId, sanitiseProperties } from './usage';
 
 test('identifiers are short and hold nothing but plain characters', () => {
-  expect([' Help  Centre ', 'v1.2.3', 'x'.repeat(130), 0, null, '_private', 'ada@example.org', '12 High St, Leeds'].map((value) => safeId(value))).toEqual(
-    ['help_centre', 'v1.2.3', 'x'.repeat(120), '', '', '', '', ''],
-  );
+  const values = [' Help  Centre ', 'v1.2.3', 'x'.repeat(130), 0, null, '_private', 'ada@example.org', '12 High St, Leeds'];
+  expect(values.map((value) => safeId(value))).toEqual(['help_centre', 'v1.2.3', 'x'.repeat(120), '', '', '', '', '']);
   expect(safeEventName('x'.repeat(81))).toHaveLength(80);
 });
 

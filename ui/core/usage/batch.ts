@@ -13,8 +13,11 @@ const encoder = new TextEncoder();
 const sizeOf = (value: object) => encoder.encode(JSON.stringify(value)).length;
 
 /** Fills one batch, the named events first. */
-export function packBatch(queue: readonly QemEvent[], about: Omit<QemBatch, 'events'>, priorityEventNames: readonly string[] = []): Package {
-  const { app_version, environment, platform, session_id, user_id_hash } = about;
+export function packBatch(
+  queue: readonly QemEvent[],
+  { app_version, environment, platform, session_id, user_id_hash }: Omit<QemBatch, 'events'>,
+  priorityEventNames: readonly string[] = [],
+): Package {
   const batch: QemBatch = { app_version, environment, events: [], platform, session_id, user_id_hash };
   const discarded: QemEvent[] = [];
   const isUrgent = (event: QemEvent) => priorityEventNames.includes(event.event_name);

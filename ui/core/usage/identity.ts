@@ -9,12 +9,22 @@ export function platformName(): string {
   return platforms[window.systemInfo?.platform.toLowerCase() ?? ''] ?? 'web';
 }
 
+let hash = '';
+
 /** Stands for this computer while nobody has signed in; random, so that it tells nothing about it. */
 export function installHash(): string {
-  const stored = getStored(QEM_INSTALL_HASH_KEY);
-  if (isUserHash(stored)) return stored;
-  const bytes = crypto.getRandomValues(new Uint8Array(32));
-  const hash = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-  tryStored(QEM_INSTALL_HASH_KEY, hash, { makesRoom: false });
+  hash ||= readInstallHash() ?? makeInstallHash();
   return hash;
+}
+
+function readInstallHash(): string | null {
+  const stored = getStored(QEM_INSTALL_HASH_KEY);
+  return isUserHash(stored) ? stored : null;
+}
+
+function makeInstallHash(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(32));
+  const made = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  tryStored(QEM_INSTALL_HASH_KEY, made, { makesRoom: false });
+  return made;
 }

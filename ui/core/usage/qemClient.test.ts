@@ -56,7 +56,11 @@ test('nothing is told before the start, which happens once', async () => {
   const installHash = localStorage.getItem('qem.installHash.v1');
   expect(installHash).toMatch(/^[0-9a-f]{64}$/);
   expect(events[0]).toMatchObject({
-    container: 'unknown', environment: 'production', platform: 'web', properties: { data_mode: 'manual', source: 'system' }, user_id_hash: installHash,
+    container: 'unknown',
+    environment: 'production',
+    platform: 'web',
+    properties: { data_mode: 'manual', source: 'system' },
+    user_id_hash: installHash,
   });
 });
 
@@ -77,7 +81,11 @@ test('a click tells its place, and the name of a control that has one', async ()
   const [screen, element] = await delivered();
   expect([screen.event_name, element.event_name, element.properties]).toEqual(['screen_click', 'element_click', screen.properties]);
   const start = Math.floor(innerWidth / 200) * 200;
-  expect(screen.properties).toMatchObject({ element_key: 'save_plan', x_percent: expect.closeTo(10_000 / innerWidth, 1), viewport_width_bucket: `${start}-${start + 200}` });
+  expect(screen.properties).toMatchObject({
+    element_key: 'save_plan',
+    x_percent: expect.closeTo(10_000 / innerWidth, 1),
+    viewport_width_bucket: `${start}-${start + 200}`,
+  });
   document.body.replaceChildren();
 });
 
@@ -125,8 +133,12 @@ test('five moves in two seconds are noticed once', async () => {
 
 test('an account on its way out leaves nothing behind, not even what is being sent', async () => {
   let arrive = () => {};
-  const isUnderWay = new Promise<void>((resolve) => {
-    beforeAnswer = () => new Promise((answer) => resolve(void (arrive = answer)));
+  const isUnderWay = new Promise<void>((begin) => {
+    beforeAnswer = () =>
+      new Promise((answer) => {
+        arrive = answer;
+        begin();
+      });
   });
   QemClient.capture('help_article_opened');
   void QemClient.flush();

@@ -6,7 +6,14 @@ import { UsageQueue } from './usageQueue';
 const sender = { app_version: 'v1', environment: 'production', platform: 'linux', session_id: 's2', user_id_hash: 'b' };
 
 const eventOf = (event_id: string, more: Partial<QemEvent> = {}): QemEvent => ({
-  ...sender, container: 'unknown', event_id, event_name: 'app_opened', properties: {}, screen: 'unknown', timestamp: new Date().toISOString(), ...more,
+  ...sender,
+  container: 'unknown',
+  event_id,
+  event_name: 'app_opened',
+  properties: {},
+  screen: 'unknown',
+  timestamp: new Date().toISOString(),
+  ...more,
 });
 const numbered = (count: number, more?: Partial<QemEvent>) => Array.from({ length: count }, (_, index) => eventOf(`${index}`, more));
 

@@ -18,8 +18,9 @@ test('events are soon saved, for the next start to find', async () => {
 });
 
 test('the newest 200 of the last seven days count', () => {
-  const found = [null, {}, { timestamp: 'today' }, eventOf('old', 7 * day + 1000), ...Array.from({ length: 205 }, (_, index) => eventOf(`${index}`, day))];
-  localStorage.setItem(key, JSON.stringify(found));
+  const recent = Array.from({ length: 205 }, (_, index) => eventOf(`${index}`, day));
+  const unusable = [null, {}, { timestamp: 'today' }, eventOf('old', 7 * day + 1000)];
+  localStorage.setItem(key, JSON.stringify([...unusable, ...recent]));
   expect([idsOf(new UsageQueue()).length, idsOf(new UsageQueue())[0]]).toEqual([200, '5']);
   for (const damaged of ['[{', '{}', '7']) {
     localStorage.setItem(key, damaged);
