@@ -6,11 +6,13 @@ const tabStops = `:is(a[href], [tabindex], ${fields}, ${controls}):not([tabindex
 /** Lets Tab go round inside an element, which may stand in a shadow tree. */
 export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void {
   const stops = Array.from(element.querySelectorAll<HTMLElement>(tabStops)).filter((stop) => stop.checkVisibility());
-  const [next, end] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)];
   const { activeElement } = element.getRootNode() as Document | ShadowRoot;
-  if (activeElement !== end && element.contains(activeElement)) return;
+  const onward = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  const isStopAhead = (stop: HTMLElement) => Boolean(activeElement && activeElement.compareDocumentPosition(stop) & onward);
+  // The browser finds it by itself.
+  if (element.contains(activeElement) && stops.some(isStopAhead)) return;
   event.preventDefault();
-  next?.focus();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
 }
 
 /** The topmost comes last; it alone takes keys. */

@@ -27,6 +27,7 @@ beforeEach(() => {
   const dialog = (id: string) => `<div id="${id}" style="display: none; position: fixed; inset: 0" inert aria-hidden="true">
     <section style="margin: 40px">
       Some text <button id="${id}Close">Close</button> <button disabled>Older</button> <a id="${id}Link" href="#">Link</a>
+      <p id="${id}Text" tabindex="-1">More text</p>
     </section>
   </div>`;
   document.body.innerHTML = `<button id="opener">Open</button>${dialog('about')}${dialog('notes')}<button>After</button>`;
@@ -43,6 +44,9 @@ test('the focus goes round in the dialog and returns to where it was', async () 
   expect(focusedId()).toBe('aboutClose');
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
   expect(focusedId()).toBe('aboutLink');
+  document.getElementById('aboutText')!.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(focusedId()).toBe('aboutClose');
   await userEvent.click(document.getElementById('aboutClose')!);
   expect([dismissed, focusedId(), document.getElementById('about')!.inert]).toEqual([['about'], 'opener', true]);
 });
