@@ -8,7 +8,7 @@ export function drawLogo(logo: Element, seen: Promise<void>): void {
   if (reducedMotion.matches) return;
   const drawing = logo.animate(
     { strokeDasharray: ['0 1', '1 1'], opacity: [0, 1, 1], rotate: ['-90deg', '0deg'] },
-    { duration: 1100, easing: 'cubic-bezier(0.22, 1, 0.36, 1)', fill: 'backwards' },
+    { duration: 1100, easing: 'cubic-bezier(0.45, 0, 0.15, 1)', fill: 'backwards' },
   );
   drawing.pause();
   void seen.then(() => drawing.play());
