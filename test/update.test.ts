@@ -41,9 +41,10 @@ async function installAndPublish(folder: string): Promise<{ launcher: string; pu
   };
 }
 
-/** Sends half of the package, and the rest once the test has seen enough. */
+/** Sends half of the package, and the rest once the test has seen enough. Whoever asks again finds the feed broken. */
 async function serveHaltingly(folder: string): Promise<{ feed: unknown; goOn(): void }> {
   let goOn = (): void => {};
+  let questions = 0;
   const isSeen = new Promise<void>((resolve) => (goOn = resolve));
   const sendInHalves = async (reply: ServerResponse, content: Buffer): Promise<void> => {
     reply.write(content.subarray(0, content.length / 2));
@@ -53,7 +54,7 @@ async function serveHaltingly(folder: string): Promise<{ feed: unknown; goOn(): 
   const server = await startHttpsServer('api.lumeto.localhost', ({ url = '' }, reply) => {
     const file = join(folder, url);
     if (!existsSync(file)) reply.writeHead(404).end();
-    else if (url.endsWith('.json')) reply.end(readFileSync(file));
+    else if (url.endsWith('.json')) reply.writeHead((questions += 1) > 1 ? 500 : 200).end(readFileSync(file));
     else void sendInHalves(reply, readFileSync(file));
   });
   onTestFinished(() => server.close());
@@ -82,7 +83,7 @@ async function endApplication(profile: string): Promise<void> {
   await vi.waitFor(() => expect(existsSync(join(profile, 'instance.sock'))).toBe(false), PATIENCE);
 }
 
-test.runIf(display)('An installed build shows how its update comes in, starts again as the new one, and has notes to show', async () => {
+test.runIf(display)('An installed build shows its update coming in, starts again as the new one, also with a broken feed, and has notes to show', async () => {
   const [folder, profile] = [newFolder(), newFolder()];
   const { launcher, publicKey } = await installAndPublish(folder);
   const { feed, goOn } = await serveHaltingly(folder);

@@ -4,6 +4,9 @@ import type { Platform } from '../platform/types.ts';
 import type { SettingsStore } from '../utils/settingsStore.ts';
 import { Installation } from './installation.ts';
 
+/** One that dies is started again, and each may take its time. */
+const SERVER_TRIES = 3;
+
 const FEED_FOLDERS: Record<string, string> = { darwin: '/updates/mac/', win32: '/updates/win/' };
 
 /** Where updates come from, and whose they must be. */
@@ -33,14 +36,18 @@ export async function runForcedUpdateGate(surroundings: GateSurroundings, source
   return passUpdateGate(surroundings, { ...source, folder }, installation);
 }
 
-/** The launcher gives a new build up that never gets this far. */
-export async function confirmStart({ appPath }: Pick<Platform, 'appPath'>, answers: () => Promise<unknown>): Promise<void> {
-  const installation = Installation.find(appPath);
+/** Ends the trial of a new build once its server answers too. Where it fails, the launcher takes the build before. */
+export async function confirmStart(platform: Pick<Platform, 'appPath' | 'quit'>, askServer: () => Promise<unknown>): Promise<void> {
+  const installation = Installation.find(platform.appPath);
   if (!installation?.isOnTrial) return;
-  try {
-    await answers();
-    installation.confirm();
-  } catch (error) {
-    console.error('The new build is still on trial:', error);
+  for (let tries = 0; tries < SERVER_TRIES; tries += 1) {
+    try {
+      await askServer();
+      installation.confirm();
+      return;
+    } catch (error) {
+      console.error('The new build has no server yet:', error);
+    }
   }
+  platform.quit(1);
 }

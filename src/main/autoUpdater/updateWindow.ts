@@ -5,7 +5,6 @@ import type { Appearance } from '../appearance.ts';
 import type { Platform, PlatformWindow } from '../platform/types.ts';
 import { serveFolder } from '../security/appProtocol.ts';
 import { resolveIcon } from '../utils/icons.ts';
-import { LOGIN_SIZE } from '../windows/windowHandler.ts';
 
 const SIZE = { width: 460, height: 220 };
 
@@ -49,14 +48,8 @@ export class UpdateWindow {
     this.mayClose = true;
   }
 
-  /** Vanishes behind the next window, and closes once that one stands: the application ends with its last. */
   giveWay(): void {
-    this.allowClosing();
-    const { window } = this;
-    if (!window || window.isDestroyed()) return;
-    const { x, width, ...bounds } = window.getBounds();
-    window.setBounds({ ...bounds, x: x + (width - LOGIN_SIZE.width) / 2, width: LOGIN_SIZE.width });
-    this.platform.once('page-created', (page) => page.once('navigating', () => window.close()));
+    this.window?.giveWay();
   }
 
   private showStatus(): void {

@@ -5,6 +5,12 @@ export interface Size {
   height: number;
 }
 
+export interface WindowStyle {
+  alwaysOnTop: boolean;
+  frameless: boolean;
+  background: number;
+}
+
 export interface SizeLimits {
   /** Zero by zero: no limit. */
   smallest: Size;
@@ -36,6 +42,8 @@ export interface NativeWindow {
   onChange(listener: () => void): void;
   /** The window has gone. */
   release(): void;
+  /** The same window for its next owner. */
+  passOn(style: WindowStyle): NativeWindow;
 }
 
 const LOOK_AGAIN_MS = 1000;
@@ -55,5 +63,6 @@ export function plainWindow(hasTitleBar: boolean): NativeWindow {
       looking = setInterval(listener, LOOK_AGAIN_MS).unref();
     },
     release: () => clearInterval(looking),
+    passOn: () => plainWindow(hasTitleBar),
   };
 }

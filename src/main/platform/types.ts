@@ -168,6 +168,8 @@ export interface PlatformWindow extends Events<WindowEvents> {
   maximise(): void;
   unmaximise(): void;
   close(): void;
+  /** Stays until the next window is created, which takes its place on the screen. */
+  giveWay(): void;
 }
 
 /** A bridge message, with who sent it as the desktop itself saw it. */

@@ -151,6 +151,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements PlatformWindow 
     this.page.destroyed = true;
     this.emit('closed');
   }
+  giveWay = (): void => this.close();
 }
 
 export class FakeBridge implements BridgeRegistrar {

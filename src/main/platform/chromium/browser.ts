@@ -66,11 +66,8 @@ export class Browser extends Emitter<BrowserEvents> {
     this.sessions.set(sessionId, listener);
   }
 
-  /**
-   * A further start with the same profile hands its window over to this process. What the window
-   * asks for on its own must not pass for the page that the host loads in it a moment later.
-   */
-  openWindow(bounds: Rectangle, firstPage = new URL('/opening', this.options.firstPage).href): void {
+  /** A further start with the same profile hands its window over to this process. */
+  openWindow(bounds: Rectangle, firstPage = this.options.firstPage): void {
     if (this.options.headless)
       this.order('Target.createTarget', { url: firstPage, newWindow: true, width: bounds.width, height: bounds.height });
     else

@@ -184,7 +184,8 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
     const { alwaysOnTop = false, frameless = false, mayClose } = options;
     const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
-    const cover = this.x11?.cover(bounds, style.background) ?? null;
+    const before = [...this.openWindows].find(({ givesWay }) => givesWay);
+    const cover = before ? null : (this.x11?.cover(bounds, style.background) ?? null);
     const isFirst = this.pages === null;
     const pages = (this.pages ??= this.launch(bounds));
     const attached = pages.next(options.bridgeScript ?? '', (page) => {
@@ -193,8 +194,9 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       page.setRules(guest.rules);
       page.load(guest.url).catch((error: Error) => console.error(error.message));
     });
-    const native = this.x11?.nextWindow(pages.browser.pid ?? 0, style, cover, attached);
-    if (!isFirst) pages.browser.openWindow(bounds, guest?.url);
+    const native = before?.passOn(style) ?? this.x11?.nextWindow(pages.browser.pid ?? 0, style, cover, attached);
+    if (before) pages.replace(before.page);
+    else if (!isFirst) pages.browser.openWindow(bounds, guest?.url);
     const page = await attached;
     const nativeWindow = (await native) ?? plainWindow(!isHeadless);
     if (page.isDestroyed()) {

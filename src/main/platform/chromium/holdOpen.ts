@@ -1,9 +1,13 @@
 import type { Page } from './page.ts';
 
-const ASK_FIRST = "addEventListener('beforeunload', (event) => event.preventDefault())";
+const ASK_FIRST = 'onbeforeunload = (event) => event.preventDefault()';
 
 /** The browser asks a page before it closes its window, if anybody has ever touched that page. */
 export function holdOpen(page: Page, mayClose: () => boolean): void {
-  page.on('loaded', () => page.order('Runtime.evaluate', { expression: ASK_FIRST, userGesture: true }));
+  page.on('navigating', () => page.order('Runtime.evaluate', { expression: ASK_FIRST, userGesture: true }));
   page.on('leaving', () => page.order('Page.handleJavaScriptDialog', { accept: mayClose() }));
+}
+
+export function letGo(page: Page): void {
+  page.order('Runtime.evaluate', { expression: 'onbeforeunload = null' });
 }

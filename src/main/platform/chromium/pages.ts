@@ -4,6 +4,7 @@ import type { Bridge } from './bridge.ts';
 import type { Browser, Target } from './browser.ts';
 import { tellContextMenus } from './contextMenus.ts';
 import { DEVELOPER_TOOLS } from './developerTools.ts';
+import { letGo } from './holdOpen.ts';
 import { Page } from './page.ts';
 import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
@@ -84,6 +85,13 @@ export class Pages {
       };
       this.awaited.push(take);
     });
+  }
+
+  /** A page's window stays, with the next page in it. */
+  replace(page: Page): void {
+    letGo(page);
+    this.browser.order('Target.detachFromTarget', { sessionId: page.sessionId });
+    this.browser.order('Target.attachToTarget', { targetId: page.targetId, flatten: true });
   }
 
   private find(matches: (page: Page) => boolean): Page | undefined {

@@ -1,5 +1,5 @@
 import { Emitter } from '../emitter.ts';
-import type { DialogOwner, NativeWindow } from '../nativeWindow.ts';
+import type { DialogOwner, NativeWindow, WindowStyle } from '../nativeWindow.ts';
 import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
 import type { FromPage } from '../wire.ts';
 import type { Page } from './page.ts';
@@ -36,6 +36,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private nextBounds: Rectangle | null = null;
   private readonly steps: Rectangle[] = [];
   private settling: NodeJS.Timeout | undefined;
+  givesWay = false;
   private stretching: { bounds: Rectangle; pointer: Point } | null = null;
 
   constructor(
@@ -160,6 +161,15 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (this.destroyed) return;
     this.emit('closing');
     this.page.order('Page.close');
+  }
+
+  giveWay(): void {
+    this.givesWay = true;
+  }
+
+  /** For the window that takes this one's place. */
+  passOn(style: WindowStyle): NativeWindow {
+    return this.native.passOn(style);
   }
 
   /** Its page has gone, and the window with it; what was last known of it can still be read in `closing`. */

@@ -1,4 +1,4 @@
-import type { NativeWindow, Size } from '../nativeWindow.ts';
+import type { NativeWindow, Size, WindowStyle } from '../nativeWindow.ts';
 import type { Point, Rectangle } from '../types.ts';
 import { XConnection } from './connection.ts';
 import { Cover } from './cover.ts';
@@ -6,12 +6,6 @@ import { X11Window } from './x11Window.ts';
 
 const SMALLEST_WINDOW = 100;
 const LONGEST_WAIT_MS = 3000;
-
-interface WindowStyle {
-  alwaysOnTop: boolean;
-  frameless: boolean;
-  background: number;
-}
 
 /** The part of the desktop that the X server offers: the window's frame, its limits, and the pointer. */
 export class X11Desktop {

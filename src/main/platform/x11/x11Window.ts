@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { DialogOwner, NativeWindow, SizeLimits } from '../nativeWindow.ts';
+import type { DialogOwner, NativeWindow, SizeLimits, WindowStyle } from '../nativeWindow.ts';
 import type { Rectangle, Unsubscribe } from '../types.ts';
 import type { Cover } from './cover.ts';
 import type { AtomName, XConnection } from './connection.ts';
@@ -29,7 +29,7 @@ export class X11Window implements NativeWindow {
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
-    private readonly style: { alwaysOnTop: boolean; frameless: boolean; background: number },
+    private readonly style: WindowStyle,
     private readonly cover: Cover | null,
   ) {
     this.hasTitleBar = !style.frameless;
@@ -44,7 +44,7 @@ export class X11Window implements NativeWindow {
 
   reveal(): void {
     this.cover?.lift();
-    if (this.style.alwaysOnTop) this.keepAbove();
+    this.keepAbove(this.style.alwaysOnTop);
     setTimeout(() => this.showIcon(), ICON_DELAY_MS).unref();
   }
 
@@ -91,10 +91,18 @@ export class X11Window implements NativeWindow {
     this.cover?.lift();
   }
 
-  private keepAbove(): void {
-    const ADD = 1;
+  passOn(style: WindowStyle): NativeWindow {
+    return new X11Window(this.connection, this.id, style, null);
+  }
+
+  private keepAbove(isAbove: boolean): void {
     const BY_THE_APPLICATION = 1;
-    this.connection.tellManager(this.id, '_NET_WM_STATE', [ADD, this.connection.atoms._NET_WM_STATE_ABOVE, 0, BY_THE_APPLICATION]);
+    this.connection.tellManager(this.id, '_NET_WM_STATE', [
+      Number(isAbove),
+      this.connection.atoms._NET_WM_STATE_ABOVE,
+      0,
+      BY_THE_APPLICATION,
+    ]);
   }
 
   private showIcon(): void {
