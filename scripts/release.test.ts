@@ -9,7 +9,7 @@ import { FakePlatform } from '../src/main/testing/fakePlatform.ts';
 import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 import { memoryStore } from '../src/main/testing/memoryStore.ts';
 import { packArchive } from './archive.mjs';
-import { publishRelease } from './release.mjs';
+import { publishRelease } from './publishRelease.mjs';
 
 const publisher = generateKeyPairSync('ed25519');
 const publicKey = publisher.publicKey.export({ type: 'spki', format: 'der' }).toString('base64');
@@ -134,18 +134,22 @@ test.concurrent.each<[string, Offer]>([
   expect(['', 'Checking for updates']).toContain(statuses.join());
 });
 
-const flipLastByte = (content: Buffer): Buffer => Buffer.from(content.map((byte, index) => (index === content.length - 1 ? byte ^ 1 : byte)));
+const flipLastByte = (content: Buffer): Buffer => Buffer.concat([content.subarray(0, -1), Buffer.from([(content.at(-1) ?? 0) ^ 1])]);
+const raiseVersion = (text: Buffer): string => text.toString().replace('1.3.0', '1.4.0');
 const own = { name: 'package.json', body: Buffer.from('{"version":"1.3.0"}') };
+const older = { ...own, body: Buffer.from('{"version":"1.2.2"}') };
+/** Published by mistake, so to speak: with a good signature. */
+const publishing = (...files: object[]): Offer => ({ tamper: (feed) => feed.replaceArchive(packArchive(files)) });
 
 test.concurrent.each<[string, Offer, string]>([
   ["a stranger's signature", { privateKey: generateKeyPairSync('ed25519').privateKey }, "not the publisher's"],
-  ['a changed description', { tamper: (feed) => feed.change(feed.description, (text) => `${text}`.replace('1.3.0', '1.4.0')) }, "not the publisher's"],
+  ['a changed description', { tamper: (feed) => feed.change(feed.description, raiseVersion) }, "not the publisher's"],
   ['a broken description', { tamper: (feed) => feed.change(feed.description, () => '{"release":') }, 'JSON'],
   ['a changed package', { tamper: (feed) => feed.change(feed.archive, flipLastByte) }, 'not the one that was published'],
   ['a package cut short', { tamper: (feed) => feed.change(feed.archive, (content) => content.subarray(0, 100)) }, 'shorter than'],
-  ['a package of another version', { tamper: (feed) => feed.replaceArchive(packArchive([{ ...own, body: Buffer.from('{"version":"1.2.2"}') }])) }, 'another release'],
-  ['a file for outside', { tamper: (feed) => feed.replaceArchive(packArchive([own, { ...own, name: '../../first/main.js' }])) }, 'no plain file'],
-  ['a link', { tamper: (feed) => feed.replaceArchive(packArchive([own, { ...own, name: 'dist', type: '2' }])) }, 'no plain file'],
+  ['a package of another version', publishing(older), 'another release'],
+  ['a file for outside', publishing(own, { ...own, name: '../../first/main.js' }), 'no plain file'],
+  ['a link', publishing(own, { ...own, name: 'dist', type: '2' }), 'no plain file'],
 ])('after %s the application starts as it was', async (_name, offer, reason) => {
   const { outcome, statuses, current, log } = await startInstalled(offer);
   expect([outcome, current, statuses.at(-1)]).toEqual(['starts', 'first', 'Update failed - starting app']);

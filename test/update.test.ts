@@ -9,7 +9,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { build } from '../scripts/build.mjs';
 import { buildForNode } from '../scripts/buildParts.mjs';
 import { assembleBuild, createInstallation } from '../scripts/package.mjs';
-import { publishRelease } from '../scripts/release.mjs';
+import { publishRelease } from '../scripts/publishRelease.mjs';
 import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 
 const display = process.env.LUMETO_TEST_DISPLAY;
@@ -83,11 +83,12 @@ async function endApplication(profile: string): Promise<void> {
   await vi.waitFor(() => expect(existsSync(join(profile, 'instance.sock'))).toBe(false), PATIENCE);
 }
 
-test.runIf(display)('An installed build shows its update coming in, starts again as the new one, also with a broken feed, and has notes to show', async () => {
+test.runIf(display)('An installed build updates itself before it starts, and has notes to show; a broken feed keeps nobody out', async () => {
   const [folder, profile] = [newFolder(), newFolder()];
   const { launcher, publicKey } = await installAndPublish(folder);
   const { feed, goOn } = await serveHaltingly(folder);
-  const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: JSON.stringify({ publicKey, feed }) };
+  const updates = JSON.stringify({ publicKey, feed });
+  const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: updates };
   spawn(process.execPath, [launcher], { env, stdio: 'ignore' });
   onTestFinished(() => endApplication(profile));
 

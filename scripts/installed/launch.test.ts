@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,15 +10,17 @@ function installUpdate(newBuild: string) {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-launch-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = (name: string) => join(folder, name);
-  const builds = { new: newBuild, old: `(await import('node:fs')).writeFileSync(${JSON.stringify(file('old-runs'))}, process.argv.slice(2).join())` };
+  const noteRun = `(await import('node:fs')).writeFileSync(${JSON.stringify(file('old-runs'))}, process.argv.slice(2).join())`;
+  const builds = { new: newBuild, old: noteRun };
   for (const [name, program] of Object.entries(builds)) {
     mkdirSync(file(`builds/${name}`), { recursive: true });
     writeFileSync(file(`builds/${name}/start.mjs`), program);
   }
   cpSync(join(import.meta.dirname, 'launch.mjs'), file('launch.mjs'));
   writeFileSync(file('installation.json'), JSON.stringify({ current: 'new', previous: 'old', startsLeft: 2 }));
+  const launcher = [file('launch.mjs'), 'lumeto://callback'];
   return {
-    launch: () => new Promise((resolve) => spawn(process.execPath, [file('launch.mjs'), 'lumeto://callback'], { stdio: 'ignore' }).once('exit', resolve)),
+    launch: () => once(spawn(process.execPath, launcher, { stdio: 'ignore' }), 'exit'),
     state: () => JSON.parse(readFileSync(file('installation.json'), 'utf8')),
     oldRuns: () => existsSync(file('old-runs')) && readFileSync(file('old-runs'), 'utf8'),
   };

@@ -19,7 +19,8 @@ async function openFeed(answer: (request: IncomingMessage, reply: ServerResponse
     await server.close();
     rmSync(folder, { recursive: true });
   });
-  return { feed: new Feed(new HttpsTransport(server.locateServer), 'api.example.org', '/updates/', PATIENCE), file: join(folder, 'package') };
+  const transport = new HttpsTransport(server.locateServer);
+  return { feed: new Feed(transport, 'api.example.org', '/updates/', PATIENCE), file: join(folder, 'package') };
 }
 
 /** The first bytes at once, then pieces with a pause before each. */

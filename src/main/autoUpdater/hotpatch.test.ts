@@ -2,7 +2,8 @@ import { describe, expect, it, test } from 'vitest';
 import { enableHotpatchUpdates, getReleaseIdentity, normaliseReleaseVersion, type OfferedRelease } from './hotpatch.ts';
 
 test('a release is known by its version and its revision', () => {
-  expect(getReleaseIdentity('v1.2.3-hf.3', 'v1.2.3')).toEqual({ tag: 'v1.2.3-hf.3', version: '1.2.3', revision: 3, buildVersion: '1.2.3.3' });
+  const third = { tag: 'v1.2.3-hf.3', version: '1.2.3', revision: 3, buildVersion: '1.2.3.3' };
+  expect(getReleaseIdentity('v1.2.3-hf.3', 'v1.2.3')).toEqual(third);
   expect(getReleaseIdentity('v1.2.3', '1.2.3')).toMatchObject({ revision: 0, buildVersion: '1.2.3.0' });
   for (const tag of ['v1.2.3-hf.0', 'v1.2.3-hf.10', '1.2.3', 'v1.2.4', 'v1.2.3\n', undefined])
     expect(() => getReleaseIdentity(tag, '1.2.3')).toThrow('Use v1.2.3 or v1.2.3-hf.1 through -hf.9.');

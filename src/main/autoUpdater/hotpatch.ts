@@ -58,7 +58,11 @@ export function enableHotpatchUpdates<Release extends OfferedRelease>(rules: Upd
   };
 }
 
-export function readOfferedRelease({ version, hotpatchRevision, releaseTag }: OfferedRelease): Pick<ReleaseIdentity, 'version' | 'revision'> {
+export function readOfferedRelease({
+  version,
+  hotpatchRevision,
+  releaseTag,
+}: OfferedRelease): Pick<ReleaseIdentity, 'version' | 'revision'> {
   const offered = { version: normaliseReleaseVersion(version), revision: readHotpatchRevision(hotpatchRevision) };
   const isTagged = offered.revision > 0 || Boolean(releaseTag);
   if (isTagged && getReleaseIdentity(releaseTag, offered.version).revision !== offered.revision)

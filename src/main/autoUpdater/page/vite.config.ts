@@ -6,7 +6,8 @@ const policy = `default-src 'self'; style-src 'self' 'unsafe-inline'; connect-sr
 export default defineConfig({
   root: import.meta.dirname,
   base: './',
+  logLevel: 'warn',
   publicDir: false,
-  build: { target: 'chrome120', assetsInlineLimit: 0, modulePreload: { polyfill: false } },
+  build: { target: 'chrome120', assetsInlineLimit: 0, emptyOutDir: true, modulePreload: { polyfill: false } },
   plugins: [{ name: 'page-policy', transformIndexHtml: (html) => html.replace('%CONTENT_SECURITY_POLICY%', policy) }],
 });

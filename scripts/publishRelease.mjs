@@ -1,0 +1,40 @@
+import { createHash, sign } from 'node:crypto';
+import { mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
+import { packArchive } from './archive.mjs';
+
+export const FEED_FOLDERS = { darwin: 'updates/mac', win32: 'updates/win' };
+
+/** Packs an assembled build and describes it under the publisher's signature, as installed ones look for it. */
+export function publishRelease({ assembledFolder, outputFolder, privateKey, system, rolloutPercentage = 100, minimumSystemVersion }) {
+  const { name, version, hotpatchRevision, releaseTag } = JSON.parse(readFileSync(join(assembledFolder, 'package.json'), 'utf8'));
+  const archive = packArchive(readFiles(assembledFolder));
+  const release = {
+    version,
+    hotpatchRevision,
+    releaseTag,
+    system,
+    architecture: process.arch,
+    minimumSystemVersion,
+    nodeModules: process.versions.modules,
+    file: `${name}-${version}.${hotpatchRevision ?? 0}-${process.arch}.tgz`,
+    size: archive.length,
+    sha512: createHash('sha512').update(archive).digest('base64'),
+    rolloutPercentage,
+  };
+  const text = JSON.stringify(release);
+  const signature = sign(null, Buffer.from(text), privateKey).toString('base64');
+  const folder = join(outputFolder, FEED_FOLDERS[system]);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, release.file), archive);
+  writeFileSync(join(folder, `${process.arch}.json`), JSON.stringify({ release: text, signature }, null, 2));
+  return release;
+}
+
+function readFiles(folder) {
+  return readdirSync(folder, { recursive: true })
+    .sort()
+    .map((name) => ({ name: name.split(sep).join('/'), path: join(folder, name) }))
+    .filter(({ path }) => statSync(path).isFile())
+    .map(({ name, path }) => ({ name, body: readFileSync(path), mode: statSync(path).mode & 0o111 ? 0o755 : 0o644 }));
+}
