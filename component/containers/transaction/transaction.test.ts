@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { EventBus } from '#core/eventBus';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
@@ -211,6 +212,18 @@ test('the second of two clicks on a menu leaves the row below it alone', async (
   };
   expect(press('Shop 5', 2)).not.toBe('block');
   expect(press('Shop 5', 1)).toBe('block');
+});
+
+test('Tab goes on from where the list was scrolled to', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
+  const scroller = $('#transactionListScroll');
+  scroller.scrollTop = 700;
+  await frame();
+  $('#transactionContent').focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.matches('.rowDropDownMenuIcon')).toBe(true);
+  expect(scroller.scrollTop).toBeGreaterThan(600);
 });
 
 test('a trade is asked for when it is first looked at, again after a failure, and its purchases turn like pages', async () => {

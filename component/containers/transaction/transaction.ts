@@ -13,6 +13,7 @@ import { BankImportPresentation } from './interactions/bankImportPresentation';
 import { BrokerageTrades, changeBrokeragePurchase } from './interactions/brokerageTrades';
 import { DetachedOverlays } from './interactions/detachedOverlays';
 import { answerEmptyState } from './interactions/emptyStateActions';
+import { enterAtView } from './interactions/enterAtView';
 import { RowMenus } from './interactions/rowMenus';
 import { refreshTransactionDetailsHeight, TransactionDetails } from './interactions/transactionDetails';
 import { refreshTransactionGroupHeight, transactionGroupToggle } from './interactions/transactionGroups';
@@ -117,6 +118,7 @@ export class Transaction extends Container {
 
     UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
     UiElement.onEvent('transactionContent', 'mousedown', 'ledgerRowPress', keepUnselected);
+    UiElement.onEvent('transactionContent', 'keydown', 'ledgerEntry', enterAtView, { key: 'Tab' });
     UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent(window, 'resize', 'hideRowOverlay', hideOverlay);
     UiElement.onEvent(window, 'keydown', 'hideRowOverlay', hideOverlay, { key: 'Escape' });
