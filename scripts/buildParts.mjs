@@ -14,9 +14,9 @@ export async function buildParts(projectFolder, folder) {
   await build(forPage(shared, folder, 'bridge', 'src/bridge/script.ts'));
   await build(forPage(shared, folder, 'desktop', 'src/main/platform/page/desktopPage.ts'));
   const updateWindow = join(folder, 'autoUpdater');
-  await build({ logLevel: 'warn', configFile: join(projectFolder, UPDATE_PAGE, 'vite.config.ts'), build: { outDir: updateWindow, emptyOutDir: true } });
+  await build({ configFile: join(projectFolder, UPDATE_PAGE, 'vite.config.ts'), build: { outDir: updateWindow } });
   await build(forPage(shared, updateWindow, 'bridge', `${UPDATE_PAGE}/bridge.ts`));
-  await writeDictionary(projectFolder, join(folder, 'dictionaries'));
+  writeDictionary(projectFolder, join(folder, 'dictionaries'));
   const { name, version, hotpatchRevision, releaseTag } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8'));
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, hotpatchRevision, releaseTag, type: 'module' }));
   if (existsSync(join(projectFolder, 'build'))) cpSync(join(projectFolder, 'build'), join(folder, 'build'), { recursive: true });

@@ -4,7 +4,7 @@ const HEADER_SIZE = 32;
 const LONGEST_LIST = 15;
 
 /** Accepted by themselves: addresses, references, "3rd". One sign after the other is checked for these two rules. */
-const SIGNS = '.0123456789';
+const SIGNS = '._0123456789';
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
 const SIGN_RULES = ['COMPOUNDMIN 1', 'ONLYINCOMPOUND c', 'COMPOUNDRULE 1', 'COMPOUNDRULE x*yx*'];
 const FLAGS = ['x', 'xc', 'xyc'];

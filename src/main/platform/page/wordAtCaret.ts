@@ -1,10 +1,12 @@
 interface Place {
+  element: HTMLElement;
   word: string;
-  /** Selects the word again; false when it has gone. */
-  select(): boolean;
+  /** What stands there now. */
+  read(): string;
+  select(): void;
 }
 
-interface Range {
+interface Span {
   start: number;
   end: number;
 }
@@ -16,61 +18,56 @@ export class WordAtCaret {
   /** Empty where no prose is written. */
   find(event: MouseEvent): string {
     const [target] = event.composedPath();
-    this.place = null;
-    if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) this.place = findInField(target);
-    else if (target instanceof HTMLElement && target.isContentEditable) this.place = findInText(target);
+    this.place = target instanceof HTMLElement && target.spellcheck ? findPlace(target) : null;
     return this.place?.word ?? '';
   }
 
-  /** As typing would do it: one step to undo, with the events of every input. */
-  replace(text: string): void {
-    if (this.place?.select()) document.execCommand('insertText', false, text);
+  /** As the browser's own menu does it: one step to undo, with the events of every input. */
+  replace(data: string): void {
+    const { place } = this;
     this.place = null;
+    if (!place?.element.isConnected || place.read() !== place.word) return;
+    place.element.focus({ preventScroll: true });
+    place.select();
+    const announcement = { inputType: 'insertReplacementText', data, bubbles: true, cancelable: true, composed: true };
+    if (place.element.dispatchEvent(new InputEvent('beforeinput', announcement))) document.execCommand('insertText', false, data);
   }
 }
 
-function findInField(field: HTMLInputElement | HTMLTextAreaElement): Place | null {
-  const { selectionStart, selectionEnd } = field;
+function findPlace(element: HTMLElement): Place | null {
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) return findInField(element);
+  return element.isContentEditable ? findInText(element) : null;
+}
+
+function findInField(element: HTMLInputElement | HTMLTextAreaElement): Place | null {
+  const { selectionStart: start, selectionEnd: end, value } = element;
   // Some kinds of input have no caret to ask for, and no prose either.
-  if (!field.spellcheck || field.type === 'password' || selectionStart === null || selectionEnd === null) return null;
-  const range = wordAround(field.value, { start: selectionStart, end: selectionEnd });
-  if (!range) return null;
-  const word = field.value.slice(range.start, range.end);
-  const select = (): boolean => {
-    if (!field.isConnected || field.value.slice(range.start, range.end) !== word) return false;
-    field.focus({ preventScroll: true });
-    field.setSelectionRange(range.start, range.end);
-    return true;
-  };
-  return { word, select };
+  if (element.type === 'password' || start === null || end === null) return null;
+  const span = wordAround(value, { start, end });
+  if (!span) return null;
+  const read = (): string => element.value.slice(span.start, span.end);
+  return { element, word: read(), read, select: () => element.setSelectionRange(span.start, span.end) };
 }
 
 function findInText(element: HTMLElement): Place | null {
   const selection = getSelection();
   const node = selection?.anchorNode;
-  if (!element.spellcheck || !(node instanceof Text) || node !== selection?.focusNode) return null;
-  const [start, end] = [selection.anchorOffset, selection.focusOffset].sort((one, other) => one - other) as [number, number];
-  const range = wordAround(node.data, { start, end });
-  if (!range) return null;
-  const word = node.data.slice(range.start, range.end);
-  const select = (): boolean => {
-    if (!node.isConnected || node.data.slice(range.start, range.end) !== word) return false;
-    element.focus({ preventScroll: true });
-    selection.setBaseAndExtent(node, range.start, node, range.end);
-    return true;
-  };
-  return { word, select };
+  if (!(node instanceof Text) || node !== selection?.focusNode) return null;
+  const { anchorOffset, focusOffset } = selection;
+  const span = wordAround(node.data, { start: Math.min(anchorOffset, focusOffset), end: Math.max(anchorOffset, focusOffset) });
+  if (!span) return null;
+  const read = (): string => node.data.slice(span.start, span.end);
+  return { element, word: read(), read, select: () => selection.setBaseAndExtent(node, span.start, node, span.end) };
 }
 
 const BEFORE = /[\p{L}\p{M}\p{N}'’._@]*$/u;
 const AFTER = /^[\p{L}\p{M}\p{N}'’._@]*/u;
 
 /** Null for what is no word: amounts, references, addresses. */
-export function wordAround(text: string, { start, end }: Range): Range | null {
+export function wordAround(text: string, { start, end }: Span): Span | null {
   const before = BEFORE.exec(text.slice(0, start))?.[0] ?? '';
   const after = AFTER.exec(text.slice(end))?.[0] ?? '';
-  const whole = before + text.slice(start, end) + after;
-  const [, leading = '', word = ''] = /^(['’._]*)(.*?)['’._]*$/su.exec(whole) ?? [];
+  const [, leading = '', word = ''] = /^(['’._]*)(.*?)['’._]*$/su.exec(before + text.slice(start, end) + after) ?? [];
   if (!/^[\p{L}\p{M}'’]+$/u.test(word)) return null;
   const first = start - before.length + leading.length;
   return { start: first, end: first + word.length };
