@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import '../../styles/main.css';
 import { UiElement } from './element';
 import type { InputBehaviour } from './inputTools';
@@ -83,6 +83,25 @@ test.each<[InputBehaviour, string, string[]]>([
   for (const _ of shown.slice(1)) await step('{Control>}y{/Control}');
   expect(seen).toEqual([...shown, ...shown.toReversed().slice(1)]);
   expect(el.selectionStart).toBe(el.selectionEnd);
+});
+
+test.each<[InputBehaviour, string, string[]]>([
+  ['num', '3456', ['123,456', '']],
+  ['username', '日本', ['12', '']],
+])('%s: an input method finishes "%s" before the field takes its form', async (behaviour, composed, shown) => {
+  const { el } = field(behaviour);
+  el.focus();
+  await userEvent.keyboard('12');
+  const inputMethod = cdp() as unknown as { send(method: string, values: object): Promise<void> };
+  const compositions = vi.fn();
+  el.addEventListener('compositionstart', compositions);
+  for (const text of ['に', 'にほ']) await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+  expect([el.value, compositions.mock.calls.length]).toEqual(['12にほ', 1]);
+  await inputMethod.send('Input.insertText', { text: composed });
+  for (const text of shown) {
+    expect(el.value).toBe(text);
+    await userEvent.keyboard('{Control>}z{/Control}');
+  }
 });
 
 test('a new behaviour replaces the old one, also through another wrapper', () => {

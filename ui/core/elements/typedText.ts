@@ -5,7 +5,10 @@ const editEvents = ['beforeinput', 'input'];
  * that is merely written leaves the field with a history of texts that are gone, and undoing would garble the new one.
  */
 export function rewriteTyped(el: HTMLInputElement, event: Event, next: string, caret: number): void {
-  if (el.value !== next) {
+  if (isComposing(event)) {
+    // Another text now would cut the composition off in the middle of a word.
+    el.addEventListener('compositionend', tellComposed, { once: true });
+  } else if (el.value !== next) {
     if (isTyping(event)) unheard(() => typeAgain(el, next));
     if (el.value !== next) el.value = next;
     placeCaret(el, caret);
@@ -17,6 +20,11 @@ export function rewriteTyped(el: HTMLInputElement, event: Event, next: string, c
 
 export function typeText(text: string): void {
   document.execCommand(text ? 'insertText' : 'delete', false, text);
+}
+
+/** The browser tells of no input after a composition. */
+function tellComposed({ target }: Event): void {
+  target?.dispatchEvent(new InputEvent('input', { inputType: 'insertCompositionText', bubbles: true, composed: true }));
 }
 
 function typeAgain(el: HTMLInputElement, next: string): void {
@@ -47,9 +55,13 @@ function placeCaret(el: HTMLInputElement, caret: number): void {
   if (el.selectionStart !== null) el.setSelectionRange(caret, caret);
 }
 
-/** By a person, in this field, and finished: other changes are no step in the browser's history. */
+/** By a person, in this field: other changes are no step in the browser's history. */
 function isTyping(event: Event): boolean {
-  return event instanceof InputEvent && event.isTrusted && event.inputType !== '' && !event.isComposing && !isHistory(event);
+  return event instanceof InputEvent && event.inputType !== '' && !isHistory(event);
+}
+
+function isComposing(event: Event): boolean {
+  return event instanceof InputEvent && event.isComposing;
 }
 
 function isHistory(event: Event): boolean {
