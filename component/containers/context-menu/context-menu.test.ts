@@ -93,11 +93,12 @@ test('corrects a misspelled word, or keeps it as one of the user’s own', async
 test.each([
   ['<p data-docs="loans">x</p>', 'Open Loans Docs'],
   ['<div docs-bank-review><p data-docs="unheardOf">x</p></div>', 'Open Bank Review Docs'],
+  ['<div data-docs="loans"><template shadowrootmode="open"><p>x</p></template></div>', 'Open Loans Docs'],
   ['<div data-docs="unheardOf"><p>x</p></div>', null],
 ])('the guide of %s is offered as "%s"', (markup, label) => {
   documentationStore.nodes.set('loans', { header: 'Loans Documentation' }).set('bankReview', { header: 'Bank Review' });
-  page.innerHTML = markup;
-  openOn(element('p'));
+  page.setHTMLUnsafe(markup);
+  openOn(page.firstElementChild as HTMLElement);
   expect(offered().split(', ').find((item) => item.startsWith('Open')) ?? null).toBe(label);
 });
 

@@ -66,7 +66,8 @@ export class ContextMenu extends Container {
     window.addEventListener('keydown', (event) => this.context && this.keys.press(event), { signal, capture: true });
     for (const type of pointerEvents) window.addEventListener(type, (event) => this.context && this.point(event as MouseEvent), { signal, capture: true });
     window.addEventListener('scroll', ({ target }) => target === menu || this.close(), { signal, capture: true, passive: true });
-    for (const type of ['blur', 'resize']) window.addEventListener(type, () => this.close(), { signal });
+    // The edit keys never reach the menu: what it offers is out of date once one of them was pressed.
+    for (const type of ['blur', 'copy', 'cut', 'input', 'paste', 'resize']) window.addEventListener(type, () => this.close(), { signal });
   }
 
   private point(event: MouseEvent): void {

@@ -4,9 +4,10 @@ const isKnown = (key: string | null | undefined): key is string => Boolean(key &
 
 /** The guide of the area around an element: the key that `data-docs` names, or else an attribute "docs" or "docs-…". */
 export function getDocsKey(target: Element | null): string | null {
-  const area = target?.closest<HTMLElement>('[data-docs]');
-  if (isKnown(area?.dataset.docs)) return area.dataset.docs;
-  for (let element = target; element; element = element.parentElement) {
+  const areas = areasAround(target);
+  const area = areas.find((element) => element.hasAttribute('data-docs'))?.getAttribute('data-docs');
+  if (isKnown(area)) return area;
+  for (const element of areas) {
     const named = element.getAttributeNames().filter((name) => name.startsWith('docs-'));
     const key = [element.getAttribute('docs'), ...named.map(keyOf)].find(isKnown);
     if (key) return key;
@@ -23,4 +24,11 @@ export function docsLabel(key: string): string {
 /** "docs-bank-review" names the guide "bankReview". */
 function keyOf(attribute: string): string {
   return attribute.slice('docs-'.length).replace(/-(.)/g, (_hyphen, letter: string) => letter.toUpperCase());
+}
+
+/** From the inside out, also out of a control's own tree. */
+function areasAround(element: Element | null | undefined): Element[] {
+  if (!element) return [];
+  const root = element.getRootNode();
+  return [element, ...areasAround(element.parentElement ?? (root instanceof ShadowRoot ? root.host : null))];
 }

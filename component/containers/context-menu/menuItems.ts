@@ -84,4 +84,4 @@ function suggestionMarkup(suggestion: string, index: number): Markup {
 }
 
 const noSuggestions = html`<button class="customContextMenuItem menu-item" type="button" role="menuitem" tabindex="-1"
-  aria-disabled="true" disabled><span>No Spelling Suggestions</span></button>`;
+  aria-disabled="true" disabled><span>No Spelling Suggestions</span><span class="customContextMenuShortcut"></span></button>`;
