@@ -14,7 +14,7 @@ let page: Page;
 async function start(): Promise<void> {
   application = await Application.start({ demo: true, profile });
   ({ page } = application);
-  await page.waitForSelector('loader-container', { state: 'detached' });
+  await page.waitForSelector('#transactionContent > .rowContainer');
 }
 
 afterEach(async () => {

@@ -3,7 +3,10 @@ import { createHash } from 'node:crypto';
 const HEADER_SIZE = 32;
 const LONGEST_LIST = 15;
 
-/** Accepted by themselves: addresses, references, "3rd". One sign after the other is checked for these two rules. */
+/**
+ * A text with one of these signs inside is no misspelling: an address, a reference, "3rd". Hunspell's rule for it puts the
+ * text together from single letters and signs, which are therefore words of their own.
+ */
 const SIGNS = '._0123456789';
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
 const SIGN_RULES = ['COMPOUNDMIN 1', 'ONLYINCOMPOUND c', 'COMPOUNDRULE 1', 'COMPOUNDRULE x*yx*'];

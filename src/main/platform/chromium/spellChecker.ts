@@ -43,14 +43,10 @@ export class BrowserSpellChecker implements SpellChecker {
 
   /** Before the browser starts: it would fetch dictionaries of its own, which know other words than the menu. */
   placeDictionaries(): void {
-    const target = join(this.profileFolder, 'Dictionaries');
-    mkdirSync(target, { recursive: true, mode: 0o700 });
-    for (const language of this.languages) {
-      const source = join(this.folder, language + EXTENSION);
-      for (const revision of REVISIONS) {
-        const copy = join(target, `${language}-${revision}${EXTENSION}`);
-        if (!existsSync(copy) || !readHeader(copy).equals(readHeader(source))) copyFileSync(source, copy);
-      }
+    try {
+      for (const language of this.languages) this.placeDictionary(language);
+    } catch (error) {
+      console.error('Spelling is not checked, as the dictionary could not be written:', error);
     }
   }
 
@@ -74,6 +70,16 @@ export class BrowserSpellChecker implements SpellChecker {
     } catch (error) {
       console.error('The spelling of a word could not be checked:', error);
       return NOTHING_WRONG;
+    }
+  }
+
+  private placeDictionary(language: string): void {
+    const target = join(this.profileFolder, 'Dictionaries');
+    const source = join(this.folder, language + EXTENSION);
+    mkdirSync(target, { recursive: true, mode: 0o700 });
+    for (const revision of REVISIONS) {
+      const copy = join(target, `${language}-${revision}${EXTENSION}`);
+      if (!existsSync(copy) || !readHeader(copy).equals(readHeader(source))) copyFileSync(source, copy);
     }
   }
 
