@@ -20,5 +20,9 @@ export function sumOf(amounts: readonly Pence[]): Pence {
 
 /** Puts commas between the thousands of a whole number's digits. */
 export function groupThousands(digits: string): string {
-  return digits.replace(/\B(?=(\d{3})+$)/g, ',');
+  let grouped = '';
+  let start = digits.length;
+  // One way through: a whole document may end up in an amount's field.
+  for (; start > 3 && digits[start - 4] !== '-'; start -= 3) grouped = `,${digits.slice(start - 3, start)}${grouped}`;
+  return digits.slice(0, start) + grouped;
 }
