@@ -23,10 +23,10 @@ export class Keys {
     this.page.order('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: EDIT_KEYS[edit], commands: [edit] });
   }
 
+  /** Edit commands are carried out where they were pressed. */
   private pressed(keys: string): void {
     const press = this.claimed.get(keys);
-    if (typeof press === 'string') this.order(press);
-    else press?.();
+    if (typeof press === 'function') press();
   }
 }
 

@@ -3,9 +3,9 @@ import { isEditable } from './contextMenu.ts';
 const isMac = navigator.platform.startsWith('Mac');
 
 /** With these the browser edits text: its part in them is welcome. */
-const EDITING_KEYS = /^([ACVXYZ]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/;
-/** With Shift the letters but Z mean something else to a browser: its tabs, its developer tools. */
-const SHIFTED_EDITING_KEYS = /^([VZ]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/;
+const EDITING_KEYS = /^([ACVXZ]|Arrow.*|Backspace|Delete|End|Enter|Home|Insert)$/;
+/** With Shift the others mean something else to a browser: its tabs, its developer tools, its stored data. */
+const SHIFTED_EDITING_KEYS = /^([VZ]|Arrow.*|End|Enter|Home|Insert)$/;
 /** Hiding and ending an application, which macOS has for all of them. */
 const SYSTEM_KEYS = /^[HQ]$/;
 const BROWSER_KEYS = /^(F([1-9]|1[0-2])|BrowserBack|BrowserForward|BrowserHome|BrowserRefresh|BrowserSearch)$/;
@@ -26,12 +26,15 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
   // The key that opens a menu, and the one that writes a letter's third sign.
   if ((key === 'F10' && shiftKey) || event.getModifierState('AltGraph')) return false;
-  if (BROWSER_KEYS.test(key)) return true;
+  // With Shift, Escape opens the browser's list of processes.
+  if (BROWSER_KEYS.test(key) || (key === 'Escape' && shiftKey)) return true;
   // On macOS the caret moves with Alt and with Control.
   if (isMac ? !metaKey : !altKey && !ctrlKey && !metaKey) return false;
   if (altKey && !ctrlKey && !metaKey) return /^(ArrowLeft|ArrowRight|Home)$/.test(key);
   const latinKey = latinKeyOf(event);
   if (isMac && SYSTEM_KEYS.test(latinKey)) return false;
+  // Does again what was undone, but shows the browser's history on macOS.
+  if (latinKey === 'Y') return isMac || shiftKey;
   return !(shiftKey ? SHIFTED_EDITING_KEYS : EDITING_KEYS).test(latinKey);
 }
 

@@ -16,13 +16,16 @@ export class ClaimedKeys {
   }
 
   private pressed(event: KeyboardEvent): void {
-    const keys = isOrder(event) ? null : this.find(event);
+    if (isOrder(event)) return event.stopImmediatePropagation();
+    const keys = this.find(event);
     if (keys === undefined) return;
     event.stopImmediatePropagation();
-    // The browser carries the command out as part of this very press.
-    if (keys === null || isBrowsersOwn(event, this.claims.get(keys))) return;
+    const edit = this.claims.get(keys);
+    if (isBrowsersOwn(event, edit)) return;
     event.preventDefault();
-    if (!event.repeat || this.claims.get(keys)) this.post({ kind: 'keys', keys });
+    // Here and now, as the next key may be on its way already.
+    if (edit) document.execCommand(edit);
+    else if (!event.repeat) this.post({ kind: 'keys', keys });
   }
 
   private find({ key, code, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): string | undefined {
@@ -41,6 +44,7 @@ function isOrder({ code, key }: KeyboardEvent): boolean {
   return code === '' && orderKeys.has(key);
 }
 
+/** The browser carries the command out as part of this very press. */
 function isBrowsersOwn({ shiftKey }: KeyboardEvent, edit: EditCommand | undefined): boolean {
-  return edit !== undefined && shiftKey === (edit === 'redo');
+  return edit === 'paste' || (edit !== undefined && shiftKey === (edit === 'redo'));
 }
