@@ -10,7 +10,7 @@ import { startHttpsServer } from '../testing/httpsServer.ts';
 import { Feed } from './feed.ts';
 
 const CONTENT = randomBytes(40_000);
-const PATIENCE = { answerMs: 300, paceBytes: 1000, paceMs: 300 };
+const PATIENCE = { answerMs: 300, silenceMs: 400, downloadMs: 1500 };
 
 async function openFeed(answer: (request: IncomingMessage, reply: ServerResponse) => void): Promise<{ feed: Feed; file: string }> {
   const server = await startHttpsServer('api.example.org', answer);
@@ -23,44 +23,48 @@ async function openFeed(answer: (request: IncomingMessage, reply: ServerResponse
   return { feed: new Feed(transport, 'api.example.org', '/updates/', PATIENCE), file: join(folder, 'package') };
 }
 
-/** The first bytes at once, then pieces with a pause before each. */
-async function trickle(reply: ServerResponse, start: number, pieceBytes: number, pauseMs: number): Promise<void> {
-  for (let place = start; place < CONTENT.length && !reply.destroyed; place += pieceBytes) {
-    reply.write(CONTENT.subarray(place, place + pieceBytes));
-    await pause(pauseMs);
-  }
-  reply.end();
-}
-
 const never = (): void => {
   throw new Error('Nothing should be told');
 };
 
-test('a silent feed, and one that only drips, are given up soon', async () => {
+test('a silent feed, one that only drips, and one that never ends are given up soon', async () => {
   const { feed } = await openFeed((request, reply) => {
     if (request.url === '/updates/drips.json') setInterval(() => reply.write(' '), 50).unref();
+    if (request.url === '/updates/endless.json') reply.end(Buffer.alloc(1_000_000, ' '));
   });
   const begun = performance.now();
-  await Promise.all(['silent.json', 'drips.json'].map((name) => expect(feed.read(name)).rejects.toThrow('The feed does not answer')));
+  await Promise.all(
+    [
+      ['silent.json', 'too slow'],
+      ['drips.json', 'too slow'],
+      ['endless.json', 'more than a release needs'],
+    ].map(([name = '', reason]) => expect(feed.read(name)).rejects.toThrow(reason)),
+  );
   expect(performance.now() - begun).toBeLessThan(PATIENCE.answerMs + 1000);
 });
 
-test('a slow download goes on, a stalled one ends, and the next goes on from there', async () => {
-  const ranges: unknown[] = [];
-  const { feed, file } = await openFeed((request, reply) => {
-    ranges.push(request.headers.range);
-    const start = Number(/\d+/.exec(request.headers.range ?? '0')?.[0]);
-    reply.writeHead(start ? 206 : 200, { 'content-range': `bytes ${start}-${CONTENT.length - 1}/${CONTENT.length}` });
-    if (start) void trickle(reply, start, 4000, 150);
-    else reply.write(CONTENT.subarray(0, 16_000));
+test('a download that stalls or takes too long ends, and the next goes on from there', async () => {
+  const starts: number[] = [];
+  const { feed, file } = await openFeed(async (request, reply) => {
+    const start = Number(/\d+/.exec(request.headers.range ?? '')?.[0]);
+    const turn = starts.push(start);
+    reply.writeHead(206, { 'content-range': `bytes ${start}-${CONTENT.length - 1}/${CONTENT.length}` });
+    if (turn === 1) reply.write(CONTENT.subarray(0, 16_000));
+    for (let place = start; turn === 2 && !reply.destroyed; place += 1) {
+      reply.write(CONTENT.subarray(place, place + 1));
+      await pause(50);
+    }
+    if (turn === 3) reply.end(CONTENT.subarray(start));
   });
-  await expect(feed.download('package', file, CONTENT.length, () => {})).rejects.toThrow('The download has stalled');
+  await expect(feed.download('package', file, CONTENT.length, () => {})).rejects.toThrow('silent');
+  await expect(feed.download('package', file, CONTENT.length, () => {})).rejects.toThrow('too slow');
 
   const told: number[] = [];
   await feed.download('package', file, CONTENT.length, (percent) => told.push(percent));
   expect(readFileSync(file).equals(CONTENT)).toBe(true);
-  expect(ranges).toEqual([undefined, 'bytes=16000-']);
-  expect([told[0], told.at(-1)]).toEqual([50, 100]);
+  expect(starts).toEqual([0, 16_000, expect.any(Number)]);
+  expect(starts[2]).toBeGreaterThan(16_000);
+  expect(told.at(-1)).toBe(100);
 
   await feed.download('package', file, CONTENT.length, never);
 });
@@ -68,9 +72,9 @@ test('a slow download goes on, a stalled one ends, and the next goes on from the
 test('a host that gives no parts is asked for the whole', async () => {
   let share = 10_000;
   const { feed, file } = await openFeed((_request, reply) => void reply.end(CONTENT.subarray(0, share)));
+  await expect(feed.download('package', file, 100, () => {})).rejects.toThrow('longer than its description');
   await expect(feed.download('package', file, CONTENT.length, () => {})).rejects.toThrow('shorter than its description');
   share = CONTENT.length;
   await feed.download('package', file, CONTENT.length, () => {});
   expect(readFileSync(file).equals(CONTENT)).toBe(true);
-  await expect(feed.download('package', file, 100, () => {})).rejects.toThrow('longer than its description');
 });

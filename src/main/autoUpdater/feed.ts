@@ -1,21 +1,17 @@
 import { once } from 'node:events';
-import { open, type FileHandle } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
-import { readResponse, type HttpsTransport } from '../ipc/fragments/transport.ts';
+import type { HttpsTransport } from '../ipc/fragments/transport.ts';
 
+/** Somebody waits at a closed door. */
 const PATIENCE = {
-  /** Somebody waits at a closed door: a feed that has said nothing by then is asked again at the next start. */
   answerMs: 4000,
-  /** A slow line brings this much in that time; what brings less has stalled. */
-  paceBytes: 32 * 1024,
-  paceMs: 6000,
+  /** A download that brings nothing for so long has stalled. */
+  silenceMs: 6000,
+  /** What a slow line has not brought by then comes at the next start. */
+  downloadMs: 60_000,
 };
-
-interface Question {
-  reply: Promise<IncomingMessage>;
-  /** Whoever waits for the reply, or reads it, gets the reason. */
-  end(reason: string): void;
-}
+const LONGEST_DESCRIPTION = 64 * 1024;
 
 /** A folder of a host, with the description of its newest release and the package beside it. */
 export class Feed {
@@ -27,79 +23,70 @@ export class Feed {
   ) {}
 
   /** Null where the host has no such file. */
-  async read(name: string): Promise<string | null> {
-    const question = this.ask(name);
-    const limit = setTimeout(() => question.end('The feed does not answer'), this.patience.answerMs);
-    try {
-      const { statusCode, body } = await readResponse(await question.reply);
-      if (statusCode === 404) return null;
-      if (statusCode !== 200) throw new Error(`The feed answers with status ${statusCode}`);
-      return body;
-    } finally {
-      clearTimeout(limit);
-    }
+  read(name: string): Promise<string | null> {
+    return this.ask(name, {}, this.patience.answerMs, async (reply) => {
+      if (reply.statusCode === 404) return null;
+      requireFile(reply);
+      let text = '';
+      for await (const part of reply.setEncoding('utf8')) {
+        text += part;
+        if (text.length > LONGEST_DESCRIPTION) throw new Error('The feed says more than a release needs');
+      }
+      return text;
+    });
   }
 
   /** Goes on where an earlier download has ended, if the host can. */
   async download(name: string, file: string, size: number, onProgress: (percent: number) => void): Promise<void> {
-    const target = await open(file, 'a');
+    const target = await open(file, 'a', 0o600);
     try {
-      const { size: present } = await target.stat();
-      if (present === size) return;
-      if (present > size) await target.truncate();
-      await this.fetchRest(name, target, present > size ? 0 : present, size, onProgress);
-    } catch (error) {
-      // A full disk has better uses for half a package.
-      if ((error as NodeJS.ErrnoException).code === 'ENOSPC') await target.truncate();
-      throw error;
+      let { size: received } = await target.stat();
+      if (received >= size) return;
+      await this.ask(name, { Range: `bytes=${received}-` }, this.patience.downloadMs, async (reply) => {
+        const isRest = reply.statusCode === 206 && reply.headers['content-range']?.startsWith(`bytes ${received}-`);
+        if (!isRest) {
+          requireFile(reply);
+          await target.truncate();
+          received = 0;
+        }
+        for await (const chunk of reply as AsyncIterable<Buffer>) {
+          received += chunk.length;
+          if (received > size) throw new Error('The package is longer than its description says');
+          await target.appendFile(chunk);
+          onProgress((received / size) * 100);
+        }
+      });
+      if (received < size) throw new Error('The package is shorter than its description says');
     } finally {
       await target.close();
     }
   }
 
-  private async fetchRest(
+  private async ask<Answer>(
     name: string,
-    target: FileHandle,
-    present: number,
-    size: number,
-    onProgress: (percent: number) => void,
-  ): Promise<void> {
-    const question = this.ask(name, present > 0 ? { Range: `bytes=${present}-` } : {});
-    let received = present;
-    let lastReceived = present;
-    const pace = setInterval(() => {
-      if (received - lastReceived < this.patience.paceBytes) question.end('The download has stalled');
-      lastReceived = received;
-    }, this.patience.paceMs);
-    try {
-      const reply = await question.reply;
-      const isRest = reply.statusCode === 206 && reply.headers['content-range']?.startsWith(`bytes ${present}-`);
-      if (!isRest && reply.statusCode !== 200) throw new Error(`The feed answers with status ${reply.statusCode}`);
-      if (!isRest) {
-        await target.truncate();
-        received = lastReceived = 0;
-      }
-      for await (const chunk of reply as AsyncIterable<Buffer>) {
-        received += chunk.length;
-        if (received > size) throw new Error('The package is longer than its description says');
-        await target.appendFile(chunk);
-        onProgress((received / size) * 100);
-      }
-      if (received < size) throw new Error('The package is shorter than its description says');
-    } finally {
-      clearInterval(pace);
-      question.end('Nobody listens any more');
-    }
-  }
-
-  private ask(name: string, headers: Record<string, string> = {}): Question {
-    const request = this.transport.open({ hostname: this.hostname, path: this.folder + name, headers });
-    let answered: IncomingMessage | undefined;
+    headers: Record<string, string>,
+    longestMs: number,
+    read: (reply: IncomingMessage) => Promise<Answer>,
+  ): Promise<Answer> {
+    const { hostname, patience } = this;
+    const request = this.transport.open({ hostname, path: this.folder + name, headers, timeout: patience.silenceMs });
+    let reply: IncomingMessage | undefined;
+    // Whoever waits for the reply, or reads it, gets the reason.
+    const giveUp = (reason: string): void => void (reply ?? request).destroy(new Error(reason));
+    const limit = setTimeout(giveUp, longestMs, 'The feed is too slow');
+    request.on('timeout', () => giveUp('The feed has fallen silent'));
     request.on('error', () => {});
     request.end();
-    return {
-      reply: once(request, 'response').then(([reply]) => (answered = reply as IncomingMessage)),
-      end: (reason) => void (answered ?? request).destroy(new Error(reason)),
-    };
+    try {
+      [reply] = (await once(request, 'response')) as [IncomingMessage];
+      return await read(reply);
+    } finally {
+      clearTimeout(limit);
+      request.destroy();
+    }
   }
+}
+
+function requireFile({ statusCode }: IncomingMessage): void {
+  if (statusCode !== 200) throw new Error(`The feed answers with status ${statusCode}`);
 }
