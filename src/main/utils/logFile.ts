@@ -11,12 +11,12 @@ const LARGEST_BYTES = 256 * 1024;
 /** An installed application has no terminal to talk to, so what matters is also kept in a file. */
 export function openLogFile(folder: string): Log {
   const file = join(folder, 'lumeto.log');
-  if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LARGEST_BYTES) rmSync(file);
   const keep = (text: string): void => {
     try {
+      if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LARGEST_BYTES) rmSync(file);
       appendFileSync(file, `${new Date().toISOString()} ${text}\n`, { mode: 0o600 });
     } catch {
-      // A full disk must not keep anybody from starting.
+      // A full disk, or a file that can't be written, must not keep anybody from starting.
     }
   };
   return {
