@@ -74,12 +74,13 @@ async function onReady(
   const openStore = (name: string) => openSettingsStore(platform.userDataPath, name);
   const appearance = initialiseAppearance(platform, openStore('preferences'));
   installSessionPermissionSecurity(platform);
+  // Before any window, also that of an update.
   configureSpellChecker(platform);
   const locateServer = apiServer?.locateServer ?? (() => null);
   const updateSource = { system: process.platform, publicKey: settings.updateKey, locateServer, ...updates };
   if (!(await runForcedUpdateGate({ platform, appearance, store: openStore('lumeto') }, updateSource))) return;
-  registerAppProtocol(platform);
   configureApplicationMenu(platform, mainWindow);
+  registerAppProtocol(platform);
   const window = await mainWindow.createWindow(appearance);
   const refreshLumeto = (): void => mainWindow.refreshLumeto();
   const contextMenu = new ContextMenu(platform, refreshLumeto);
