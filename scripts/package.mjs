@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from './build.mjs';
@@ -27,19 +27,16 @@ export function assembleBuild(builtFolder, folder) {
 }
 
 /** An application that runs from its own folder, and can be updated there. */
-export function createInstallation(builtFolder, folder, name = 'first') {
-  mkdirSync(folder, { recursive: true });
-  assembleBuild(builtFolder, join(folder, 'builds', name));
+export function createInstallation(builtFolder, folder) {
+  assembleBuild(builtFolder, join(folder, 'builds/first'));
   for (const file of ['launch.mjs', process.platform === 'win32' ? 'lumeto.cmd' : 'lumeto'])
     cpSync(join(projectFolder, 'scripts/installed', file), join(folder, file));
-  writeFileSync(join(folder, 'installation.json'), JSON.stringify({ current: name }));
+  writeFileSync(join(folder, 'installation.json'), JSON.stringify({ current: 'first' }));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   try {
-    const [wished] = process.argv.slice(2);
-    const folder = resolve(wished ?? join(projectFolder, 'out/Lumeto'));
-    if (wished && existsSync(folder)) throw new Error(`${folder} exists already: name a folder that doesn't.`);
+    const folder = join(projectFolder, 'out/Lumeto');
     await setUpPackages();
     const builtFolder = await build();
     rmSync(folder, { recursive: true, force: true });

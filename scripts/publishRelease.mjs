@@ -1,23 +1,22 @@
 import { createHash, sign } from 'node:crypto';
 import { mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
-import { packArchive } from './archive.mjs';
+import { gzipSync } from 'node:zlib';
 
 export const FEED_FOLDERS = { darwin: 'updates/mac', win32: 'updates/win' };
 
 /** Packs an assembled build and describes it under the publisher's signature, as installed ones look for it. */
-export function publishRelease({ assembledFolder, outputFolder, privateKey, system, rolloutPercentage = 100, minimumSystemVersion }) {
+export function publishRelease({ assembledFolder, outputFolder, privateKey, system, rolloutPercentage = 100 }) {
   const { name, version, hotpatchRevision, releaseTag } = JSON.parse(readFileSync(join(assembledFolder, 'package.json'), 'utf8'));
-  const archive = packArchive(readFiles(assembledFolder));
+  const archive = pack(readFiles(assembledFolder));
   const release = {
     version,
     hotpatchRevision,
     releaseTag,
     system,
     architecture: process.arch,
-    minimumSystemVersion,
     nodeModules: process.versions.modules,
-    file: `${name}-${version}.${hotpatchRevision ?? 0}-${process.arch}.tgz`,
+    file: `${name}-${version}.${hotpatchRevision ?? 0}-${process.arch}.package`,
     size: archive.length,
     sha512: createHash('sha512').update(archive).digest('base64'),
     rolloutPercentage,
@@ -34,7 +33,12 @@ export function publishRelease({ assembledFolder, outputFolder, privateKey, syst
 function readFiles(folder) {
   return readdirSync(folder, { recursive: true })
     .sort()
-    .map((name) => ({ name: name.split(sep).join('/'), path: join(folder, name) }))
-    .filter(({ path }) => statSync(path).isFile())
-    .map(({ name, path }) => ({ name, body: readFileSync(path), mode: statSync(path).mode & 0o111 ? 0o755 : 0o644 }));
+    .filter((name) => statSync(join(folder, name)).isFile())
+    .map((name) => ({ name: name.split(sep).join('/'), body: readFileSync(join(folder, name)) }));
+}
+
+/** The installed application takes it apart, see `src/main/autoUpdater/archive.ts`. */
+export function pack(files) {
+  const list = files.map(({ name, body }) => ({ name, size: body.length }));
+  return gzipSync(Buffer.concat([Buffer.from(`${JSON.stringify(list)}\n`), ...files.map(({ body }) => body)]), { level: 9 });
 }

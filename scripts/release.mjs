@@ -1,7 +1,6 @@
 import { createPrivateKey, createPublicKey } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { dirname, join, relative, resolve } from 'node:path';
+import { readFileSync, rmSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { build } from './build.mjs';
@@ -9,37 +8,42 @@ import { assembleBuild } from './package.mjs';
 import { FEED_FOLDERS, publishRelease } from './publishRelease.mjs';
 import { setUpPackages } from './setup.mjs';
 
-const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const USAGE = `npm run release -- --key FILE [--rollout PERCENT] [--output FOLDER]
+  --key      your private key; "openssl genpkey -algorithm ed25519 -out FILE" makes one. Keep it out of the project
+  --rollout  how many of 100 installations may have the release by now; without it all
+  --output   where the feed is written; without it out/release`;
 
-const assembledFolder = mkdtempSync(join(tmpdir(), 'lumeto-release-'));
+const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const assembledFolder = join(projectFolder, 'out/assembled');
+
 try {
-  const { key, output = join(projectFolder, 'out/release'), ...terms } = readOptions();
+  const { privateKey, outputFolder, rolloutPercentage } = readOptions();
   if (!FEED_FOLDERS[process.platform]) throw new Error('Releases are made on the systems that have a feed: macOS and Windows.');
   await setUpPackages();
-  await checkRelease(key);
+  await checkRelease(privateKey);
+  rmSync(assembledFolder, { recursive: true, force: true });
   assembleBuild(await build(), assembledFolder);
-  const outputFolder = resolve(output);
-  const { file } = publishRelease({ ...terms, assembledFolder, outputFolder, privateKey: key, system: process.platform });
-  console.log(`${file} and its feed are in ${relative('.', outputFolder)}: put them at the root of the API host.`);
+  const { file } = publishRelease({ assembledFolder, outputFolder, privateKey, rolloutPercentage, system: process.platform });
+  rmSync(assembledFolder, { recursive: true });
+  console.log(`${file} and its feed are in ${outputFolder}: put what is there at the root of the API host.`);
 } catch (error) {
   console.error(error.message);
-  process.exitCode = 1;
-} finally {
-  rmSync(assembledFolder, { recursive: true, force: true });
+  process.exit(1);
 }
 
 function readOptions() {
+  const { key, output = join(projectFolder, 'out/release'), rollout = '100' } = readArguments();
+  if (!key || !/^(\d{1,2}|100)$/.test(rollout)) throw new Error(USAGE);
+  return { privateKey: createPrivateKey(readFileSync(key)), outputFolder: resolve(output), rolloutPercentage: Number(rollout) };
+}
+
+function readArguments() {
   const text = { type: 'string' };
-  const { values } = parseArgs({ options: { key: text, output: text, rollout: text, 'minimum-system': text } });
-  const { key, output, rollout = '100', 'minimum-system': minimumSystemVersion } = values;
-  if (!key)
-    throw new Error(
-      '--key names the file with your private key. "openssl genpkey -algorithm ed25519 -out FILE" makes one; keep it out of the project.',
-    );
-  if (!/^(\d{1,2}|100)$/.test(rollout)) throw new Error('--rollout takes how many of 100 installations may have the release by now.');
-  if (minimumSystemVersion && !/^\d+(\.\d+)*$/.test(minimumSystemVersion))
-    throw new Error('--minimum-system takes a version as the system itself counts, such as 10.0.19041.');
-  return { key: createPrivateKey(readFileSync(key)), output, rolloutPercentage: Number(rollout), minimumSystemVersion };
+  try {
+    return parseArgs({ options: { key: text, output: text, rollout: text } }).values;
+  } catch (error) {
+    throw new Error(`${error.message}\n\n${USAGE}`);
+  }
 }
 
 /** A key that doesn't fit, or a tag that says something else, would be found out by every installation at once. */

@@ -1,5 +1,5 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -8,8 +8,7 @@ import { runForcedUpdateGate } from '../src/main/autoUpdater/autoUpdate.ts';
 import { FakePlatform } from '../src/main/testing/fakePlatform.ts';
 import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 import { memoryStore } from '../src/main/testing/memoryStore.ts';
-import { packArchive } from './archive.mjs';
-import { publishRelease } from './publishRelease.mjs';
+import { pack, publishRelease } from './publishRelease.mjs';
 
 const publisher = generateKeyPairSync('ed25519');
 const publicKey = publisher.publicKey.export({ type: 'spki', format: 'der' }).toString('base64');
@@ -33,7 +32,8 @@ interface Offer {
   next?: object;
   privateKey?: typeof publisher.privateKey;
   rolloutPercentage?: number;
-  minimumSystemVersion?: string;
+  /** The installation's own, given the name that the offered build gets. */
+  state?(build: string): object;
   /** What happens to the feed between its publisher and the installation. */
   tamper?(feed: PublishedFeed): void;
 }
@@ -53,13 +53,16 @@ class PublishedFeed {
   }
 
   /** With the publisher's own signature, as if the release had been made so. */
-  replaceArchive(archive: Buffer): void {
-    writeFileSync(this.archive, archive);
+  describe(changes: object): void {
     const { release } = JSON.parse(readFileSync(this.description, 'utf8'));
-    const sha512 = createHash('sha512').update(archive).digest('base64');
-    const text = JSON.stringify({ ...JSON.parse(release), size: archive.length, sha512 });
+    const text = JSON.stringify({ ...JSON.parse(release), ...changes });
     const signature = sign(null, Buffer.from(text), publisher.privateKey).toString('base64');
     writeFileSync(this.description, JSON.stringify({ release: text, signature }));
+  }
+
+  replaceArchive(archive: Buffer): void {
+    writeFileSync(this.archive, archive);
+    this.describe({ size: archive.length, sha512: createHash('sha512').update(archive).digest('base64') });
   }
 }
 
@@ -74,16 +77,19 @@ async function startInstalled({
   next = { version: '1.3.0' },
   privateKey = publisher.privateKey,
   rolloutPercentage,
-  minimumSystemVersion,
+  state = () => ({ current: 'first' }),
   tamper,
 }: Offer) {
   const folder = mkdtempSync(join(root, 'case-'));
   const installation = join(folder, 'installation');
   writeBuild(join(installation, 'builds/first'), { version: '1.2.3', hotpatchRevision: 3 });
-  writeFileSync(join(installation, 'installation.json'), JSON.stringify({ current: 'first' }));
+  writeBuild(join(installation, 'builds/before'), { version: '1.2.2' });
   writeBuild(join(folder, 'next'), next);
-  const release = { assembledFolder: join(folder, 'next'), system: 'win32', rolloutPercentage, minimumSystemVersion };
-  const { file } = publishRelease({ ...release, outputFolder: folder, privateKey });
+  const release = { assembledFolder: join(folder, 'next'), system: 'win32', rolloutPercentage };
+  const { file, sha512, version } = publishRelease({ ...release, outputFolder: folder, privateKey });
+  const build = `${version}.0-${Buffer.from(sha512, 'base64').toString('hex', 0, 6)}`;
+  writeFileSync(join(installation, 'installation.json'), JSON.stringify(state(build)));
+  writeFileSync(join(installation, 'owner.pid'), String(process.pid));
   tamper?.(new PublishedFeed(folder, file));
   const server = await startHttpsServer('api.lumeto.localhost', ({ url = '' }, reply) => {
     const isThere = existsSync(join(folder, url));
@@ -101,16 +107,17 @@ async function startInstalled({
   restarted.catch(() => {});
   await server.close();
   const statuses = platform.openWindows.flatMap(({ page }) => page.sent.map(([, text]) => text));
-  const { current } = JSON.parse(readFileSync(join(installation, 'installation.json'), 'utf8'));
+  const { current, previous } = JSON.parse(readFileSync(join(installation, 'installation.json'), 'utf8'));
   const log = existsSync(join(folder, 'lumeto.log')) ? readFileSync(join(folder, 'lumeto.log'), 'utf8') : '';
-  return { outcome, statuses, current, log, marker: store.get('changelog.pendingUpdate'), installation };
+  return { outcome, statuses, current, previous, log, marker: store.get('changelog.pendingUpdate'), builds: join(installation, 'builds') };
 }
 
 test.concurrent('a newer version is installed, and its notes are due', async () => {
-  const { outcome, statuses, current, marker, installation } = await startInstalled({});
+  const { outcome, statuses, current, previous, marker, builds } = await startInstalled({});
   expect(outcome).toBe('restarts');
   expect(statuses).toEqual(['Checking for updates', 'Downloading update', 'Downloading update (100%)', 'Restarting to apply update']);
-  expect(JSON.parse(readFileSync(join(installation, 'builds', current, 'package.json'), 'utf8')).version).toBe('1.3.0');
+  expect(JSON.parse(readFileSync(join(builds, current, 'package.json'), 'utf8')).version).toBe('1.3.0');
+  expect([previous, readdirSync(builds)]).toEqual(['first', [current, 'first']]);
   expect(marker).toMatchObject({ fromVersion: '1.2.3', toVersion: '1.3.0', platform: 'win32' });
 });
 
@@ -121,11 +128,18 @@ test.concurrent('a repair of the same version is installed without notes', async
   expect(current).toMatch(/^1\.2\.3\.4-/);
 });
 
+test.concurrent('the way back from an update of a build on trial leads to the one before both', async () => {
+  const state = () => ({ current: 'first', previous: 'before', startsLeft: 2 });
+  const { current, previous, builds } = await startInstalled({ state });
+  expect([previous, readdirSync(builds)]).toEqual(['before', [current, 'before', 'first']]);
+});
+
 test.concurrent.each<[string, Offer]>([
   ['the same release', { next: { version: '1.2.3', hotpatchRevision: 3, releaseTag: 'v1.2.3-hf.3' } }],
   ['an older version', { next: { version: '1.2.2' } }],
   ['a roll-out that has not begun', { rolloutPercentage: 0 }],
-  ['a release for later systems', { minimumSystemVersion: '999.0.0' }],
+  ["another system's release", { tamper: (feed) => feed.describe({ system: 'darwin' }) }],
+  ['a release that did not start', { state: (build) => ({ current: 'first', refused: build }) }],
   ['no release at all', { tamper: ({ description }) => rmSync(description) }],
 ])('with %s the application starts without a word', async (_name, offer) => {
   const { outcome, statuses, current, log } = await startInstalled(offer);
@@ -139,7 +153,7 @@ const raiseVersion = (text: Buffer): string => text.toString().replace('1.3.0', 
 const own = { name: 'package.json', body: Buffer.from('{"version":"1.3.0"}') };
 const older = { ...own, body: Buffer.from('{"version":"1.2.2"}') };
 /** Published by mistake, so to speak: with a good signature. */
-const publishing = (...files: object[]): Offer => ({ tamper: (feed) => feed.replaceArchive(packArchive(files)) });
+const publishing = (...files: object[]): Offer => ({ tamper: (feed) => feed.replaceArchive(pack(files)) });
 
 test.concurrent.each<[string, Offer, string]>([
   ["a stranger's signature", { privateKey: generateKeyPairSync('ed25519').privateKey }, "not the publisher's"],
@@ -148,8 +162,7 @@ test.concurrent.each<[string, Offer, string]>([
   ['a changed package', { tamper: (feed) => feed.change(feed.archive, flipLastByte) }, 'not the one that was published'],
   ['a package cut short', { tamper: (feed) => feed.change(feed.archive, (content) => content.subarray(0, 100)) }, 'shorter than'],
   ['a package of another version', publishing(older), 'another release'],
-  ['a file for outside', publishing(own, { ...own, name: '../../first/main.js' }), 'no plain file'],
-  ['a link', publishing(own, { ...own, name: 'dist', type: '2' }), 'no plain file'],
+  ['a file for outside', publishing(own, { ...own, name: 'dist/../../first/main.js' }), 'for elsewhere'],
 ])('after %s the application starts as it was', async (_name, offer, reason) => {
   const { outcome, statuses, current, log } = await startInstalled(offer);
   expect([outcome, current, statuses.at(-1)]).toEqual(['starts', 'first', 'Update failed - starting app']);

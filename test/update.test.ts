@@ -34,7 +34,7 @@ async function installAndPublish(folder: string): Promise<{ launcher: string; pu
   const newer = { version: '9.0.0', hotpatchRevision: 0, releaseTag: 'v9.0.0' };
   writeFileSync(join(next, 'package.json'), JSON.stringify({ ...description, ...newer }));
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
-  publishRelease({ assembledFolder: next, outputFolder: folder, privateKey, system: 'win32', minimumSystemVersion: undefined });
+  publishRelease({ assembledFolder: next, outputFolder: folder, privateKey, system: 'win32' });
   return {
     launcher: join(folder, 'installation/launch.mjs'),
     publicKey: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),

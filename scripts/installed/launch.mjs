@@ -1,16 +1,37 @@
 import { spawn } from 'node:child_process';
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
 const home = dirname(fileURLToPath(import.meta.url));
 const stateFile = join(home, 'installation.json');
+const ownerFile = join(home, 'owner.pid');
 const readState = () => JSON.parse(readFileSync(stateFile, 'utf8'));
 
-/** False for who may not write here: the builds are used as they are. */
+function isRunning(processId) {
+  try {
+    return processId > 0 && process.kill(processId, 0);
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+}
+
+/** One process at a time may change the installation: the first of those that run, if its user may write here. */
+function takeOwnership() {
+  try {
+    if (existsSync(ownerFile) && isRunning(Number(readFileSync(ownerFile, 'utf8')))) return false;
+    rmSync(ownerFile, { force: true });
+    writeFileSync(ownerFile, String(process.pid), { mode: 0o644 });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** False on a full disk, say: the builds are used as they are. */
 function writeState(state) {
   try {
-    writeFileSync(`${stateFile}.launch`, JSON.stringify(state));
+    writeFileSync(`${stateFile}.launch`, JSON.stringify(state), { flush: true, mode: 0o644 });
     renameSync(`${stateFile}.launch`, stateFile);
     return true;
   } catch {
@@ -21,15 +42,17 @@ function writeState(state) {
 /** The build before takes over, and this one is not installed again. */
 const goBack = ({ current, previous }) => writeState({ current: previous, refused: current });
 
-// A new build is on trial, with a few starts left, until it says itself that it has got up.
+const isOwner = takeOwnership();
 const state = readState();
-if (state.startsLeft === 0) goBack(state);
-else if (state.startsLeft > 0) writeState({ ...state, startsLeft: state.startsLeft - 1 });
+// A new build is on trial, with a few starts left, until it says itself that it has got up.
+if (isOwner && state.startsLeft === 0) goBack(state);
+else if (isOwner && state.startsLeft > 0) writeState({ ...state, startsLeft: state.startsLeft - 1 });
 
 const { current } = readState();
 process.once('exit', (code) => {
+  if (!isOwner || code === 0) return;
   const now = readState();
-  const hasFailed = code !== 0 && now.current === current && now.startsLeft !== undefined;
+  const hasFailed = now.current === current && now.startsLeft !== undefined;
   if (hasFailed && goBack(now)) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
 });
 await import(pathToFileURL(join(home, 'builds', current, 'start.mjs')));

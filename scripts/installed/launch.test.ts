@@ -18,9 +18,10 @@ function installUpdate(newBuild: string) {
   }
   cpSync(join(import.meta.dirname, 'launch.mjs'), file('launch.mjs'));
   writeFileSync(file('installation.json'), JSON.stringify({ current: 'new', previous: 'old', startsLeft: 2 }));
-  const launcher = [file('launch.mjs'), 'lumeto://callback'];
+  const start = () => spawn(process.execPath, [file('launch.mjs'), 'lumeto://callback'], { stdio: 'ignore' });
   return {
-    launch: () => once(spawn(process.execPath, launcher, { stdio: 'ignore' }), 'exit'),
+    start,
+    launch: () => once(start(), 'exit'),
     state: () => JSON.parse(readFileSync(file('installation.json'), 'utf8')),
     oldRuns: () => existsSync(file('old-runs')) && readFileSync(file('old-runs'), 'utf8'),
   };
@@ -45,4 +46,17 @@ test('a new build that dies without a word may try again, and then no more', asy
   expect([state(), oldRuns()]).toEqual([{ current: 'new', previous: 'old', startsLeft: 0 }, false]);
   await launch();
   expect([state(), oldRuns()]).toEqual([GONE_BACK, 'lumeto://callback']);
+});
+
+test('launches beside a running one are no tries', async () => {
+  const staysIfFirst = `const { readFileSync } = await import('node:fs');
+    const owner = readFileSync(new URL('../../owner.pid', import.meta.url), 'utf8');
+    if (owner === String(process.pid)) setInterval(() => {}, 1000);`;
+  const { start, launch, state } = installUpdate(staysIfFirst);
+  const first = start();
+  await vi.waitFor(() => expect(state().startsLeft).toBe(1), { timeout: 10_000 });
+  await launch();
+  await launch();
+  expect(state()).toEqual({ current: 'new', previous: 'old', startsLeft: 1 });
+  first.kill();
 });

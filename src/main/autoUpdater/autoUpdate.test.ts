@@ -11,12 +11,15 @@ const ON_TRIAL = { current: 'new', previous: 'old', startsLeft: 2 };
 
 let platform: FakePlatform;
 let stateFile: string;
+let ownerFile: string;
 
 beforeEach(() => {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-installation-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   stateFile = join(folder, 'installation.json');
   writeFileSync(stateFile, JSON.stringify(ON_TRIAL));
+  ownerFile = join(folder, 'owner.pid');
+  writeFileSync(ownerFile, String(process.pid));
   platform = new FakePlatform();
   platform.userDataPath = folder;
   platform.appPath = join(folder, 'builds/new');
@@ -36,8 +39,9 @@ test('a new build without a server ends as failed, which brings the one before i
 
 test.each<[string, () => void]>([
   ['a development run', () => (platform.isPackaged = false)],
-  ['a build in a checkout', () => rmSync(stateFile)],
-  ['a build that is no longer the current one', () => writeFileSync(stateFile, JSON.stringify({ current: 'newer' }))],
+  ['a build in a checkout', () => (platform.appPath = join(platform.userDataPath, 'out/new'))],
+  ['who may not write', () => rmSync(ownerFile)],
+  ['who is not the first', () => writeFileSync(ownerFile, String(process.ppid))],
 ])('%s asks no feed', async (_name, change) => {
   change();
   const locateServer = vi.fn();

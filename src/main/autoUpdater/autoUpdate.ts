@@ -31,7 +31,7 @@ export async function runForcedUpdateGate(surroundings: GateSurroundings, source
   const folder = FEED_FOLDERS[source.system];
   if (!isPackaged || !folder || !source.publicKey) return true;
   const installation = Installation.find(appPath);
-  if (!installation?.isWritable) return true;
+  if (!installation) return true;
   const { passUpdateGate } = await import('./updateGate.ts');
   return passUpdateGate(surroundings, { ...source, folder }, installation);
 }
@@ -40,14 +40,18 @@ export async function runForcedUpdateGate(surroundings: GateSurroundings, source
 export async function confirmStart(platform: Pick<Platform, 'appPath' | 'quit'>, askServer: () => Promise<unknown>): Promise<void> {
   const installation = Installation.find(platform.appPath);
   if (!installation?.isOnTrial) return;
+  if (await hasAnswered(askServer)) installation.confirm();
+  else platform.quit(1);
+}
+
+async function hasAnswered(askServer: () => Promise<unknown>): Promise<boolean> {
   for (let tries = 0; tries < SERVER_TRIES; tries += 1) {
     try {
       await askServer();
-      installation.confirm();
-      return;
+      return true;
     } catch (error) {
       console.error('The new build has no server yet:', error);
     }
   }
-  platform.quit(1);
+  return false;
 }

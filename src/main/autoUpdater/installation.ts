@@ -1,10 +1,10 @@
-import { accessSync, constants, readFileSync, readdirSync, rmSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { readFileSync, readdirSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../utils/replaceFile.ts';
 import { unpack } from './archive.ts';
 
-/** Which build the launcher starts. It reads and writes the same file, see `scripts/installed/launch.mjs`. */
+/** Which build the launcher starts. It reads and writes the same files, see `scripts/installed/launch.mjs`. */
 interface State {
   current: string;
   /** The way back. */
@@ -16,25 +16,24 @@ interface State {
 }
 
 const STATE_FILE = 'installation.json';
+const OWNER_FILE = 'owner.pid';
 const BUILDS = 'builds';
 const TRIALS = 3;
 
-/**
- * An installed application: a launcher, and one folder for each build. The file that names the
- * current build is the mark of it; a checkout has none, so no update ever touches one.
- */
+/** An installed application: a launcher, and one folder for each build. */
 export class Installation {
   private constructor(
     private readonly folder: string,
     private readonly build: string,
   ) {}
 
-  /** Null when the running build belongs to no installation, or is no longer its current one. */
+  /** Null in a checkout, and where this process may change nothing: another one runs already, or an administrator looks after it all. */
   static find(appPath: string): Installation | null {
-    const installation = new Installation(dirname(dirname(appPath)), basename(appPath));
     if (basename(dirname(appPath)) !== BUILDS) return null;
+    const folder = dirname(dirname(appPath));
     try {
-      return installation.read().current === installation.build ? installation : null;
+      const owner = Number(readFileSync(join(folder, OWNER_FILE), 'utf8'));
+      return owner === process.pid ? new Installation(folder, basename(appPath)) : null;
     } catch {
       return null;
     }
@@ -44,34 +43,25 @@ export class Installation {
     return join(this.folder, 'launch.mjs');
   }
 
-  /** Otherwise somebody else looks after it: an administrator, or the system's own packages. */
-  get isWritable(): boolean {
-    try {
-      for (const path of [this.folder, join(this.folder, BUILDS)]) accessSync(path, constants.W_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  }
-
   hasRefused(build: string): boolean {
     return this.read().refused === build;
   }
 
-  /** Where a package is collected; an unfinished one waits here for the next start. */
-  downloadOf(build: string): string {
-    const name = `${build}.package`;
-    for (const other of readdirSync(this.folder)) if (other.endsWith('.package') && other !== name) rmSync(join(this.folder, other));
-    return join(this.folder, name);
+  /** Where a package is collected; an unfinished one waits there for the next start. Whatever nobody needs any more goes. */
+  async makeRoom(build: string): Promise<string> {
+    const file = `${build}.package`;
+    const used = [file, this.build, this.read().previous];
+    const folder = join(this.folder, BUILDS);
+    const unused = readdirSync(folder).filter((name) => !used.includes(name));
+    await Promise.all(unused.map((name) => rm(join(folder, name), { recursive: true, force: true })));
+    return join(folder, file);
   }
 
   /** The new build lies beside the running one, whole or not at all. */
   async add(build: string, archive: Buffer): Promise<string> {
     const folder = join(this.folder, BUILDS, build);
     const unfinished = `${folder}.unfinished`;
-    await this.removeUnused();
     try {
-      await mkdir(unfinished);
       await unpack(archive, unfinished);
       await rename(unfinished, folder);
     } finally {
@@ -80,9 +70,10 @@ export class Installation {
     return folder;
   }
 
-  /** From the next start on. */
+  /** From the next start on. The way back leads to a build that has got up once, and the running one may be on trial itself. */
   switchTo(build: string): void {
-    this.write({ current: build, previous: this.build, startsLeft: TRIALS });
+    const { previous = this.build } = this.read();
+    this.write({ current: build, previous, startsLeft: TRIALS });
   }
 
   get isOnTrial(): boolean {
@@ -92,12 +83,6 @@ export class Installation {
   /** The running build has shown that it works. */
   confirm(): void {
     this.write({ current: this.build });
-  }
-
-  private async removeUnused(): Promise<void> {
-    const folder = join(this.folder, BUILDS);
-    const unused = readdirSync(folder).filter((name) => name !== this.build);
-    await Promise.all(unused.map((name) => rm(join(folder, name), { recursive: true, force: true })));
   }
 
   private read(): State {

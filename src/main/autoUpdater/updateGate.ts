@@ -36,7 +36,7 @@ export async function passUpdateGate(
   const install = async (release: Release): Promise<void> => {
     log.info(`[updater] ${release.version} is available, revision ${release.hotpatchRevision ?? 0}`);
     window.setStatus('Downloading update');
-    await updater.downloadUpdate(release, (percent) => window.setStatus(`Downloading update (${toWholePercent(percent)}%)`));
+    await updater.downloadUpdate(release, (percent) => window.setStatus(`Downloading update (${Math.round(percent)}%)`));
     const [fromVersion, toVersion] = [updater.installedVersion, release.version].map(normaliseReleaseVersion);
     if (fromVersion !== toVersion) recordPendingChangelogUpdate(store, { fromVersion, toVersion, platform: system });
     window.setStatus('Restarting to apply update');
@@ -70,10 +70,6 @@ async function hasNothingNew(checking: Promise<Release | null>): Promise<boolean
     ),
     wait(UNSEEN_MS).then(() => false),
   ]);
-}
-
-function toWholePercent(percent: number): number {
-  return Math.round(Math.min(100, Math.max(0, percent)));
 }
 
 function readPackage(appPath: string): { hotpatchRevision?: unknown } {

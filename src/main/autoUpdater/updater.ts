@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
-import { release as systemVersion } from 'node:os';
 import { join } from 'node:path';
 import type { Platform } from '../platform/types.ts';
 import type { Feed } from './feed.ts';
@@ -41,13 +40,8 @@ export class Updater implements UpdateRules<Release> {
     return isNewer(release.version, this.installedVersion) && this.isUpdateSupported(release) && this.isWithinRollout(release);
   }
 
-  isUpdateSupported({ system, architecture, minimumSystemVersion = '0', nodeModules }: Release): boolean {
-    return (
-      system === this.surroundings.system &&
-      architecture === process.arch &&
-      nodeModules === process.versions.modules &&
-      !isHigher(minimumSystemVersion, systemVersion())
-    );
+  isUpdateSupported({ system, architecture, nodeModules }: Release): boolean {
+    return system === this.surroundings.system && architecture === process.arch && nodeModules === process.versions.modules;
   }
 
   /** The same draw at every start, and another for every release, so that nobody is always among the first. */
@@ -61,7 +55,7 @@ export class Updater implements UpdateRules<Release> {
   async downloadUpdate(release: Release, onProgress: (percent: number) => void): Promise<void> {
     const { feed, installation } = this.surroundings;
     const name = buildName(release);
-    const file = installation.downloadOf(name);
+    const file = await installation.makeRoom(name);
     await feed.download(release.file, file, release.size, onProgress);
     // What is checked is what is unpacked, whatever happens to the file.
     const archive = await readFile(file);
@@ -94,9 +88,5 @@ function buildName(release: Release): string {
 }
 
 function isNewer(version: unknown, installed: string): boolean {
-  return isHigher(normaliseReleaseVersion(version), normaliseReleaseVersion(installed));
-}
-
-function isHigher(version: string, other: string): boolean {
-  return version.localeCompare(other, 'en', { numeric: true }) > 0;
+  return normaliseReleaseVersion(version).localeCompare(normaliseReleaseVersion(installed), 'en', { numeric: true }) > 0;
 }
