@@ -144,10 +144,10 @@ test('a long list is searched, and gives the focus back', async () => {
   expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
 });
 
-test('a press picks, keeps the keys working, and its click opens nothing again', async () => {
+test('a press picks once, however long it is held, and keeps the keys working', async () => {
   const select = add(`<custom-select multiple>${optionsOf(4)}</custom-select>`);
   await userEvent.click(select);
-  await userEvent.click(rows(select)[2]!);
+  await userEvent.click(rows(select)[2]!, { delay: 500 });
   expect([select.value, isOpen(select)]).toEqual([['2'], true]);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(select.value).toEqual(['2', '3']);
@@ -158,8 +158,9 @@ test('a press picks, keeps the keys working, and its click opens nothing again',
   expect([isOpen(select), isOpen(single)], 'one list at a time').toEqual([false, true]);
   await userEvent.click(rows(single)[1]!);
   expect([single.value, isOpen(single)]).toEqual(['1', false]);
-  trigger(single).click();
-  expect(isOpen(single)).toBe(false);
+  await closed(single);
+  await userEvent.click(single);
+  expect(isOpen(single), 'a press of its own').toBe(true);
 });
 
 test('a click elsewhere closes the list of any select, not only of the last one on the page', async () => {

@@ -3,8 +3,6 @@ import type { CustomSelect } from './customSelect';
 import type { OptionRows } from './optionRows';
 import type { SelectPopup } from './selectPopup';
 
-/** A press picks at once; the click that follows it must not open or pick again. */
-const CLICK_SUPPRESSION_MS = 400;
 /** Letters that follow each other sooner belong to one word. */
 const TYPING_PAUSE_MS = 700;
 
@@ -12,7 +10,8 @@ const TYPING_PAUSE_MS = 700;
 export class SelectControls {
   #connection = new AbortController();
   #isByKeyboard = false;
-  #clicksCountFrom = 0;
+  /** A press picks at once; its click, however late it comes, must not open or pick again. */
+  #hasPressPicked = false;
   #pointer = '';
   #typed = '';
   #typedAt = 0;
@@ -29,13 +28,14 @@ export class SelectControls {
     const { signal } = this.#connection;
     const { select, trigger, rows } = this;
     const { list } = rows;
-    trigger.addEventListener('click', () => this.#isSuppressed() || select.disabled || select.toggleDropdown(), { signal });
+    trigger.addEventListener('pointerdown', () => (this.#hasPressPicked = false), { signal });
+    trigger.addEventListener('click', (event) => this.#belongsToPick(event) || select.disabled || select.toggleDropdown(), { signal });
     trigger.addEventListener('keydown', (event) => select.disabled || this.#handleTriggerKey(event), { signal });
 
     list.addEventListener('pointerdown', (event) => this.#handlePress(event), { signal });
     // Keeps the focus where it is, so that the keys go on working.
     list.addEventListener('mousedown', (event) => event.target === rows.search || event.preventDefault(), { signal });
-    list.addEventListener('click', (event) => this.#isSuppressed() || this.#pick(rows.at(event)), { signal });
+    list.addEventListener('click', (event) => this.#belongsToPick(event) || this.#pick(rows.at(event)), { signal });
     list.addEventListener('mousemove', (event) => this.#followPointer(event), { signal });
     list.addEventListener('mouseleave', () => this.#isByKeyboard || rows.focus(null), { signal });
     list.addEventListener('input', (event) => this.#filter(event), { signal });
@@ -47,7 +47,7 @@ export class SelectControls {
 
   disconnect(): void {
     this.#connection.abort();
-    this.#clicksCountFrom = 0;
+    this.#hasPressPicked = false;
     unmarkFocus(this.select);
   }
 
@@ -69,17 +69,18 @@ export class SelectControls {
 
   #handlePress(event: PointerEvent): void {
     const row = event.button === 0 ? this.rows.at(event) : null;
+    this.#hasPressPicked = row !== null;
     if (!row) return;
     event.preventDefault();
     event.stopPropagation();
     this.#isByKeyboard = false;
-    this.#clicksCountFrom = performance.now() + CLICK_SUPPRESSION_MS;
     this.#pick(row);
     if (this.select.multiple) this.rows.search?.focus({ preventScroll: true });
   }
 
-  #isSuppressed(): boolean {
-    return performance.now() < this.#clicksCountFrom;
+  /** Clicks that no press led to come from scripts and from aids to those who can't press. */
+  #belongsToPick({ detail }: MouseEvent): boolean {
+    return this.#hasPressPicked && detail > 0;
   }
 
   /** Rows that scroll under a resting pointer leave the focus alone. */
