@@ -98,6 +98,21 @@ test('the data is revealed once for each key, and starts anew with another', asy
   expect(chart.$cashFlowLineRevealFrame).toBeNull();
 });
 
+test('a chart that leaves the page in the middle of it all fails no frame, and is whole when it comes back', async () => {
+  const description = lines([{ data: [1, 2, 3], fill: true } as { data: number[] }], [cashFlowLineReveal(true) as Plugin]);
+  description.options!.plugins!.cashFlowLineReveal = { animate: true, revealKey: 1 };
+  const chart = await draw(description);
+  const stage = chart.canvas.parentElement!;
+  stage.remove();
+  await vi.waitFor(() => expect(chart.width).toBe(0));
+  // As the library does a frame after the last change of its size.
+  chart.resize(300, 100);
+  expect(() => chart.draw()).not.toThrow();
+  document.body.append(stage);
+  await vi.waitFor(() => expect([chart.width, chart.getDatasetMeta(0).data.length]).toEqual([400, 3]));
+  expect(() => chart.draw()).not.toThrow();
+});
+
 test('with reduced motion a chart is there at once, and stays so when motion comes back', async () => {
   const motion = vi.spyOn(reducedMotion, 'matches', 'get').mockReturnValue(true);
   ChartRegistry.ALLOW_ANIMATIONS = true;

@@ -1,16 +1,23 @@
 import {
   BarController, BarElement, CategoryScale, Chart, Decimation, Filler,
   Legend, LinearScale, LineController, LineElement, PointElement, Tooltip,
+  type Plugin,
 } from 'chart.js';
 import { MatrixController, MatrixElement } from 'chartjs-chart-matrix';
 import annotations from 'chartjs-plugin-annotation';
 import { floatingTooltip } from './floatingTooltip';
 
+/** The library lays down its drawing tools when a canvas leaves the page; frames that were still to come would fail. */
+const stopsOutsidePage: Plugin = {
+  id: 'stopsOutsidePage',
+  beforeDraw: ({ canvas }) => canvas.isConnected,
+};
+
 Chart.register(
   [BarController, LineController, MatrixController],
   [BarElement, LineElement, MatrixElement, PointElement],
   [CategoryScale, LinearScale],
-  [Decimation, Filler, Legend, Tooltip, annotations, floatingTooltip],
+  [Decimation, Filler, Legend, Tooltip, annotations, floatingTooltip, stopsOutsidePage],
 );
 
 export { Chart };
