@@ -1,4 +1,5 @@
 import { rewriteTyped } from '#core/elements/typedText';
+import { selectAtFirstPress } from '../control/typing';
 import { joinChannels, readChannel, splitColour, type Channel } from './colours';
 import { HexField } from './hexField';
 import { PresetSwatches } from './presetSwatches';
@@ -34,7 +35,10 @@ export class ColourPanel {
     const { panel } = this;
     this.#hex.listen(signal);
     this.#presets.listen(signal);
-    for (const field of this.#channelFields) field.addEventListener('input', (event) => this.#readChannel(field, event), { signal });
+    for (const field of this.#channelFields) {
+      if (field.type === 'number') selectAtFirstPress(field, signal);
+      field.addEventListener('input', (event) => this.#readChannel(field, event), { signal });
+    }
     // Typing reaches the page as the picker's own events, not as the panel's, which stands elsewhere.
     panel.addEventListener('input', (event) => event.stopPropagation(), { signal });
     panel.addEventListener('keydown', (event) => this.#finish(event), { signal });

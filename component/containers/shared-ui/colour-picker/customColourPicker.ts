@@ -1,6 +1,5 @@
-import { accessibleName } from '../control/accessibleName';
+import { accessibleName, controlSheet, createSheet } from '../control/control';
 import { markFocus, unmarkFocus } from '../control/focusMarks';
-import { controlSheet, createSheet } from '../control/styleSheets';
 import { DialogPanel, pressTrigger } from '../floating/dialogPanel';
 import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';

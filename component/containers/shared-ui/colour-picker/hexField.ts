@@ -1,6 +1,6 @@
 import { rewriteTyped } from '#core/elements/typedText';
 import { isActive } from '../control/focusMarks';
-import { isTypedAtEnd } from '../control/typing';
+import { isTypedAtEnd, pasteWhole, selectAtFirstPress } from '../control/typing';
 import { isColourText, normaliseColour } from './colours';
 
 /** The field for a colour's code. Three digits name a colour already, and may yet be the first half of another. */
@@ -18,6 +18,8 @@ export class HexField {
   ) {}
 
   listen(signal: AbortSignal): void {
+    selectAtFirstPress(this.input, signal);
+    pasteWhole(this.input, (text) => (isColourText(text) ? normaliseColour(text).toUpperCase() : ''), signal);
     this.input.addEventListener('beforeinput', (event) => this.#resume(event), { signal });
     this.input.addEventListener('input', (event) => this.#read(event), { signal });
     this.input.addEventListener('blur', () => isActive(this.input) || this.#rewrite(), { signal });

@@ -1,3 +1,29 @@
+import { typeText } from '#core/elements/typedText';
+import { isActive } from './focusMarks';
+
+/** For a field that is never empty: a first click means all of it, later ones set the caret. */
+export function selectAtFirstPress(field: HTMLInputElement, signal: AbortSignal): void {
+  let isFirstPress = false;
+  const isMarked = () => field.selectionStart !== field.selectionEnd;
+  field.addEventListener('mousedown', () => (isFirstPress = !isActive(field)), { signal });
+  field.addEventListener('click', () => isFirstPress && !isMarked() && field.select(), { signal });
+}
+
+/**
+ * A copied value takes the place of the old one. Left to the browser, blanks around it would count, and cost it its
+ * last characters. `write` gives a whole value the form it has in the field, and an empty text for anything else.
+ */
+export function pasteWhole(field: HTMLInputElement, write: (text: string) => string, signal: AbortSignal): void {
+  const paste = (event: ClipboardEvent) => {
+    const text = write(event.clipboardData?.getData('text/plain') ?? '');
+    if (!text) return;
+    event.preventDefault();
+    field.select();
+    typeText(text);
+  };
+  field.addEventListener('paste', paste, { signal });
+}
+
 /**
  * Whether what was just typed may be written out in full: only behind the last character. Anywhere else the next
  * character belongs beside the last one, and what was deleted or undone would come back.

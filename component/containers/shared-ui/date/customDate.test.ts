@@ -71,6 +71,12 @@ test('a date can be mended in the middle, and the caret stays beside what was ty
   expect(caret(), 'over the old digits').toEqual(['25/01/2026', 2]);
   await userEvent.keyboard('/12');
   expect(caret()).toEqual(['25/12/2026', 5]);
+  await userEvent.keyboard('{Home}1/2/2027');
+  expect(caret(), 'without zeros too').toEqual(['01/02/2027', 10]);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', ' 25/12/2026\n');
+  field(date).dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+  expect(caret(), 'pasted with the blanks around it').toEqual(['25/12/2026', 10]);
   await userEvent.keyboard('{Home}{Delete}');
   expect([caret(), date.value], 'without the zero that would come back').toEqual([['5/12/2026', 0], '05/12/2026']);
   await userEvent.keyboard('1');

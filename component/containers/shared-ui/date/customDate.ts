@@ -1,6 +1,5 @@
-import { formatDay, type Day } from '#domain/dates';
-import { accessibleName } from '../control/accessibleName';
-import { controlSheet, createSheet } from '../control/styleSheets';
+import type { Day } from '#domain/dates';
+import { accessibleName, controlSheet, createSheet } from '../control/control';
 import { DialogPanel } from '../floating/dialogPanel';
 import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
@@ -106,7 +105,7 @@ export class CustomDate extends HTMLElement {
   }
 
   set valueAsNumber(time: number) {
-    this.valueAsDate = new Date(time);
+    this.valueAsDate = Number.isFinite(time) ? new Date(time) : null;
   }
 
   get disabled(): boolean {
@@ -160,7 +159,7 @@ export class CustomDate extends HTMLElement {
   /** Takes yyyy-mm-dd alone; anything else gives an empty text. */
   formatDisplayDate(isoValue: string): string {
     const day = normaliseDateValue(isoValue);
-    return day !== null && toIso(day) === isoValue ? formatDay(day) : '';
+    return toIso(day) === isoValue ? toDisplay(day) : '';
   }
 
   isPanelOpen(): boolean {

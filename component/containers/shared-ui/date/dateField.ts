@@ -1,11 +1,10 @@
-import { rewriteTyped } from '#core/elements/typedText';
+import { rewriteTyped, typeText } from '#core/elements/typedText';
 import { isActive, isByKeyboard } from '../control/focusMarks';
-import { isTypedAtEnd } from '../control/typing';
+import { isTypedAtEnd, pasteWhole, selectAtFirstPress } from '../control/typing';
+import { normaliseDateValue, toDisplay } from './dateRules';
 
 /** The text field of a date control: always full, and yet easy to type into. */
 export class DateField {
-  #isFirstPress = false;
-
   constructor(readonly input: HTMLInputElement) {}
 
   get text(): string {
@@ -17,10 +16,9 @@ export class DateField {
   }
 
   listen(signal: AbortSignal): void {
-    const { input } = this;
-    input.addEventListener('beforeinput', (event) => this.#makeRoom(event), { signal });
-    input.addEventListener('mousedown', () => (this.#isFirstPress = !this.isActive), { signal });
-    input.addEventListener('click', () => this.#selectAtFirstPress(), { signal });
+    selectAtFirstPress(this.input, signal);
+    pasteWhole(this.input, (text) => toDisplay(normaliseDateValue(text)), signal);
+    this.input.addEventListener('beforeinput', (event) => this.#typeOver(event), { signal });
   }
 
   /** Without a needless write, which would send the caret to the end. */
@@ -53,19 +51,23 @@ export class DateField {
     if (isByKeyboard()) this.input.select();
   }
 
-  /** The field always holds a date, so a first click means all of it; later ones set the caret. */
-  #selectAtFirstPress(): void {
-    const { input } = this;
-    if (this.#isFirstPress && input.selectionStart === input.selectionEnd) input.select();
-    this.#isFirstPress = false;
-  }
-
-  /** In a full field the next digit gives way to the typed one, and the next separator to a typed one. */
-  #makeRoom({ inputType, data }: InputEvent): void {
+  /** In a full field a digit takes the place of the next one, and a separator ends the number it is typed in. */
+  #typeOver(event: InputEvent): void {
     const { input } = this;
     const { value, selectionStart: caret } = input;
+    const { inputType, data } = event;
     if (inputType !== 'insertText' || value.length < input.maxLength || caret === null || caret !== input.selectionEnd) return;
-    const next = value.slice(caret).search(/\d/.test(data ?? '') ? /\d/ : /^[/-]/);
-    if (next >= 0) input.setSelectionRange(caret + next, caret + next + 1);
+    const [before, after] = [value.slice(0, caret), value.slice(caret)];
+    if (/\d/.test(data ?? '')) {
+      const next = after.search(/\d/);
+      if (next >= 0) input.setSelectionRange(caret + next, caret + next + 1);
+      return;
+    }
+    const typed = /\d+$/.exec(before)?.[0];
+    const rest = /^\d*[/-]/.exec(after)?.[0];
+    if (!typed || !rest) return;
+    event.preventDefault();
+    input.setSelectionRange(caret - typed.length, caret + rest.length);
+    typeText(`${typed.padStart(2, '0')}/`);
   }
 }

@@ -1,4 +1,4 @@
-import { controlSheet } from '../control/styleSheets';
+import { controlSheet } from '../control/control';
 import { OptionRows } from './optionRows';
 import { SelectControls } from './selectControls';
 import { optionElements, readOption, type CustomSelectOption } from './selectOptions';

@@ -1,4 +1,4 @@
-import { createSheet } from '../control/styleSheets';
+import { createSheet } from '../control/control';
 import { FloatingPanel } from '../floating/floatingPanel';
 import type { Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
