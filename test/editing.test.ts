@@ -52,15 +52,27 @@ test('the same by keys, of which the page hears nothing', async () => {
     window.appShortcuts!.onAction((action) => heard.push(action));
   });
   await page.keyboard.type('tesco');
-  for (const keys of ['Control+a', 'Control+x', 'Control+v', 'Control+Shift+V']) await page.keyboard.press(keys);
-  await expectSearch('tescotesco');
+  for (const keys of ['Control+a', 'Control+x', 'Control+v', 'Control+Shift+A', 'Control+Shift+C', 'End', 'Control+Shift+V', '1'])
+    await page.keyboard.press(keys);
+  await expectSearch('tescotesco1');
   await page.keyboard.press('Control+z');
-  await expectSearch('tesco');
-  await page.keyboard.press('Control+Shift+Z');
   await expectSearch('tescotesco');
+  await page.keyboard.press('Control+Shift+Z');
+  await expectSearch('tescotesco1');
   await page.keyboard.press('Control+r');
   const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard.filter((key) => !/^(Control|Shift)$/.test(key)));
-  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'restEasyEntry']));
+  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'End', '1', 'restEasyEntry']));
+});
+
+test('the browser has no part in other keys, but for those that move the caret', async () => {
+  const left = await page.evaluateHandle(() => {
+    const keys: string[] = [];
+    addEventListener('keydown', ({ key, defaultPrevented }) => void (defaultPrevented || keys.push(key)));
+    return keys;
+  });
+  for (const keys of ['F5', 'Shift+Escape', 'Control+w', 'Control+Shift+T', 'Control+Shift+Delete', 'Control+Shift+Y']) await page.keyboard.press(keys);
+  for (const keys of ['Control+ArrowLeft', 'Control+Shift+End', 'Control+y']) await page.keyboard.press(keys);
+  expect((await left.jsonValue()).filter((key) => key !== 'Control' && key !== 'Shift')).toEqual(['ArrowLeft', 'End', 'y']);
 });
 
 test.runIf(display)('what is copied reaches other programs, and what they copy comes in', async () => {
