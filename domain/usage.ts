@@ -1,6 +1,6 @@
 import { isRecord } from './json';
 
-export const MOST_EVENTS_IN_BATCH = 50;
+export const QEM_BATCH_MAX_EVENTS = 50;
 
 /** Short identifiers, switches and rounded numbers: nothing that could hold a sentence, a name or an address. */
 export type QemProperties = Record<string, string | number | boolean>;

@@ -36,6 +36,18 @@ const coverWindow = (): Promise<void> =>
     }
   });
 
+/** Answers with what the server has once the check passes. */
+const untilReceived = (check: (events: QemEvent[]) => void): Promise<QemEvent[]> =>
+  vi.waitFor(
+    async () => {
+      await coverWindow();
+      const events = received();
+      check(events);
+      return events;
+    },
+    { timeout: 20_000, interval: 200 },
+  );
+
 const wordsOf = (text: string): string => ` ${text.toLowerCase().match(/[\p{L}\d]+/gu)?.join(' ') ?? ''} `;
 
 /** All that the user has ever written, or a bank for them. */
@@ -68,6 +80,7 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   const texts = privateTexts();
   expect(texts).toEqual(expect.arrayContaining(['Demo', email, 'Octopus Energy', 'Groceries', 'Monzo']));
 
+  await untilReceived((events) => expect(events).not.toEqual([]));
   await page.click('#logout');
   await page.fill('#userEmail', email);
   await page.fill('#userPassword', password);
@@ -84,13 +97,9 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   await page.locator('.transactionDetachedOverlay .menuItem', { hasText: /^Delete/ }).first().click();
   await page.click('#openNotifications');
   await page.click('#closeNotificationHistory');
-  await coverWindow();
 
-  const events = await vi.waitFor(() => {
-    const all = received();
-    expect(all.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThan(6);
-    return all;
-  }, 10_000);
+  const events = await untilReceived((all) => expect(all.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThan(6));
+  expect(events.map((event) => event.event_name)).toContain('session_ended');
   const told = events.map((event) => wordsOf(JSON.stringify(event)));
   expect([...texts, password, 'octopus'].filter((text) => told.some((words) => words.includes(wordsOf(text))))).toEqual([]);
   const numbers = events.flatMap(({ properties }) => Object.keys(properties).filter((name) => typeof properties[name] === 'number'));
@@ -113,7 +122,6 @@ test('events that found no server wait for the next start, and arrive once', asy
   const hasArrived = (id: string) => received().some((event) => event.event_id === id);
   expect(waiting.filter(hasArrived)).toEqual([]);
   await start(false);
-  await coverWindow();
-  await vi.waitFor(() => expect(waiting.filter(hasArrived)).toEqual(waiting), 10_000);
+  await untilReceived(() => expect(waiting.filter(hasArrived)).toEqual(waiting));
   await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]));
 });

@@ -1,5 +1,5 @@
 import { isRecord } from '#domain/json';
-import { MOST_EVENTS_IN_BATCH, readQemEvent } from '#domain/usage';
+import { QEM_BATCH_MAX_EVENTS, readQemEvent } from '#domain/usage';
 import { isLeaving } from '#server/accounts/deletion';
 import type { Field } from '#server/core/context';
 import { signToken, TOKEN_SECONDS, userOfToken } from './token';
@@ -20,8 +20,8 @@ export const usage: Field = {
       const userId = userOfToken(context, token);
       if (userId === null || isLeaving(context, userId)) return reply.code(401).send({ success: false, message: 'Unauthorized' });
       const events = isRecord(request.body) && Array.isArray(request.body.events) ? request.body.events : [];
-      if (events.length === 0 || events.length > MOST_EVENTS_IN_BATCH)
-        return reply.code(400).send({ success: false, message: `Send 1 to ${MOST_EVENTS_IN_BATCH} events.` });
+      if (events.length === 0 || events.length > QEM_BATCH_MAX_EVENTS)
+        return reply.code(400).send({ success: false, message: `Send 1 to ${QEM_BATCH_MAX_EVENTS} events.` });
       // What isn't kept counts as delivered too: it would only come again.
       kept.keep(userId, events.map(readQemEvent).filter((event) => event !== null));
       return reply.send({ success: true });

@@ -2,7 +2,6 @@ import { Loader } from '#containers/loader/loader';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/motion/fadeEngine';
-import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { offerOnDemand } from './onDemand';
 import { publicContainers, publicServices } from './publicGroups';
@@ -10,12 +9,16 @@ import { publicContainers, publicServices } from './publicGroups';
 /** The workspace's code is fetched beside the first screen, which needs none of it. */
 const loadSession = () => import('./session');
 
+/** Counts from the first moment, but no screen waits for its code. */
+const startUsage = async () => (await import('#core/usage/qemClient')).QemClient.boot();
+
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
   void warmFadeEngine();
-  QemClient.boot();
+  const usageStarted = startUsage();
   Loader.initStatusSubscription();
   if (!(await loadContainers(Loader.registry))) return;
+  await usageStarted;
 
   // A trusted device may sign in while the other public containers are still loading.
   let openGate = () => {};

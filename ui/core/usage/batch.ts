@@ -1,4 +1,4 @@
-import { MOST_EVENTS_IN_BATCH, type QemBatch, type QemEvent } from '#domain/usage';
+import { QEM_BATCH_MAX_EVENTS, type QemBatch, type QemEvent } from '#domain/usage';
 
 const QEM_BATCH_MAX_BYTES = 28 * 1024;
 
@@ -24,7 +24,7 @@ export function packBatch(
 
   let size = sizeOf(batch);
   for (const event of [...queue.filter(isUrgent), ...queue.filter((one) => !isUrgent(one))]) {
-    if (batch.events.length === MOST_EVENTS_IN_BATCH) break;
+    if (batch.events.length === QEM_BATCH_MAX_EVENTS) break;
     const grown = size + sizeOf(event) + (batch.events.length ? ','.length : 0);
     if (grown <= QEM_BATCH_MAX_BYTES) {
       batch.events.push(event);

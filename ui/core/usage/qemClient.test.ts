@@ -50,7 +50,6 @@ test('nothing is told before the start, which happens once', async () => {
   QemClient.boot();
   QemClient.boot();
   expect(QemClient.capture('_private')).toBe(false);
-  await new Promise((resolve) => requestIdleCallback(resolve));
   const events = await delivered();
   expect(events.map((event) => event.event_name)).toEqual(['app_opened', 'session_started']);
   const installHash = localStorage.getItem('qem.installHash.v1');

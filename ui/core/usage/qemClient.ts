@@ -1,5 +1,5 @@
 import { isRecord } from '#domain/json';
-import { isUserHash, safeEventName, sanitiseProperties } from '#domain/usage';
+import { isUserHash, safeEventName, sanitiseProperties, type QemEvent } from '#domain/usage';
 import { appVersion } from '../appVersion';
 import { ListenerRegistry } from '../elements/listeners';
 import { EventBus } from '../eventBus';
@@ -23,11 +23,10 @@ const delivery = new UsageDelivery(queue, transport, describeSender);
 const rageClicks = new RageClicks();
 
 let enabled = QEM_ENABLED;
-/** Empty until the first event needs it. */
+/** Empty while nobody has signed in; the installation's then takes its place. */
 let userIdHash = '';
 /** Null until the client has booted; nothing is captured before. */
 let session: UsageSession | null = null;
-let hasOpened = false;
 
 function boot(): void {
   if (session) return;
@@ -37,23 +36,15 @@ function boot(): void {
   EventBus.subscribe('Login:Success', handleLoginSuccess);
   EventBus.subscribe('Account:Deleted', disable);
   reportNavigation(QemClient);
-  setInterval(() => void flush(), QEM_FLUSH_INTERVAL_MS);
-  // Reading the local store for the first time would hold up the first paint.
-  requestIdleCallback(openSession, { timeout: 1000 });
-}
-
-function openSession(): void {
-  if (hasOpened) return;
-  hasOpened = true;
   capture('app_opened', { source: 'system' });
   capture('session_started', { source: 'system' });
+  setInterval(() => void flush(), QEM_FLUSH_INTERVAL_MS);
 }
 
 /** Queues one event; false when nothing is to be told, or not under this name. */
 function capture(eventName: string, properties: Record<string, unknown> = {}): boolean {
   const event_name = safeEventName(eventName);
   if (!enabled || !session || !event_name) return false;
-  userIdHash ||= installHash();
   const data_mode = properties.data_mode || (UserState.BANKS.CONNECTED.length ? 'bank' : 'manual');
   const { app_version, environment, platform, session_id, user_id_hash } = describeSender();
   queue.add({
@@ -78,7 +69,7 @@ function describeSender() {
     environment: 'production',
     platform: platformName(),
     session_id: session?.sessionId ?? '',
-    user_id_hash: userIdHash,
+    user_id_hash: userIdHash || installHash(),
   };
 }
 
@@ -112,7 +103,6 @@ async function prepareForAccountDeletion(): Promise<void> {
 
 function handleLoginSuccess(payload: unknown): void {
   const login = isRecord(payload) ? payload : {};
-  openSession();
   transport.clearToken();
   enable();
   identify(String(login.telemetryUserHash || login.qemUserIdHash || '').trim());
@@ -123,12 +113,10 @@ function handleLoginSuccess(payload: unknown): void {
 
 /** What this session told before the sign-in is the user's as well. */
 function identify(hash: string): void {
-  const before = installHash();
-  userIdHash = isUserHash(hash) ? hash.toLowerCase() : before;
-  if (userIdHash === before) return;
-  queue.change((event) =>
-    event.session_id === session?.sessionId && event.user_id_hash === before ? { ...event, user_id_hash: userIdHash } : event,
-  );
+  userIdHash = isUserHash(hash) ? hash.toLowerCase() : '';
+  if (!userIdHash) return;
+  const isAnonymous = (event: QemEvent) => event.session_id === session?.sessionId && event.user_id_hash === installHash();
+  queue.change((event) => (isAnonymous(event) ? { ...event, user_id_hash: userIdHash } : event));
 }
 
 function watchPage(current: UsageSession): void {
