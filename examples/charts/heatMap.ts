@@ -50,7 +50,7 @@ const description = (): ChartConfiguration<'matrix', Day[]> => ({
       },
     },
     scales: {
-      x: { ...dayAxis(31), afterFit: chartAxisFitX },
+      x: { ...dayAxis(31), afterFit: chartAxisFitX, ticks: { maxRotation: 0 } },
       y: { ...dayAxis(months.length), afterFit: chartAxisFitY, ticks: { callback: (value) => months[Number(value) - 1] } },
     },
   },

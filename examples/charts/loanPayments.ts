@@ -13,7 +13,6 @@ const bars = (label: string, data: number[], name: ThemeName) => ({
   stack: 'loan',
   backgroundColor: () => themeColour(name, 0.82),
   hoverBackgroundColor: () => themeColour(name),
-  legendColor: themeColour(name),
   borderRadius: 3,
   borderSkipped: false as const,
   maxBarThickness: 16,

@@ -189,6 +189,12 @@ test('a flat legend switches single lines and leaves hidden ones out', async () 
   expect([button().ariaPressed, button().classList.contains('customLegendItemsHidden')]).toEqual(['false', true]);
 });
 
+test('the legend names bars by their fill, as they have no border', async () => {
+  const datasets = [{ data: [1], backgroundColor: () => 'rgb(1, 2, 3)' }];
+  await draw({ type: 'bar', data: { labels: ['a'], datasets }, plugins: [htmlLegend('legend')] } as ChartConfiguration);
+  expect(legend().querySelector<HTMLElement>('.customLegendItems')!.style.getPropertyValue('--legend-colour')).toBe('rgb(1, 2, 3)');
+});
+
 test.each([
   [[10, 50], 0],
   [[-10, 50], 1],

@@ -64,7 +64,8 @@ function showGroupState(section: HTMLElement, shown: number, count: number): voi
 }
 
 function showEntryState(button: HTMLElement, { item, dataset }: LegendEntry, isShown: boolean): void {
-  button.style.setProperty('--legend-colour', swatchColour(dataset, item.strokeStyle, item.fillStyle));
+  const line = item.lineWidth ? item.strokeStyle : null;
+  button.style.setProperty('--legend-colour', swatchColour(dataset, line, item.fillStyle));
   button.ariaPressed = String(isShown);
   button.classList.toggle('customLegendItemsHidden', !isShown);
 }
