@@ -17,7 +17,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 describe('The dictionary', () => {
   it('knows British words, names and what people write about their money', () => {
-    const words = "colour organise cheque instalment don't don’t café CAFÉ Bank LONDON Tesco's HMRC Lidl's remortgaged Friday's";
+    const words = "colour cheque instalment don't don’t café CAFÉ Bank LONDON Tesco's HMRC Lidl's remortgaged Friday's organise organize Realized";
     expect(words.split(' ').filter((word) => !dictionary.knows(word))).toEqual([]);
   });
 
@@ -26,7 +26,8 @@ describe('The dictionary', () => {
     ['RECIEVE', 'RECEIVE'],
     ['Mortage', 'Mortgage'],
     ['color', 'colour'],
-    ['organize', 'organise'],
+    ['analyze', 'analyse'],
+    ['advertize', 'advertise'],
     ['dont', "don't"],
     ['infact', 'in fact'],
     ['friday', 'Friday'],
