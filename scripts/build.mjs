@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { isAlive, withLock } from './lock.mjs';
+import { describeContent, describeDate, signSources } from './sources.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const outFolder = join(projectFolder, 'out');
@@ -38,13 +38,13 @@ export async function build() {
 
 async function buildIfChanged() {
   const known = readState();
-  const signature = signSources((file, { mtimeMs, size }) => `${file} ${mtimeMs} ${size}`);
+  const signature = signSources(projectFolder, INPUTS, describeDate);
   const isCurrent = known?.signature === signature && existsSync(join(outFolder, known.name));
   return isCurrent ? join(outFolder, known.name) : withLock(join(outFolder, 'build.lock'), () => buildSources(signature));
 }
 
 async function buildSources(signature) {
-  const name = signSources((file) => `${file} ${createHash('sha256').update(readFileSync(file)).digest('hex')}`).slice(0, 12);
+  const name = signSources(projectFolder, INPUTS, describeContent).slice(0, 12);
   const folder = join(outFolder, name);
   if (!existsSync(folder)) {
     console.log('Building Lumeto …');
@@ -69,17 +69,6 @@ function readState() {
   } catch {
     return null;
   }
-}
-
-function signSources(describe) {
-  const hash = createHash('sha256');
-  const visit = (path) => {
-    const stats = statSync(path, { throwIfNoEntry: false });
-    if (stats?.isDirectory()) for (const name of readdirSync(path).sort()) visit(join(path, name));
-    else if (stats && !path.endsWith('.test.ts')) hash.update(`${describe(path, stats)}\n`);
-  };
-  for (const input of INPUTS) visit(join(projectFolder, input));
-  return hash.digest('hex');
 }
 
 function removeOldBuilds(current) {
