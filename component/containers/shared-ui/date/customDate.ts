@@ -214,7 +214,7 @@ export class CustomDate extends HTMLElement {
     if (name === 'placeholder') input.placeholder = value ?? 'dd/mm/yyyy';
     if (name === 'aria-label') this.#label();
     if (name === 'required') input.required = value !== null;
-    if (['min', 'max', 'required'].includes(name)) this.#followLimits();
+    if (['min', 'max', 'required'].includes(name)) this.#refresh();
   }
 
   /** Disabled by itself or by the group of fields around it. */
@@ -244,10 +244,11 @@ export class CustomDate extends HTMLElement {
     this.#internals.setFormValue(isoValue);
     this.#hidden.value = isoValue;
     if (text === 'rewrite') this.#field.show(toDisplay(value));
-    this.#followLimits();
+    this.#refresh();
   }
 
-  #followLimits(): void {
+  /** Shows whether the date is sound, and where it lies in the open calendar. */
+  #refresh(): void {
     const { value, isTextInvalid } = this.#model;
     const fault = findFault({ value, isTextInvalid, isRequired: this.required, range: getRange(this.min, this.max) });
     this.#field.mark(fault?.message ?? '');
