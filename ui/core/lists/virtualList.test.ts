@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { refreshVirtualList, renderVirtualList, VirtualList, type VirtualRows } from './virtualList';
-import { VirtualListRegistry } from './virtualListRegistry';
+import { VirtualList, type VirtualRows } from './virtualList';
+import { refreshVirtualList, renderVirtualList, VirtualListRegistry } from './virtualListRegistry';
 
 const lists: VirtualList[] = [];
 

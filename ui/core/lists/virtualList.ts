@@ -1,9 +1,7 @@
 import { Platform } from '../constants';
-import { UiElement } from '../elements/element';
 import { sanitiseFragment } from '../elements/sanitise';
 import { html } from '../markup';
 import { RowHeights } from './rowHeights';
-import { VirtualListRegistry, type VirtualListId } from './virtualListRegistry';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 
 export type { RowSource, VirtualRows } from './virtualRows';
@@ -345,23 +343,4 @@ export class VirtualList {
     const next = el.nextElementSibling as HTMLElement | null;
     return next ? next.offsetTop : el.offsetTop + el.offsetHeight + parseFloat(getComputedStyle(el).marginBottom);
   }
-}
-
-/** Shows the rows that the registry holds for a list; the first call creates it. */
-export function renderVirtualList(id: VirtualListId, scrollId: string, contentId: string): void {
-  const rows = VirtualListRegistry.ROW[id];
-  if (!rows) throw new Error(`No data found for clusterId "${id}"`);
-  const list = VirtualListRegistry.ID[id];
-  if (list?.isInPage) list.update(rows);
-  else VirtualListRegistry.ID[id] = new VirtualList({ rows, scrollId, contentId, tag: 'div' });
-}
-
-/** Brings a list up to date if it was ever shown. */
-export function refreshVirtualList(id: VirtualListId): void {
-  VirtualListRegistry.ID[id]?.update(VirtualListRegistry.ROW[id]);
-}
-
-export function matchElementHeight(sourceId: string, targetId: string, extraHeight = 0): void {
-  const height = UiElement.getId(sourceId).getBoundingClientRect()?.height;
-  if (height !== undefined) UiElement.getId(targetId).style({ height: `${height + extraHeight}px` });
 }
