@@ -13,11 +13,11 @@ import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
 import { warmSharedControls } from './sharedControls';
 
-export function startPolls(entries: readonly PollEntry[]): void {
+function startPolls(entries: readonly PollEntry[]): void {
   for (const { poll } of entries) void new poll().onInit();
 }
 
-export function startServices(entries: readonly ServiceEntry[]): void {
+function startServices(entries: readonly ServiceEntry[]): void {
   for (const { service } of entries) void new service().onInit();
 }
 
@@ -66,7 +66,7 @@ export async function refreshState(reply: LoginPayload, { removeLoader = true } 
 }
 
 /** Newcomers meet the introduction first; release notes wait for a later start. */
-export async function openPendingChangelog(hasSeenIntro = true): Promise<void> {
+async function openPendingChangelog(hasSeenIntro = true): Promise<void> {
   if (!hasSeenIntro) return;
   try {
     const update = await bindBridge('changelogUpdate', 'getPending')?.(appVersion);

@@ -1,4 +1,4 @@
-export interface Colour {
+interface Colour {
   r: number;
   g: number;
   b: number;

@@ -1,4 +1,4 @@
-interface ConfettiOptions {
+export interface ConfettiOptions {
   /** Percent of the window. */
   area: { width: number; height: number };
   colours: string[];
@@ -19,8 +19,6 @@ export type ConfettiRequest = Partial<Omit<ConfettiOptions, 'area' | 'origin'>> 
   area?: Partial<ConfettiOptions['area']>;
   origin?: Partial<ConfettiOptions['origin']>;
 };
-
-export type { ConfettiOptions };
 
 const DEFAULT_CONFETTI_COLOURS = ['#FFFFFF', '#E5E5E5', '#71AC63', '#3D9EFF', '#9C6FF7', '#CD7C37', '#D94A4E'];
 const DEFAULT_CONFETTI_AREA = { width: 72, height: 62 };

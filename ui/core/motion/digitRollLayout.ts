@@ -1,6 +1,6 @@
 import { nextFrame } from './motion';
 
-export interface RollMetrics {
+interface RollMetrics {
   /** By digit. */
   digitWidths: readonly number[];
   height: number;
@@ -8,7 +8,7 @@ export interface RollMetrics {
   slots: readonly number[];
 }
 
-export interface DigitTrack {
+interface DigitTrack {
   el: HTMLElement;
   startOffset: number;
   endOffset: number;

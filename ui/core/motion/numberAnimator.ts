@@ -26,7 +26,6 @@ export interface NumberAnimationOptions {
 }
 
 type Single = string | UiElement | Element | { el: Element | null } | null | undefined;
-type NumberTarget = Single;
 type NumberTargets = Single | Iterable<Single>;
 
 /** A change of number under way in one element. */
@@ -124,12 +123,12 @@ export class NumberAnimator {
     this.#kind = kind;
   }
 
-  animate(target: NumberTarget, value: unknown, options: NumberAnimationOptions = {}): void {
+  animate(target: Single, value: unknown, options: NumberAnimationOptions = {}): void {
     const el = elementOf(target);
     if (el) this.#animate(el, value, options);
   }
 
-  to(target: NumberTarget, value: unknown, options?: NumberAnimationOptions): void {
+  to(target: Single, value: unknown, options?: NumberAnimationOptions): void {
     this.animate(target, value, options);
   }
 

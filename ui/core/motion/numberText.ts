@@ -1,7 +1,7 @@
 import { groupThousands } from '#domain/money';
 
 /** What a text such as "-£1,234.50" says, and how it says it. */
-export interface ParsedNumber {
+interface ParsedNumber {
   value: number;
   isNumeric: boolean;
   prefix: string;

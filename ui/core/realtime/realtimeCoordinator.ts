@@ -15,7 +15,7 @@ import { getSafeVersion, normaliseFinancialSummary, parseEventPayload, refreshab
 import { refreshResources } from './resourceRefresh';
 
 /** Sent by whoever changed data: what to fetch again, and what their own change has already put into the stores. */
-export interface HydrationRequest {
+interface HydrationRequest {
   resources?: readonly string[];
   resourceVersions?: ResourceVersions | null;
   appliedResources?: readonly string[];

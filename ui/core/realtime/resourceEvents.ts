@@ -5,7 +5,7 @@ import type { FinancialSummary } from '#domain/summary';
 /** The resources that the event stream tells about; the form of connection ids changes with a release only. */
 export const supportedResources: readonly ResourceName[] = RESOURCE_NAMES.filter((name) => name !== 'bankConnectionIdentityV1');
 
-export interface ResourceChangeEvent {
+interface ResourceChangeEvent {
   schemaVersion: 1;
   resources: unknown[];
   resourceVersions: Record<string, unknown>;
@@ -36,7 +36,7 @@ export function getSafeVersion(value: unknown): number | null {
   return Number.isSafeInteger(version) && version >= 0 ? version : null;
 }
 
-export function getSafeFinancialValue(value: unknown): number | null {
+function getSafeFinancialValue(value: unknown): number | null {
   if (value === undefined || value === null || value === '') return null;
   const amount = Number(value);
   return Number.isFinite(amount) && Math.abs(amount) <= largestAmount ? amount : null;

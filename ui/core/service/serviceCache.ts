@@ -40,7 +40,7 @@ export function cacheReply(key: string, signature: string, replyText: string): v
 }
 
 /** Whether an entry of the bank lists is the one that the product tour shows. */
-export function isProductTourBank(entry: unknown): boolean {
+function isProductTourBank(entry: unknown): boolean {
   const ids = (entry as { id?: unknown } | null)?.id;
   return Array.isArray(ids) && ids.some((id) => String(id).trim() === tourBankAccount);
 }

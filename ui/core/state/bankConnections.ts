@@ -10,7 +10,7 @@ function listOf(value: unknown): BankConnection[] {
   return Array.isArray(value) ? value : [];
 }
 
-export function normaliseBanksPayload(payload?: Partial<BanksPayload> | null): BankLists {
+function normaliseBanksPayload(payload?: Partial<BanksPayload> | null): BankLists {
   return {
     connected: listOf(Array.isArray(payload?.connected) ? payload.connected : payload?.banks),
     pending: listOf(payload?.pending),
@@ -27,7 +27,7 @@ export function applyBanksToUserState(payload?: Partial<BanksPayload> | null): B
 }
 
 /** Puts the newest lists into the kept reply, which stays under the versions it was read with. */
-export function rewriteBanksCache(payload?: Partial<BanksPayload> | null): void {
+function rewriteBanksCache(payload?: Partial<BanksPayload> | null): void {
   const stored = parseJson(getStored(banksCacheKey));
   const reply = isRecord(stored) && stored.data ? stored.data : stored;
   if (!isRecord(reply)) return removeStored(banksCacheKey);
@@ -44,7 +44,7 @@ export function applyBanksPayload(payload?: Partial<BanksPayload> | null): BankL
   return lists;
 }
 
-export function connectedAccountIds(connected: readonly BankConnection[] = UserState.BANKS.CONNECTED): string[] {
+function connectedAccountIds(connected: readonly BankConnection[] = UserState.BANKS.CONNECTED): string[] {
   const ids = connected.flatMap((connection) => (Array.isArray(connection?.id) ? connection.id : []));
   return ids.map((id) => String(id).trim()).filter(Boolean);
 }
@@ -63,7 +63,7 @@ const accountIndex = /^gocardless\.fetch\.accounts(?:\.|$)/;
 const lastViewed = /^gocardless\.lastViewed(?:\.|$)/;
 
 /** Removes what the page kept of accounts that are no longer connected. */
-export function pruneBankCaches(connected: readonly BankConnection[] = UserState.BANKS.CONNECTED): void {
+function pruneBankCaches(connected: readonly BankConnection[] = UserState.BANKS.CONNECTED): void {
   const accounts = new Set(connectedAccountIds(connected));
   const isStale = (account: string) => account !== '' && !accounts.has(account);
 

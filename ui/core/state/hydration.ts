@@ -19,7 +19,7 @@ import { isStored, isUnread, noteApplied, storedResources } from './storeVersion
 import { UserState } from './userState';
 
 /** What the server gave for each store; a member that could not be read is missing, and its store stays as it is. */
-export interface BootState {
+interface BootState {
   banks?: BanksPayload;
   config?: UserConfig;
   cards?: CardLists;
@@ -59,7 +59,7 @@ function restoreBanks(): void {
   if (reply?.success === true && !hasProductTourBankAccount(reply)) applyBanksToUserState(reply);
 }
 
-export function applyBootState(state: BootState): void {
+function applyBootState(state: BootState): void {
   if (state.banks) applyBanksPayload(state.banks);
   if (state.config) fillConfig(state.config);
   if (state.cards) fillCards(state.cards);

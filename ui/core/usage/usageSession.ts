@@ -1,6 +1,6 @@
 import { safeEventName } from '#domain/usage';
 
-export type Capture = (eventName: string, properties: Record<string, unknown>) => unknown;
+type Capture = (eventName: string, properties: Record<string, unknown>) => unknown;
 
 const NOWHERE = 'unknown';
 const RAPID_MOVES = 5;
