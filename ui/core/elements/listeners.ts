@@ -39,20 +39,22 @@ export interface EventOptions extends AddEventListenerOptions {
 const listeners = new KeyedListeners();
 const filteredName = (name: string, key = 'any') => `${name}::${key}`;
 
+function upsertListener<T extends string>(
+  target: EventTarget | null | undefined,
+  type: T,
+  name: string,
+  listener: EventHandler<EventOf<T>>,
+  options?: AddEventListenerOptions,
+): void {
+  if (target) listeners.upsert(target, type, name, listener as EventListener, options);
+}
+
 /**
  * The page's listeners. Each has a name of its own on its target, given where it
  * is registered, so that a container may attach its listeners again and again.
  */
 export const ListenerRegistry = {
-  upsertListener<T extends string>(
-    target: EventTarget | null | undefined,
-    type: T,
-    name: string,
-    listener: EventHandler<EventOf<T>>,
-    options?: AddEventListenerOptions,
-  ): void {
-    if (target) listeners.upsert(target, type, name, listener as EventListener, options);
-  },
+  upsertListener,
 
   onEvent<T extends string>(
     target: EventTarget | null | undefined,
@@ -74,15 +76,7 @@ export const ListenerRegistry = {
   },
 
   /** Registers the handler itself, without a filter between it and the event. */
-  onEventDo<T extends string>(
-    target: EventTarget | null | undefined,
-    type: T,
-    name: string,
-    handler: EventHandler<EventOf<T>>,
-    options?: AddEventListenerOptions,
-  ): void {
-    ListenerRegistry.upsertListener(target, type, name, handler, options);
-  },
+  onEventDo: upsertListener,
 
   offEventDo(target: EventTarget | null | undefined, type: string, name: string): void {
     if (target) listeners.remove(target, type, name);
