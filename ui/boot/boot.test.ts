@@ -56,7 +56,7 @@ afterAll(removeHost);
 
 test('holds an early sign-in until everything public has loaded, then leads into the workspace', async () => {
   void bootRenderer();
-  await vi.waitFor(() => expect(document.querySelector('#noConnectionBlocker')).not.toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('#noConnectionBlocker')).not.toBeNull(), { timeout: 10_000 });
   EventBus.emit('Login:Success', { ...ada, success: false });
   EventBus.emit('Login:Success', ada);
   await new Promise((resolve) => setTimeout(resolve, 300));
@@ -66,7 +66,7 @@ test('holds an early sign-in until everything public has loaded, then leads into
   await vi.waitFor(() => expect(events).toContain('ready'), { timeout: 10_000 });
   expect(events).toEqual(['workspace', 'poll', 'ready']);
   expect(JSON.parse(localStorage.getItem('dataResourceVersions')!)).toEqual({});
-}, 15_000);
+});
 
 test('a container that fails stops the start and shows its code', async () => {
   events.length = 0;
