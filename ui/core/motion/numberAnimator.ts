@@ -95,14 +95,16 @@ function elementsOf(targets: NumberTargets): HTMLElement[] {
   return list.map(elementOf).filter((el) => el !== null);
 }
 
-/** Runs a frame after frame until it returns false; gives a function that ends it. */
-export function eachFrame(step: (elapsed: number) => boolean): () => void {
+/** Calls `step` with the share of the time that has passed, frame after frame, then `finish`; gives a function that ends it. */
+export function overTime(duration: number, step: (progress: number) => void, finish: () => void): () => void {
   const start = performance.now();
-  let frame = 0;
   const run = (time: number) => {
-    if (step(Math.max(0, time - start))) frame = requestAnimationFrame(run);
+    const progress = Math.min(1, Math.max(0, time - start) / duration);
+    if (progress === 1) return finish();
+    step(progress);
+    frame = requestAnimationFrame(run);
   };
-  frame = requestAnimationFrame(run);
+  let frame = requestAnimationFrame(run);
   return () => cancelAnimationFrame(frame);
 }
 

@@ -1,5 +1,5 @@
 import { DigitRollLayout } from './digitRollLayout';
-import { eachFrame, NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
+import { NumberAnimator, overTime, type NumberChange, type NumberRun } from './numberAnimator';
 import { formatNumberText } from './numberText';
 
 function roll({ el, start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun | null {
@@ -8,20 +8,14 @@ function roll({ el, start, end, finalText, format, duration, ease, finish, write
   if (!layout.tracks.length) return null;
   write(layout.roll);
   const run = { end, finalText, text: startText };
-  const cancel = eachFrame((elapsed) => {
-    const progress = Math.min(1, elapsed / duration);
-    if (progress === 1) {
-      finish();
-      return false;
-    }
+  const step = (progress: number) => {
     const eased = ease(progress);
     for (const { el: strip, startOffset, endOffset } of layout.tracks) {
       DigitRollLayout.setTrackPosition(strip, startOffset + (endOffset - startOffset) * eased);
     }
     if (progress >= 0.5) run.text = finalText;
-    return true;
-  });
-  return Object.assign(run, { cancel });
+  };
+  return Object.assign(run, { cancel: overTime(duration, step, finish) });
 }
 
 /** Rolls the digits that change, like a mechanical counter. */

@@ -1,20 +1,14 @@
-import { eachFrame, NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
+import { NumberAnimator, overTime, type NumberChange, type NumberRun } from './numberAnimator';
 import { formatNumberText } from './numberText';
 
 function count({ start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun {
   const run = { end, finalText, text: formatNumberText(start, format, { start, end, progress: 0 }), value: start };
-  const cancel = eachFrame((elapsed) => {
-    const progress = Math.min(1, elapsed / duration);
-    if (progress === 1) {
-      finish();
-      return false;
-    }
+  const step = (progress: number) => {
     run.value = start + (end - start) * ease(progress);
     const text = formatNumberText(run.value, format, { start, end, progress });
     if (text !== run.text) write((run.text = text));
-    return true;
-  });
-  return Object.assign(run, { cancel });
+  };
+  return Object.assign(run, { cancel: overTime(duration, step, finish) });
 }
 
 /** Counts a shown number up or down to its new value. */
