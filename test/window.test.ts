@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '#settings';
-import type { Rectangle } from '../src/main/platform/types.ts';
+import type { Point, Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
 import { XScreen } from './xScreen.ts';
 
@@ -126,13 +126,12 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   await expectPlace(application, SCREEN);
   await placeWindow(application, { x: 200, y: 100, width: 1000, height: 700 });
 
-  await screen.drag({ x: 1199, y: 400 }, { x: 1349, y: 420 });
-  await expectPlace(application, { x: 200, y: 100, width: 1150, height: 700 });
-  await screen.drag({ x: 201, y: 101 }, { x: 251, y: 121 });
-  await expectPlace(application, { x: 250, y: 120, width: 1100, height: 680 });
+  const dragTo = (from: Point, to: Point, wanted: Rectangle) => screen.drag(from, to, () => expectPlace(application, wanted));
+  await dragTo({ x: 1199, y: 400 }, { x: 1349, y: 420 }, { x: 200, y: 100, width: 1150, height: 700 });
+  await dragTo({ x: 201, y: 101 }, { x: 251, y: 121 }, { x: 250, y: 120, width: 1100, height: 680 });
   // Above the bar's figures, which can be selected. It lets the pointer go a little way before it follows.
-  await screen.drag({ x: 700, y: 126 }, { x: 600, y: 76 });
-  await vi.waitFor(async () => expect((await place(application)).x).toBeLessThan(200), { timeout: 5000 });
+  const follows = async () => expect((await place(application)).x).toBeLessThan(200);
+  await screen.drag({ x: 700, y: 126 }, { x: 600, y: 76 }, () => vi.waitFor(follows, { timeout: 15_000 }));
   expect(await place(application)).toMatchObject({ width: 1100, height: 680 });
 });
 

@@ -7,6 +7,7 @@ const ALL_PLANES = 0xffffff;
 const LEFT_BUTTON = 1;
 /** About as often as a mouse tells where it is. */
 const STEP_MS = 8;
+const DRAG_STEPS = 25;
 
 /** An X screen as a person has it before them: colours to see, a mouse to move. */
 export class XScreen {
@@ -56,17 +57,16 @@ export class XScreen {
     await this.colourAt({ x: 0, y: 0 });
   }
 
-  /** Takes hold at one point and lets go at another. */
-  async drag(from: Point, to: Point, steps = 25): Promise<void> {
+  /** Takes hold at one point and lets go at another once what is dragged has followed, as a person does on a slow computer. */
+  async drag(from: Point, to: Point, followed: () => Promise<unknown>): Promise<void> {
     const { ButtonPress, ButtonRelease } = this.input;
     await this.point(from);
     this.input.FakeInput(ButtonPress, LEFT_BUTTON, 0, this.root, 0, 0);
-    for (let step = 1; step <= steps; step += 1) {
-      const share = step / steps;
+    for (let step = 1; step <= DRAG_STEPS; step += 1) {
+      const share = step / DRAG_STEPS;
       await this.point({ x: Math.round(from.x + (to.x - from.x) * share), y: Math.round(from.y + (to.y - from.y) * share) });
     }
-    await pause(10 * STEP_MS);
-    this.input.FakeInput(ButtonRelease, LEFT_BUTTON, 0, this.root, 0, 0);
+    await followed().finally(() => this.input.FakeInput(ButtonRelease, LEFT_BUTTON, 0, this.root, 0, 0));
   }
 
   private async point({ x, y }: Point): Promise<void> {
