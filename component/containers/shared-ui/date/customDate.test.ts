@@ -133,6 +133,15 @@ test('a pick after typing is one change', async () => {
   expect(heard).toEqual(['input 10/01/2026>15/02/2026', 'input 15/02/2026>16/02/2026', 'change 10/01/2026>16/02/2026']);
 });
 
+test('a date picked by pointer can be typed over at once', async () => {
+  const date = add('<custom-date value="10/01/2026"></custom-date>');
+  await userEvent.click(part(date, 'trigger'));
+  await userEvent.click(openPanel().querySelector('[data-date="2026-01-20"]')!);
+  expect(field(date).value).toBe('20/01/2026');
+  await userEvent.keyboard('010220267');
+  expect(field(date).value).toBe('01/02/2026');
+});
+
 test('one calendar is open at a time; a double click opens it, a press elsewhere closes it', async () => {
   const first = add('<custom-date value="10/01/2026"></custom-date>');
   const second = add('<custom-date style="margin-top: 400px" value="10/01/2026" min="2026-01-02"></custom-date>');

@@ -5,6 +5,9 @@ import { normaliseDateValue, toDisplay } from './dateRules';
 
 /** The text field of a date control: always full, and yet easy to type into. */
 export class DateField {
+  /** By the user, since the last date was picked or given. */
+  #isTyped = false;
+
   constructor(readonly input: HTMLInputElement) {}
 
   get text(): string {
@@ -19,11 +22,13 @@ export class DateField {
     selectAtFirstPress(this.input, signal);
     pasteWhole(this.input, (text) => toDisplay(normaliseDateValue(text)), signal);
     this.input.addEventListener('beforeinput', (event) => this.#typeOver(event), { signal });
+    this.input.addEventListener('input', () => (this.#isTyped = true), { signal });
   }
 
   /** Without a needless write, which would send the caret to the end. */
   show(text: string): void {
     if (this.input.value !== text) this.input.value = text;
+    this.#isTyped = false;
   }
 
   showWhileTyping(text: string, event: Event): void {
@@ -51,23 +56,28 @@ export class DateField {
     if (isByKeyboard()) this.input.select();
   }
 
-  /** In a full field a digit takes the place of the next one, and a separator ends the number it is typed in. */
+  /** A full field would take nothing more, wherever the caret is. */
   #typeOver(event: InputEvent): void {
-    const { input } = this;
-    const { value, selectionStart: caret } = input;
-    const { inputType, data } = event;
-    if (inputType !== 'insertText' || value.length < input.maxLength || caret === null || caret !== input.selectionEnd) return;
-    const [before, after] = [value.slice(0, caret), value.slice(caret)];
-    if (/\d/.test(data ?? '')) {
-      const next = after.search(/\d/);
-      if (next >= 0) input.setSelectionRange(caret + next, caret + next + 1);
-      return;
-    }
-    const typed = /\d+$/.exec(before)?.[0];
-    const rest = /^\d*[/-]/.exec(after)?.[0];
+    const { value, maxLength, selectionStart: caret, selectionEnd } = this.input;
+    if (event.inputType !== 'insertText' || value.length < maxLength || caret === null || caret !== selectionEnd) return;
+    if (/^\d$/.test(event.data ?? '')) this.#giveWayToDigit(caret);
+    if (/^[/-]$/.test(event.data ?? '')) this.#finishNumber(caret, event);
+  }
+
+  #giveWayToDigit(caret: number): void {
+    const next = this.text.slice(caret).search(/\d/);
+    if (next >= 0) this.input.setSelectionRange(caret + next, caret + next + 1);
+    // Behind a date that is typed already, one digit too many does nothing.
+    else if (!this.#isTyped) this.input.select();
+  }
+
+  /** "1/" means the first, whatever digits of the old date follow. */
+  #finishNumber(caret: number, event: InputEvent): void {
+    const typed = /\d+$/.exec(this.text.slice(0, caret))?.[0];
+    const rest = /^\d*[/-]/.exec(this.text.slice(caret))?.[0];
     if (!typed || !rest) return;
     event.preventDefault();
-    input.setSelectionRange(caret - typed.length, caret + rest.length);
+    this.input.setSelectionRange(caret - typed.length, caret + rest.length);
     typeText(`${typed.padStart(2, '0')}/`);
   }
 }
