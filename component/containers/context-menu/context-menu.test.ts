@@ -102,8 +102,10 @@ test.each([
   expect(offered().split(', ').find((item) => item.startsWith('Open')) ?? null).toBe(label);
 });
 
-test('stays inside the window', () => {
+test('stays inside the window, and has no menu of its own', () => {
   notify({ x: innerWidth - 1, y: innerHeight - 1, isEditable: true, spelling: null });
   const { right, bottom } = menu.getBoundingClientRect();
   expect([right, bottom]).toEqual([innerWidth - 8, innerHeight - 8]);
+  openOn(menu);
+  expect(menu.ariaHidden).toBe('true');
 });

@@ -96,6 +96,8 @@ export class ContextMenu extends Container {
   private openAt({ target, x, y, isEditable = false, spelling = null }: Opening): void {
     // The page is locked, and the menu with it.
     if (this.customContextMenu.closest('[inert]')) return;
+    // A menu of the menu: the host has forgotten by now what the open one was for.
+    if (this.customContextMenu.contains(target)) return this.close();
     const contextTarget = editableAround(target) ?? deepActiveElement();
     this.context = {
       target: contextTarget,
