@@ -75,7 +75,7 @@ async function openMenu(line: number): Promise<string[]> {
 
 test('A misspelled word is underlined, put right from the menu, or kept for good', async () => {
   await start();
-  const words = ['recieve', 'Zorbly', 'colour', 'color', "Tesco's", 'HMRC', 'abc123', 'www.exampel.com', '3rd', 'end'];
+  const words = ['recieve', 'Zorbly', 'colour', 'color', "Tesco's", 'HMRC', 'abc123', 'www.exampel.com', 'zorb@exampel.com', 'end'];
   await expectUnderlined(words, ['recieve', 'Zorbly', 'color']);
 
   expect((await openMenu(0))[0]).toContain('receive');
@@ -90,6 +90,6 @@ test('A misspelled word is underlined, put right from the menu, or kept for good
 
   await application.stop();
   await start();
-  await expectUnderlined(['Zorbly', "Zorbly's", 'Zorbli', 'end'], ['Zorbli']);
-  expect((await openMenu(2))[0]).toContain('Zorbly');
+  await expectUnderlined(['Zorbly', "Zorbly's", 'ZORBLY', 'Zorbli', 'end'], ['Zorbli']);
+  expect((await openMenu(3))[0]).toContain('Zorbly');
 }, 120_000);

@@ -3,16 +3,18 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 const CHECKSUM = 'checksum_v1 = ';
-const ONE_WORD = /^[\p{L}\p{M}'’-]{1,80}$/u;
+const ONE_WORD = /^[\p{L}\p{M}'’]{1,80}$/u;
 
 /** The user's own words, in the file that the browser reads them from when it starts. */
 export class OwnWords {
   constructor(private readonly file: string) {}
 
+  /** "zorb", "Zorb", "ZORB", "zorb's": the plainest forms come first. */
   read(): string[] {
     try {
       const lines = readFileSync(this.file, 'utf8').split('\n');
-      return lines.filter((line) => line && !line.startsWith(CHECKSUM));
+      const words = lines.filter((line) => line && !line.startsWith(CHECKSUM));
+      return words.sort((one, other) => one.length - other.length || (one < other ? 1 : -1));
     } catch {
       return [];
     }
@@ -32,8 +34,8 @@ export class OwnWords {
   }
 }
 
-/** The browser knows no grammar: "Monzo's", and "Zorb" where a sentence begins, are words to themselves. */
+/** The browser knows no grammar: "Zorb's", "ZORB", and "Zorb" where a sentence begins, are words to themselves. */
 function formsOf(word: string): string[] {
-  const spellings = new Set([word, word.slice(0, 1).toUpperCase() + word.slice(1)]);
+  const spellings = new Set([word, word.slice(0, 1).toUpperCase() + word.slice(1), word.toUpperCase()]);
   return [...spellings].flatMap((each) => (/['’]s$/.test(each) ? [each] : [each, `${each}'s`]));
 }

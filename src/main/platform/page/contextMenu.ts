@@ -12,7 +12,7 @@ export function reportContextMenus(post: (message: FromPage) => void, wordAtCare
 
 const TEXT_FIELDS = 'textarea, input:not([type=button], [type=checkbox], [type=color], [type=file], [type=image], [type=radio], [type=range], [type=reset], [type=submit])';
 
-export function isEditable(event: MouseEvent): boolean {
+export function isEditable(event: Event): boolean {
   const [target] = event.composedPath();
   if (!(target instanceof HTMLElement)) return false;
   return target.isContentEditable || (target.matches(TEXT_FIELDS) && target.matches(':read-write'));

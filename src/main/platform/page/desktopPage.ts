@@ -1,5 +1,6 @@
 import type { BridgeTransport } from '#bridge/channels';
 import type { FromPage } from '../wire.ts';
+import { excuseAddresses } from './addresses.ts';
 import { leaveOutBrowserHabits, refuseUnseenMoves } from './browserHabits.ts';
 import { ClaimedKeys } from './claimedKeys.ts';
 import { reportContextMenus } from './contextMenu.ts';
@@ -32,7 +33,10 @@ function connect(post: (message: FromPage) => void): void {
   const keys = new ClaimedKeys(post);
   if (!desktop.isDevelopment) leaveOutBrowserHabits();
   const wordAtCaret = new WordAtCaret();
-  if (!desktop.isGuest) reportContextMenus(post, wordAtCaret);
+  if (!desktop.isGuest) {
+    reportContextMenus(post, wordAtCaret);
+    excuseAddresses();
+  }
   const hold = new PointerHold();
   const edges = new Edges(post, hold);
   const transport = new Transport(post, hold, desktop.answers, (message) => {

@@ -22,4 +22,5 @@ it.each([
   ['me@exm|ple.com', null],
   ['www.exam|pel.com', null],
   ['end. | Then', null],
+  ['При|вет', null],
 ])('The word in %j is %j', (marked, word) => expect(wordAt(marked)).toBe(word));

@@ -63,12 +63,12 @@ function findInText(element: HTMLElement): Place | null {
 const BEFORE = /[\p{L}\p{M}\p{N}'’._@]*$/u;
 const AFTER = /^[\p{L}\p{M}\p{N}'’._@]*/u;
 
-/** Null for what is no word: amounts, references, addresses. */
+/** Null for what is no word to the browser either: amounts, references, addresses, other scripts. */
 export function wordAround(text: string, { start, end }: Span): Span | null {
   const before = BEFORE.exec(text.slice(0, start))?.[0] ?? '';
   const after = AFTER.exec(text.slice(end))?.[0] ?? '';
   const [, leading = '', word = ''] = /^(['’._]*)(.*?)['’._]*$/su.exec(before + text.slice(start, end) + after) ?? [];
-  if (!/^[\p{L}\p{M}'’]+$/u.test(word)) return null;
+  if (!/^[\p{Script=Latin}\p{M}'’]+$/u.test(word)) return null;
   const first = start - before.length + leading.length;
   return { start: first, end: first + word.length };
 }

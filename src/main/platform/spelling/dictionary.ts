@@ -1,4 +1,4 @@
-import { WordList, type Match } from './wordList.ts';
+import { isLatin1, WordList, type Match } from './wordList.ts';
 
 const MOST_SUGGESTIONS = 5;
 /** Beside the likeliest word, one that is this much less likely is no help. */
@@ -16,9 +16,9 @@ export class Dictionary {
     this.list = new WordList(lines);
   }
 
-  /** One of the user's own. */
+  /** One of the user's own; of its forms, the plainest first. */
   add(word: string): void {
-    this.own.add(word);
+    if (!this.knows(word)) this.own.add(withPlainApostrophe(word));
   }
 
   knows(word: string): boolean {
@@ -39,7 +39,7 @@ export class Dictionary {
   }
 
   private ownWords(): WordList {
-    const words = [...this.own].filter((word) => /^[\0-\xff]+$/.test(word)).sort((one, other) => one.length - other.length);
+    const words = [...this.own].filter(isLatin1).sort((one, other) => one.length - other.length);
     return new WordList(Buffer.from(words.map((word) => `${OWN_RANK}${word}\n`).join(''), 'latin1'));
   }
 

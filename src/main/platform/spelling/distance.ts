@@ -19,6 +19,8 @@ const APOSTROPHE = "'".charCodeAt(0);
 const KEYBOARD = ['qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
 const SOUND_ALIKE = ['cs', 'ck', 'sz', 'gj', 'fv', 'td', 'mn'];
 
+/** For each byte, its letter without capital and accent. */
+const plain = Uint8Array.from({ length: 256 }, (_each, code) => String.fromCharCode(code).toLowerCase().normalize('NFD').charCodeAt(0));
 const wrongLetter = letterCosts();
 const costs = new Float64Array(WIDTH * WIDTH);
 
@@ -32,13 +34,13 @@ export function distance(typed: Uint8Array, text: Uint8Array, start: number, end
   for (let column = 1; column <= length; column += 1) costs[column] = column * COST.missing + COST.first;
   for (let row = 1; row <= typed.length; row += 1) {
     const at = row * WIDTH;
-    const letter = typed[row - 1]!;
-    const before = row > 1 ? typed[row - 2]! : 0;
+    const letter = plain[typed[row - 1]!]!;
+    const before = row > 1 ? plain[typed[row - 2]!]! : 0;
     const added = letter === before ? COST.doubled : COST.added;
     let least = (costs[at] = row * COST.added + COST.first);
     for (let column = 1; column <= length; column += 1) {
-      const wanted = text[start + column - 1]!;
-      const wantedBefore = column > 1 ? text[start + column - 2]! : 0;
+      const wanted = plain[text[start + column - 1]!]!;
+      const wantedBefore = column > 1 ? plain[text[start + column - 2]!]! : 0;
       const wrong = wrongLetter[(letter << 8) | wanted]!;
       let cost = costs[at - WIDTH + column - 1]! + wrong;
       if (wrong > 0) {
@@ -55,23 +57,21 @@ export function distance(typed: Uint8Array, text: Uint8Array, start: number, end
   return costs[typed.length * WIDTH + length]!;
 }
 
-/** For each pair of letters, as bytes. */
+/** For each pair of plain letters, as bytes. */
 function letterCosts(): Float64Array {
-  const pairs = new Map<string, number>();
-  const set = (one: string | undefined, other: string, cost: number): void => {
-    if (one) pairs.set(one + other, cost).set(other + one, cost);
+  const pairs = new Float64Array(1 << 16).fill(COST.wrong);
+  const set = (letters: string, cost: number): void => {
+    const [one, other] = Buffer.from(letters);
+    if (other !== undefined) pairs[(one! << 8) | other] = pairs[(other << 8) | one!] = cost;
   };
   KEYBOARD.forEach((keys, row) =>
     [...keys].forEach((key, place) => {
-      for (const near of [keys[place + 1], KEYBOARD[row + 1]?.[place], KEYBOARD[row + 1]?.[place - 1]]) set(near, key, COST.neighbour);
+      const below = KEYBOARD[row + 1] ?? '';
+      for (const near of [keys[place + 1], below[place], below[place - 1]]) set(key + (near ?? ''), COST.neighbour);
     }),
   );
-  for (const [one, other] of SOUND_ALIKE) set(one, other!, COST.neighbour);
-  for (const one of 'aeiouy') for (const other of 'aeiouy') set(one, other, COST.wrongVowel);
-
-  const plain = Array.from({ length: 256 }, (_each, code) => String.fromCharCode(code).toLowerCase().normalize('NFD').charAt(0));
-  return Float64Array.from({ length: 1 << 16 }, (_each, index) => {
-    const [one, other] = [plain[index >> 8]!, plain[index & 0xff]!];
-    return one === other ? 0 : (pairs.get(one + other) ?? COST.wrong);
-  });
+  for (const letters of SOUND_ALIKE) set(letters, COST.neighbour);
+  for (const one of 'aeiouy') for (const other of 'aeiouy') set(one + other, COST.wrongVowel);
+  for (let letter = 0; letter < 256; letter += 1) pairs[(letter << 8) | letter] = 0;
+  return pairs;
 }

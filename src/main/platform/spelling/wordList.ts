@@ -39,6 +39,7 @@ export class WordList {
 
   /** How common a word is; undefined for one that isn't here. */
   rank(word: string): number | undefined {
+    if (!isLatin1(word)) return undefined;
     const wanted = Buffer.from(word, 'latin1');
     const { start, count } = this.sections.get(wanted.length) ?? { start: 0, count: 0 };
     const size = wanted.length + 2;
@@ -73,6 +74,10 @@ export class WordList {
     }
     return found;
   }
+}
+
+export function isLatin1(word: string): boolean {
+  return !/[^\0-\xff]/.test(word);
 }
 
 /** A bit for each letter. */
