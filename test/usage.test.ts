@@ -122,6 +122,10 @@ test('events that found no server wait for the next start, and arrive once', asy
   const hasArrived = (id: string) => received().some((event) => event.event_id === id);
   expect(waiting.filter(hasArrived)).toEqual([]);
   await start(false);
-  await untilReceived(() => expect(waiting.filter(hasArrived)).toEqual(waiting));
+  await untilReceived((events) => {
+    expect(waiting.filter(hasArrived)).toEqual(waiting);
+    // A trusted device signs in while the page is still loading, and is heard all the same.
+    expect(events.filter((event) => event.event_name === 'container_viewed' && event.container === 'main_account')).toHaveLength(3);
+  });
   await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]));
 });
