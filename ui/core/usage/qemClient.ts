@@ -137,6 +137,7 @@ function watchPage(current: UsageSession): void {
 function endSession(): void {
   session?.end();
   queue.save();
+  transport.isPageLeaving = true;
   void flush({ keepalive: true, priorityEventNames: ['session_ended', 'app_closed'] });
 }
 

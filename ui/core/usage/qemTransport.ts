@@ -8,7 +8,7 @@ const QEM_TOKEN_MARGIN_MS = 30_000;
 const DIRECT_TIMEOUT_MS = 5000;
 
 export interface SendOptions {
-  /** For a page that goes away: the request may outlive it. */
+  /** The request may outlive the page. */
   keepalive?: boolean;
 }
 
@@ -21,6 +21,8 @@ const noToken: Token = { text: '', expiresAt: 0 };
 
 /** Delivers batches with a short-lived token, which it renews as needed. */
 export class QemTransport {
+  /** The way through the host is cut while a page goes away, so its last words go straight to the server. */
+  isPageLeaving = false;
   #token = noToken;
   #tokenRequest: Promise<Token> | null = null;
 
@@ -76,10 +78,10 @@ export class QemTransport {
     }
   }
 
-  /** Answers with the status. The way through the host is cut while a page goes away, so last words go straight to the server. */
+  /** Answers with the status. */
   private async sendRequest(body: string, token: string, { keepalive = false }: SendOptions): Promise<number> {
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
-    const relay = keepalive ? undefined : bindBridge('network', 'qemRequest');
+    const relay = this.isPageLeaving ? undefined : bindBridge('network', 'qemRequest');
     if (relay) return (await relay({ body, headers, method: 'POST', url: this.endpoint })).statusCode;
     const signal = AbortSignal.timeout(DIRECT_TIMEOUT_MS);
     return (await fetch(this.endpoint, { method: 'POST', body, headers, keepalive, signal, credentials: 'omit' })).status;
