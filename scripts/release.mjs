@@ -34,7 +34,15 @@ try {
 function readOptions() {
   const { key, output = join(projectFolder, 'out/release'), rollout = '100' } = readArguments();
   if (!key || !/^(\d{1,2}|100)$/.test(rollout)) throw new Error(USAGE);
-  return { privateKey: createPrivateKey(readFileSync(key)), outputFolder: resolve(output), rolloutPercentage: Number(rollout) };
+  return { privateKey: readKey(key), outputFolder: resolve(output), rolloutPercentage: Number(rollout) };
+}
+
+function readKey(file) {
+  try {
+    return createPrivateKey(readFileSync(file));
+  } catch (error) {
+    throw new Error(`${file} holds no private key: ${error.message}`);
+  }
 }
 
 function readArguments() {
