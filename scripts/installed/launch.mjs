@@ -8,11 +8,12 @@ const stateFile = join(home, 'installation.json');
 const ownerFile = join(home, 'owner.pid');
 const readState = () => JSON.parse(readFileSync(stateFile, 'utf8'));
 
+/** Somebody else's process only happens to have the number of one that has ended. */
 function isRunning(processId) {
   try {
     return processId > 0 && process.kill(processId, 0);
-  } catch (error) {
-    return error.code === 'EPERM';
+  } catch {
+    return false;
   }
 }
 
