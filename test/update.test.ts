@@ -47,9 +47,13 @@ async function serveHaltingly(folder: string): Promise<{ feed: unknown; goOn(): 
   let questions = 0;
   const isSeen = new Promise<void>((resolve) => (goOn = resolve));
   const sendInHalves = async (reply: ServerResponse, content: Buffer): Promise<void> => {
-    reply.write(content.subarray(0, content.length / 2));
+    let sent = content.length >> 1;
+    reply.write(content.subarray(0, sent));
+    // Without a sign of life now and then the download would count as stalled.
+    const drip = setInterval(() => reply.write(content.subarray(sent, (sent += 1))), 1000);
     await isSeen;
-    reply.end(content.subarray(content.length / 2));
+    clearInterval(drip);
+    reply.end(content.subarray(sent));
   };
   const server = await startHttpsServer('api.lumeto.localhost', ({ url = '' }, reply) => {
     const file = join(folder, url);
