@@ -54,10 +54,7 @@ export class BrowserSpellChecker implements SpellChecker {
   addWord(word: string): void {
     const forms = this.ownWords.add(word);
     const source = `document.spellCheckCustomDictionary?.addWords(${JSON.stringify(forms)})`;
-    for (const page of this.pages()) {
-      page.order('Page.addScriptToEvaluateOnNewDocument', { source });
-      page.order('Runtime.evaluate', { expression: source });
-    }
+    for (const page of this.pages()) page.order('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true });
     void this.dictionary?.then((dictionary) => forms.forEach((form) => dictionary.add(form)));
   }
 
