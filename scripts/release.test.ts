@@ -164,7 +164,8 @@ test.concurrent.each<[string, Offer, string]>([
   ['a package of another version', publishing(older), 'another release'],
   ['a file for outside', publishing(own, { ...own, name: 'dist/../../first/main.js' }), 'for elsewhere'],
 ])('after %s the application starts as it was', async (_name, offer, reason) => {
-  const { outcome, statuses, current, log } = await startInstalled(offer);
+  const { outcome, statuses, current, builds, log } = await startInstalled(offer);
   expect([outcome, current, statuses.at(-1)]).toEqual(['starts', 'first', 'Update failed - starting app']);
+  expect(readdirSync(builds).filter((name) => !/^(before|first|.*\.package)$/.test(name))).toEqual([]);
   expect(log).toContain(reason);
 });

@@ -1,8 +1,7 @@
 import { readFileSync, readdirSync } from 'node:fs';
-import { rename, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../utils/replaceFile.ts';
-import { unpack } from './archive.ts';
 
 /** Which build the launcher starts. It reads and writes the same files, see `scripts/installed/launch.mjs`. */
 interface State {
@@ -47,27 +46,14 @@ export class Installation {
     return this.read().refused === build;
   }
 
-  /** Where a package is collected; an unfinished one waits there for the next start. Whatever nobody needs any more goes. */
-  async makeRoom(build: string): Promise<string> {
+  /** Where a build's package is collected, and where the build will lie. Half a package waits for the next start; what nobody needs goes. */
+  async makeRoom(build: string): Promise<{ file: string; folder: string }> {
+    const builds = join(this.folder, BUILDS);
     const file = `${build}.package`;
     const used = [file, this.build, this.read().previous];
-    const folder = join(this.folder, BUILDS);
-    const unused = readdirSync(folder).filter((name) => !used.includes(name));
-    await Promise.all(unused.map((name) => rm(join(folder, name), { recursive: true, force: true })));
-    return join(folder, file);
-  }
-
-  /** The new build lies beside the running one, whole or not at all. */
-  async add(build: string, archive: Buffer): Promise<string> {
-    const folder = join(this.folder, BUILDS, build);
-    const unfinished = `${folder}.unfinished`;
-    try {
-      await unpack(archive, unfinished);
-      await rename(unfinished, folder);
-    } finally {
-      await rm(unfinished, { recursive: true, force: true });
-    }
-    return folder;
+    const unused = readdirSync(builds).filter((name) => !used.includes(name));
+    await Promise.all(unused.map((name) => rm(join(builds, name), { recursive: true, force: true })));
+    return { file: join(builds, file), folder: join(builds, build) };
   }
 
   /** From the next start on. The way back leads to a build that has got up once, and the running one may be on trial itself. */

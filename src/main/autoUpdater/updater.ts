@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Platform } from '../platform/types.ts';
+import { unpack } from './archive.ts';
 import type { Feed } from './feed.ts';
 import { normaliseReleaseVersion, readOfferedRelease, type UpdateRules } from './hotpatch.ts';
 import type { Installation } from './installation.ts';
@@ -54,16 +55,20 @@ export class Updater implements UpdateRules<Release> {
   /** Afterwards the new build lies ready beside the running one. */
   async downloadUpdate(release: Release, onProgress: (percent: number) => void): Promise<void> {
     const { feed, installation } = this.surroundings;
-    const name = buildName(release);
-    const file = await installation.makeRoom(name);
+    const { file, folder } = await installation.makeRoom(buildName(release));
     await feed.download(release.file, file, release.size, onProgress);
     // What is checked is what is unpacked, whatever happens to the file.
     const archive = await readFile(file);
     await rm(file);
     if (createHash('sha512').update(archive).digest('base64') !== release.sha512)
       throw new Error('The package is not the one that was published');
-    const folder = await installation.add(name, archive);
-    await requireSameRelease(folder, release);
+    try {
+      await unpack(archive, folder);
+      await requireSameRelease(folder, release);
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
   }
 
   quitAndInstall(release: Release): void {
