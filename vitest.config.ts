@@ -40,8 +40,9 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           include: journeys,
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // Each starts the whole application, some several times, and a busy computer takes half a minute for that.
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           fileParallelism: false,
         },
       },

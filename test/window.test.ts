@@ -113,7 +113,7 @@ test.runIf(display)('Two pages opened at once get a window each', async () => {
     const [, ...guests] = page.context().pages();
     return Promise.all(guests.map(async (guest) => `${await guest.title()} ${new URL(guest.url()).search}`));
   };
-  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']), { timeout: 30_000 });
 });
 
 test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
