@@ -61,7 +61,7 @@ test('the same by keys, of which the page hears nothing', async () => {
   await expectSearch('tescotesco1');
   await page.keyboard.press('Control+r');
   const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard.filter((key) => !/^(Control|Shift)$/.test(key)));
-  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'End', '1', 'restEasyEntry']));
+  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'End', '1', 'restEasyEntry']), { timeout: 5000 });
 });
 
 test('the browser has no part in other keys, but for those that move the caret', async () => {

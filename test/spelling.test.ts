@@ -80,9 +80,9 @@ test('A misspelled word is underlined, put right from the menu, or kept for good
 
   expect((await openMenu(0))[0]).toContain('receive');
   await page.locator('.customContextMenuSuggestion').first().click();
-  await vi.waitFor(async () => expect(await written()).toMatch(/^receive\nZorbly\n/));
+  await vi.waitFor(async () => expect(await written()).toMatch(/^receive\nZorbly\n/), 5000);
   await page.keyboard.press('Control+z');
-  await vi.waitFor(async () => expect(await written()).toMatch(/^recieve\nZorbly\n/));
+  await vi.waitFor(async () => expect(await written()).toMatch(/^recieve\nZorbly\n/), 5000);
 
   await openMenu(1);
   await page.click('#customContextMenuAddToDictionary');

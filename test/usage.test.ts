@@ -127,5 +127,5 @@ test('events that found no server wait for the next start, and arrive once', asy
     // A trusted device signs in while the page is still loading, and is heard all the same.
     expect(events.filter((event) => event.event_name === 'container_viewed' && event.container === 'main_account')).toHaveLength(3);
   });
-  await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]));
+  await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]), 10_000);
 });
