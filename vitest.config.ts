@@ -39,6 +39,7 @@ export default defineConfig({
           name: 'journeys',
           sequence: { groupOrder: 2 },
           include: journeys,
+          globalSetup: 'test/oneBuild.ts',
           environment: 'node',
           // Each starts the whole application, some several times, and a busy computer takes half a minute for that.
           testTimeout: 120_000,

@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join, resolve, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from './build.mjs';
 import { openTestDisplay } from './testDisplay.mjs';
 import { setUpBrowser, setUpPackages } from './setup.mjs';
 
@@ -27,7 +26,6 @@ try {
   ]);
   const isTidy = !checks.includes(false);
   if (!isTidy) console.error('Types or style need mending, see above. The tests run all the same.');
-  process.env.LUMETO_BUILD = await build();
   const closeDisplay = await openTestDisplay();
   const passed = await run('vitest/vitest.mjs', 'run', ...process.argv.slice(2));
   closeDisplay();
