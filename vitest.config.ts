@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { findBrowser } from './scripts/browser.mjs';
+import { findBrowser } from './scripts/setup/browser.mjs';
 
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { chromium } from 'playwright-core';
-import { findBrowser } from '../scripts/browser.mjs';
+import { findBrowser } from '../scripts/setup/browser.mjs';
 import { drawIcon } from './mark.mjs';
 
 const ICO_SIZE = 256;

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { measureLedger } from './bench/ledger.mjs';
 import { measureStartUp } from './bench/startUp.mjs';
 import { build } from './build.mjs';
-import { setUpBrowser, setUpPackages } from './setup.mjs';
-import { openTestDisplay } from './testDisplay.mjs';
+import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
+import { openTestDisplay } from './setup/testDisplay.mjs';
 
 await setUpPackages();
 setUpBrowser();

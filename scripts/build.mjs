@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { isAlive, withLock } from './lock.mjs';
-import { describeContent, describeDate, signSources } from './sources.mjs';
+import { isAlive, withLock } from './setup/lock.mjs';
+import { describeContent, describeDate, signSources } from './build/sources.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const outFolder = join(projectFolder, 'out');
@@ -10,8 +10,7 @@ const INPUTS = [
   'build',
   'component',
   'domain',
-  'scripts/buildParts.mjs',
-  'scripts/dictionary',
+  'scripts/build',
   'server',
   'src',
   'ui',
@@ -51,7 +50,7 @@ async function buildSources(signature) {
     const unfinished = join(outFolder, 'unfinished');
     rmSync(unfinished, { recursive: true, force: true });
     try {
-      const { buildParts } = await import('./buildParts.mjs');
+      const { buildParts } = await import('./build/parts.mjs');
       await buildParts(projectFolder, unfinished);
       renameSync(unfinished, folder);
     } finally {

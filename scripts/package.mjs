@@ -1,8 +1,8 @@
 import { cpSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from './build.mjs';
-import { setUpPackages } from './setup.mjs';
+import { setUpPackages } from './setup/setup.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -19,8 +19,7 @@ const WORKSHOP_FILE = /[/\\](running-\d+|build[/\\][\w-]+\.mjs)$/;
 /** Everything one build needs to run, in one folder. */
 export function assembleBuild(builtFolder, folder) {
   cpSync(builtFolder, folder, { recursive: true, filter: (source) => !WORKSHOP_FILE.test(source) });
-  for (const file of ['browser.mjs', 'installed/start.mjs'])
-    cpSync(join(projectFolder, 'scripts', file), join(folder, file.replace('installed/', '')));
+  for (const file of ['setup/browser.mjs', 'package/start.mjs']) cpSync(join(projectFolder, 'scripts', file), join(folder, basename(file)));
   for (const [name, parts] of Object.entries(PACKAGES))
     for (const part of parts)
       cpSync(join(projectFolder, 'node_modules', name, part), join(folder, 'node_modules', name, part), { recursive: true });
@@ -30,7 +29,7 @@ export function assembleBuild(builtFolder, folder) {
 export function createInstallation(builtFolder, folder) {
   assembleBuild(builtFolder, join(folder, 'builds/first'));
   for (const file of ['launch.mjs', process.platform === 'win32' ? 'lumeto.cmd' : 'lumeto'])
-    cpSync(join(projectFolder, 'scripts/installed', file), join(folder, file));
+    cpSync(join(projectFolder, 'scripts/package', file), join(folder, file));
   writeFileSync(join(folder, 'installation.json'), JSON.stringify({ current: 'first' }));
 }
 

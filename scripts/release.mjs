@@ -5,8 +5,8 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { build } from './build.mjs';
 import { assembleBuild } from './package.mjs';
-import { FEED_FOLDERS, publishRelease } from './publishRelease.mjs';
-import { setUpPackages } from './setup.mjs';
+import { FEED_FOLDERS, publishRelease } from './release/publishRelease.mjs';
+import { setUpPackages } from './setup/setup.mjs';
 
 const USAGE = `npm run release -- --key FILE [--rollout PERCENT] [--output FOLDER]
   --key      your private key; "openssl genpkey -algorithm ed25519 -out FILE" makes one. Keep it out of the project

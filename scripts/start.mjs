@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from './build.mjs';
-import { isAlive } from './lock.mjs';
-import { readOptions } from './options.mjs';
-import { setUpBrowser, setUpPackages } from './setup.mjs';
+import { isAlive } from './setup/lock.mjs';
+import { readOptions } from './start/options.mjs';
+import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
 
 const THROW_AWAY = 'lumeto-demo-';
 

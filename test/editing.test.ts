@@ -1,6 +1,6 @@
 import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { findBrowser } from '../scripts/browser.mjs';
+import { findBrowser } from '../scripts/setup/browser.mjs';
 import { Application } from './application.ts';
 
 /** Made by `npm test`. */

@@ -7,9 +7,9 @@ import { join } from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { build } from '../scripts/build.mjs';
-import { buildForNode } from '../scripts/buildParts.mjs';
+import { buildForNode } from '../scripts/build/parts.mjs';
 import { assembleBuild, createInstallation } from '../scripts/package.mjs';
-import { publishRelease } from '../scripts/publishRelease.mjs';
+import { publishRelease } from '../scripts/release/publishRelease.mjs';
 import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 
 const display = process.env.LUMETO_TEST_DISPLAY;

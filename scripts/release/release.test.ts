@@ -3,11 +3,11 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Appearance } from '../src/main/appearance.ts';
-import { runForcedUpdateGate } from '../src/main/autoUpdater/autoUpdate.ts';
-import { FakePlatform } from '../src/main/testing/fakePlatform.ts';
-import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
-import { memoryStore } from '../src/main/testing/memoryStore.ts';
+import type { Appearance } from '../../src/main/appearance.ts';
+import { runForcedUpdateGate } from '../../src/main/autoUpdater/autoUpdate.ts';
+import { FakePlatform } from '../../src/main/testing/fakePlatform.ts';
+import { startHttpsServer } from '../../src/main/testing/httpsServer.ts';
+import { memoryStore } from '../../src/main/testing/memoryStore.ts';
 import { pack, publishRelease } from './publishRelease.mjs';
 
 const publisher = generateKeyPairSync('ed25519');

@@ -6,7 +6,7 @@ import { findBrowser } from './browser.mjs';
 import { withLock } from './lock.mjs';
 import { canInstallPackages, installPackages, isOnPath } from './system.mjs';
 
-const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '../..');
 const OLDEST_NODE = 20;
 
 /** Everything a fresh checkout needs before it can be built. Uses nothing that isn't part of Node itself. */

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { Dictionary } from '../../src/main/platform/spelling/dictionary.ts';
+import { Dictionary } from '../../../src/main/platform/spelling/dictionary.ts';
 import { writeOut } from './hunspell.mjs';
 import { writeDictionary } from './writeDictionary.mjs';
 
@@ -10,7 +10,7 @@ const folder = mkdtempSync(join(tmpdir(), 'lumeto-dictionary-'));
 let dictionary: Dictionary;
 
 beforeAll(() => {
-  writeDictionary(resolve(import.meta.dirname, '../..'), folder);
+  writeDictionary(resolve(import.meta.dirname, '../../..'), folder);
   dictionary = new Dictionary(readFileSync(join(folder, 'en-GB.txt')));
 }, 60_000);
 afterAll(() => rmSync(folder, { recursive: true }));
