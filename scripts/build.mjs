@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { isAlive, withLock } from './setup/lock.mjs';
 import { describeContent, describeDate, signSources } from './build/sources.mjs';
+import { isAlive, withLock } from './setup/lock.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const outFolder = join(projectFolder, 'out');

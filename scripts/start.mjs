@@ -4,8 +4,8 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build } from './build.mjs';
 import { isAlive } from './setup/lock.mjs';
-import { readOptions } from './start/options.mjs';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
+import { readOptions } from './start/options.mjs';
 
 const THROW_AWAY = 'lumeto-demo-';
 

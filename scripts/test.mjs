@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
 import { join, resolve, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { openTestDisplay } from './setup/testDisplay.mjs';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
+import { openTestDisplay } from './setup/testDisplay.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 

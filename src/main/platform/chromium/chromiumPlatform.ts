@@ -4,9 +4,9 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
-import { claimSingleInstance, type Instance } from '../singleInstance.ts';
 import { plainWindow } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
+import { claimSingleInstance, type Instance } from '../singleInstance.ts';
 import { watchSleep } from '../sleep.ts';
 import { machineId, openExternal, userDataFolder, userFolder } from '../system.ts';
 import type {
@@ -25,19 +25,19 @@ import type {
   WindowOptions,
 } from '../types.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
-import { Bridge } from './bridge.ts';
-import { Browser } from './browser.ts';
-import { BrowserCookies } from './cookies.ts';
+import { Browser } from './browser/browser.ts';
+import { BrowserCookies } from './browser/cookies.ts';
+import { waitForProfile } from './browser/profile.ts';
 import { chooseFile } from './fileDialogs.ts';
-import { holdOpen } from './holdOpen.ts';
-import { waitForProfile } from './profile.ts';
-import type { Page } from './page.ts';
-import { Pages } from './pages.ts';
-import { Screen } from './screen.ts';
-import { photograph } from './photograph.ts';
+import { Bridge } from './pages/bridge.ts';
+import { holdOpen } from './pages/holdOpen.ts';
+import type { Page } from './pages/page.ts';
+import { Pages } from './pages/pages.ts';
+import { photograph } from './pages/photograph.ts';
 import { BrowserSpellChecker } from './spellChecker.ts';
-import { BrowserTheme } from './theme.ts';
-import { readColour, Window } from './window.ts';
+import { Screen } from './window/screen.ts';
+import { BrowserTheme } from './window/theme.ts';
+import { readColour, Window } from './window/window.ts';
 
 const NO_BROWSER = 'Lumeto needs Chromium, Chrome or Edge to show its window: install one, or name its program in LUMETO_BROWSER.';
 

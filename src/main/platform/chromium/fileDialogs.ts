@@ -3,7 +3,7 @@ import { portalDialog } from '../fileDialog/portalDialog.ts';
 import { appleScript, kdialog, powerShell, programDialog, zenity } from '../fileDialog/programDialogs.ts';
 import type { FileChoice } from '../types.ts';
 import { pageFileDialog } from './pageFileDialog.ts';
-import type { Window } from './window.ts';
+import type { Window } from './window/window.ts';
 
 /** The best first. After them comes the browser's own, which takes neither our words nor our folder. */
 const SYSTEM_DIALOGS: Partial<Record<NodeJS.Platform, FileDialog[]>> = {

@@ -1,5 +1,5 @@
 import type { FileDialog } from '../fileDialog/fileDialog.ts';
-import type { Page } from './page.ts';
+import type { Page } from './pages/page.ts';
 
 /** Runs beside the page's own scripts, out of their reach. The browser forgets an input that nobody holds. */
 const CHOOSE = `(extension) => new Promise((resolve) => {

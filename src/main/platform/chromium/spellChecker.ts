@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import type { Dictionary } from '../spelling/dictionary.ts';
 import type { ContextMenuRequest, SpellChecker } from '../types.ts';
 import { OwnWords } from './ownWords.ts';
-import type { Page } from './page.ts';
+import type { Page } from './pages/page.ts';
 
 type Spelling = Pick<ContextMenuRequest, 'misspelledWord' | 'suggestions'>;
 

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
-import { Emitter } from '../emitter.ts';
-import type { Rectangle } from '../types.ts';
+import { Emitter } from '../../emitter.ts';
+import type { Rectangle } from '../../types.ts';
 import { launchFlags, windowFlags, type BrowserOptions } from './launchFlags.ts';
 import { prepareProfile } from './profile.ts';
 import { Protocol, type ProtocolEvent } from './protocol.ts';

@@ -1,6 +1,6 @@
-import type { Size } from '../nativeWindow.ts';
-import type { Point, Rectangle } from '../types.ts';
-import type { Edge } from '../wire.ts';
+import type { Size } from '../../nativeWindow.ts';
+import type { Point, Rectangle } from '../../types.ts';
+import type { Edge } from '../../wire.ts';
 
 const SMALLEST: Size = { width: 200, height: 150 };
 

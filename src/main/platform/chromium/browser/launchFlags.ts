@@ -1,5 +1,5 @@
 import { settings } from '#settings';
-import type { LocalServer, Rectangle } from '../types.ts';
+import type { LocalServer, Rectangle } from '../../types.ts';
 
 export interface BrowserOptions {
   profileFolder: string;

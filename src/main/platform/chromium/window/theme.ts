@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { Emitter } from '../emitter.ts';
-import type { Theme, ThemeSource } from '../types.ts';
+import { Emitter } from '../../emitter.ts';
+import type { Theme, ThemeSource } from '../../types.ts';
 
 export class BrowserTheme extends Emitter<{ updated: void }> implements Theme {
   source: ThemeSource = 'system';

@@ -1,6 +1,6 @@
-import { toPageUrl } from '../address.ts';
-import type { PermissionRequest } from '../types.ts';
-import type { Browser } from './browser.ts';
+import { toPageUrl } from '../../address.ts';
+import type { PermissionRequest } from '../../types.ts';
+import type { Browser } from '../browser/browser.ts';
 import type { Page } from './page.ts';
 
 type PermissionRule = (request: PermissionRequest) => boolean;

@@ -1,7 +1,7 @@
-import type { Display, Point } from '../types.ts';
-import type { X11Desktop } from '../x11/x11Desktop.ts';
-import type { HeldPointer } from '../wire.ts';
-import type { Page } from './page.ts';
+import type { Display, Point } from '../../types.ts';
+import type { HeldPointer } from '../../wire.ts';
+import type { X11Desktop } from '../../x11/x11Desktop.ts';
+import type { Page } from '../pages/page.ts';
 
 interface ScreenInfo {
   left: number;

@@ -1,15 +1,15 @@
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
-import { toHostUrl, toPageUrl } from '../address.ts';
-import { Emitter } from '../emitter.ts';
-import type { ClaimedKey, EditCommand, Navigation, PageEvents, PageRules, PlatformPage } from '../types.ts';
-import { PACKED, readMessage, type FromPage, type HeldPointer, type ToPage } from '../wire.ts';
-import type { Browser } from './browser.ts';
+import { toHostUrl, toPageUrl } from '../../address.ts';
+import { Emitter } from '../../emitter.ts';
+import type { ClaimedKey, EditCommand, Navigation, PageEvents, PageRules, PlatformPage } from '../../types.ts';
+import { PACKED, readMessage, type FromPage, type HeldPointer, type ToPage } from '../../wire.ts';
+import type { Browser } from '../browser/browser.ts';
+import { handleEvent, type ProtocolEvent } from '../browser/protocol.ts';
 import { DeveloperTools } from './developerTools.ts';
 import { Frame, FrameTree } from './frames.ts';
 import { Keys } from './keys.ts';
 import type { PageScript } from './pageScript.ts';
-import { handleEvent, type ProtocolEvent } from './protocol.ts';
 
 /** Runs in the page, where it leaves nothing behind. */
 const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { detail }))';

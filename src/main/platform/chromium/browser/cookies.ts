@@ -1,4 +1,4 @@
-import type { Cookie, CookieJar } from '../types.ts';
+import type { Cookie, CookieJar } from '../../types.ts';
 import type { Browser } from './browser.ts';
 
 interface BrowserCookie {

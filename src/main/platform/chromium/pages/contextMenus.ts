@@ -1,6 +1,6 @@
-import type { FromPage } from '../wire.ts';
+import type { FromPage } from '../../wire.ts';
+import type { BrowserSpellChecker } from '../spellChecker.ts';
 import type { Page } from './page.ts';
-import type { BrowserSpellChecker } from './spellChecker.ts';
 
 export function tellContextMenus(page: Page, spellChecker: BrowserSpellChecker): void {
   let newest: FromPage | null = null;

@@ -1,8 +1,8 @@
-import { Emitter } from '../emitter.ts';
-import type { DialogOwner, NativeWindow, WindowStyle } from '../nativeWindow.ts';
-import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../types.ts';
-import type { FromPage } from '../wire.ts';
-import type { Page } from './page.ts';
+import { Emitter } from '../../emitter.ts';
+import type { DialogOwner, NativeWindow, WindowStyle } from '../../nativeWindow.ts';
+import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../../types.ts';
+import type { FromPage } from '../../wire.ts';
+import type { Page } from '../pages/page.ts';
 import type { Screen } from './screen.ts';
 import { stretch } from './stretch.ts';
 

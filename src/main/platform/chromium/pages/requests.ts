@@ -1,6 +1,6 @@
-import { isPageUrl, pageOrigin, toHostUrl } from '../address.ts';
-import type { SchemeReply, SchemeRequest } from '../types.ts';
-import type { Browser } from './browser.ts';
+import { isPageUrl, pageOrigin, toHostUrl } from '../../address.ts';
+import type { SchemeReply, SchemeRequest } from '../../types.ts';
+import type { Browser } from '../browser/browser.ts';
 import type { Page } from './page.ts';
 
 type SchemeHandler = (request: SchemeRequest) => Promise<SchemeReply>;

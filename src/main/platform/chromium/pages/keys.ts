@@ -1,5 +1,5 @@
-import type { ClaimedKey, EditCommand } from '../types.ts';
-import { EDIT_KEYS, type Claim } from '../wire.ts';
+import type { ClaimedKey, EditCommand } from '../../types.ts';
+import { EDIT_KEYS, type Claim } from '../../wire.ts';
 import type { Page } from './page.ts';
 
 /** The keys that the host has claimed in one page. */

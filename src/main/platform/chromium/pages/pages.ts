@@ -1,7 +1,10 @@
-import type { PermissionRequest, SchemeReply, SchemeRequest } from '../types.ts';
-import type { X11Desktop } from '../x11/x11Desktop.ts';
+import type { PermissionRequest, SchemeReply, SchemeRequest } from '../../types.ts';
+import type { X11Desktop } from '../../x11/x11Desktop.ts';
+import type { Browser, Target } from '../browser/browser.ts';
+import type { BrowserSpellChecker } from '../spellChecker.ts';
+import type { Screen } from '../window/screen.ts';
+import type { BrowserTheme } from '../window/theme.ts';
 import type { Bridge } from './bridge.ts';
-import type { Browser, Target } from './browser.ts';
 import { tellContextMenus } from './contextMenus.ts';
 import { DEVELOPER_TOOLS } from './developerTools.ts';
 import { letGo } from './holdOpen.ts';
@@ -9,9 +12,6 @@ import { Page } from './page.ts';
 import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
 import { RequestGate } from './requests.ts';
-import type { Screen } from './screen.ts';
-import type { BrowserSpellChecker } from './spellChecker.ts';
-import type { BrowserTheme } from './theme.ts';
 
 /** For a further window; the first one comes when the browser has started. */
 const LONGEST_OPENING_MS = 15_000;

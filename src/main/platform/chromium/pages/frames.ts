@@ -1,6 +1,6 @@
-import { toHostUrl } from '../address.ts';
-import type { PlatformFrame } from '../types.ts';
-import { handleEvent, type EventHandlers } from './protocol.ts';
+import { toHostUrl } from '../../address.ts';
+import type { PlatformFrame } from '../../types.ts';
+import { handleEvent, type EventHandlers } from '../browser/protocol.ts';
 
 interface FrameRecord {
   id: string;

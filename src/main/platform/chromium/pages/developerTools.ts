@@ -1,4 +1,4 @@
-import type { Browser } from './browser.ts';
+import type { Browser } from '../browser/browser.ts';
 import type { Page } from './page.ts';
 
 export const DEVELOPER_TOOLS = 'devtools:';

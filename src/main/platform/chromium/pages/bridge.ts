@@ -1,5 +1,5 @@
-import type { BridgeEvent, BridgeRegistrar, Unsubscribe } from '../types.ts';
-import type { FromPage } from '../wire.ts';
+import type { BridgeEvent, BridgeRegistrar, Unsubscribe } from '../../types.ts';
+import type { FromPage } from '../../wire.ts';
 import type { Frame } from './frames.ts';
 import type { Page } from './page.ts';
 
