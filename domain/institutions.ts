@@ -1,4 +1,4 @@
-export interface Institution {
+interface Institution {
   name: string;
   /** The open-banking aggregator's own id. */
   id: string;

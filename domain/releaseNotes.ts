@@ -39,7 +39,7 @@ function numbersOf(version: string): number[] {
 }
 
 /** Below zero when the first is the older one. A pre-release is older than its release. */
-export function compareVersions(one: string, other: string): number {
+function compareVersions(one: string, other: string): number {
   const others = numbersOf(other);
   const difference = numbersOf(one).map((number, index) => number - others[index]).find(Boolean);
   if (difference) return difference;

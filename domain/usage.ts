@@ -3,7 +3,7 @@ import { isRecord } from './json';
 export const QEM_BATCH_MAX_EVENTS = 50;
 
 /** Short identifiers, switches and rounded numbers: nothing that could hold a sentence, a name or an address. */
-export type QemProperties = Record<string, string | number | boolean>;
+type QemProperties = Record<string, string | number | boolean>;
 
 /** Something that happened in the workspace, as the API server takes it. */
 export interface QemEvent {

@@ -43,7 +43,7 @@ export interface CardBalance {
   rawAmount: number;
 }
 
-export interface CashFlowPayload {
+interface CashFlowPayload {
   state: CashFlowTotals;
   queryState: CashFlowQueryState;
   insights: CashFlowInsight[];

@@ -15,7 +15,7 @@ export interface SessionWindow {
   startWeekdays?: readonly number[];
 }
 
-export interface ExchangeSchedule {
+interface ExchangeSchedule {
   exchange: string;
   market: HolidayCalendar;
   timeZone: string;
@@ -41,7 +41,7 @@ const newYork = (exchange: string): ExchangeSchedule => ({
   extendedWindows: US_EXTENDED,
 });
 
-export const EXCHANGE_SCHEDULES: Record<string, ExchangeSchedule> = {
+const EXCHANGE_SCHEDULES: Record<string, ExchangeSchedule> = {
   LSE: { exchange: 'LSE', market: 'UK', timeZone: 'Europe/London', regularWindow: { key: 'ukRegular', start: at(8), end: at(16, 30) } },
   NYSE: newYork('NYSE'),
   NASDAQ: newYork('NASDAQ'),
@@ -56,7 +56,7 @@ interface Venue {
 
 const venue = (key: string, label: string, ...aliases: string[]): Venue => ({ key, label, aliases });
 
-export const EXCHANGE_ALIASES: readonly Venue[] = [
+const EXCHANGE_ALIASES: readonly Venue[] = [
   venue('CBOE_BYX', 'Cboe BYX Exchange', 'CBOE BYX EXCHANGE', 'CBOE BYX', 'BYX EXCHANGE', 'BYX', 'BATY'),
   venue('CBOE_BZX', 'Cboe BZX Exchange', 'CBOE BZX EXCHANGE', 'CBOE BZX', 'BZX EXCHANGE', 'BZX', 'BATS'),
   venue('CBOE_EDGA', 'Cboe EDGA Exchange', 'CBOE EDGA EXCHANGE', 'CBOE EDGA', 'EDGA EXCHANGE', 'EDGA'),
@@ -114,7 +114,7 @@ const FLAT_ALIASES = EXCHANGE_ALIASES.flatMap((row) =>
   row.aliases.map((alias) => ({ alias: normalise(alias), compact: compact(normalise(alias)), venue: row })),
 ).sort((a, b) => b.alias.length - a.alias.length);
 
-export function findExchangeAlias(text: string): Venue | undefined {
+function findExchangeAlias(text: string): Venue | undefined {
   const wanted = normalise(text);
   if (!wanted) return undefined;
   const wantedCompact = compact(wanted);

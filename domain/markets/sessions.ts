@@ -11,7 +11,7 @@ import {
 import { earlyClose, holidayName } from './holidays';
 import { getZonedDateParts, zonedTimeToInstant } from './zonedTime';
 
-export const SESSION_LABELS: Record<SessionKey, { label: string; isRegularHours: boolean }> = {
+const SESSION_LABELS: Record<SessionKey, { label: string; isRegularHours: boolean }> = {
   preMarket: { label: 'Pre-market', isRegularHours: false },
   regular: { label: 'Regular Hours', isRegularHours: true },
   afterHours: { label: 'After-hours', isRegularHours: false },
@@ -22,7 +22,7 @@ export const SESSION_LABELS: Record<SessionKey, { label: string; isRegularHours:
 };
 
 /** Which active session speaks for the whole portfolio. */
-export const SESSION_PRIORITY: readonly SessionKey[] = [
+const SESSION_PRIORITY: readonly SessionKey[] = [
   'regular',
   'ukRegular',
   'usRegular',
@@ -91,7 +91,7 @@ function place(window: SessionWindow, date: Day, timeZone: string): PlacedWindow
   return { ...window, startDate, endDate, spansNextDay, hoursLabel: `${displayTime(startDate)}-${displayTime(endDate)}` };
 }
 
-export function getExchangeSessionWindows(exchange: HoldingExchange, date: Day): { windows: PlacedWindow[]; closedLabel: string } {
+function getExchangeSessionWindows(exchange: HoldingExchange, date: Day): { windows: PlacedWindow[]; closedLabel: string } {
   const schedule = scheduleOf(exchange.exchangeKey);
   const holiday = holidayName(schedule.market, date);
   if (holiday) return { windows: [], closedLabel: holiday };
@@ -125,7 +125,7 @@ interface SessionTexts {
 }
 
 /** What the texts leave open follows from the key. */
-export function buildMarketSession(
+function buildMarketSession(
   key: MarketSession['key'],
   nextOpenMs: number,
   nextTransitionMs: number,
@@ -158,7 +158,7 @@ function closedSession(exchange: HoldingExchange, label: string, next: PlacedWin
   return buildMarketSession('closed', nextOpenMs, 0, { label, hoursLabel, description }, exchange);
 }
 
-export function getExchangeMarketSession(exchange: HoldingExchange, now = new Date()): MarketSession {
+function getExchangeMarketSession(exchange: HoldingExchange, now = new Date()): MarketSession {
   const { year, month, day } = getZonedDateParts(now, exchange.exchangeTimeZone);
   const today = makeDay(year, month, day);
   const { windows, closedLabel } = getExchangeSessionWindows(exchange, today);

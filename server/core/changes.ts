@@ -18,7 +18,7 @@ export const changeMigrations: Migration[] = [
 
 export type Raise = (...resources: ResourceName[]) => void;
 
-export interface Committed<Result> {
+interface Committed<Result> {
   result: Result;
   resourceVersions: ResourceVersions;
 }

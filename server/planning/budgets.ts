@@ -9,7 +9,7 @@ import { Refusal } from '#server/core/refusal';
 const PERIODS_KEY = '__display_periods';
 const PERIODS = ['daily', 'weekly', 'monthly'];
 
-export interface BudgetDefinition {
+interface BudgetDefinition {
   amount: number;
   categories: string[];
   onPreview: boolean;

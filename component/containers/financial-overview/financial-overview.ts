@@ -2,7 +2,7 @@ import { Container } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 
 /** What the review of bank and brokerage activity says of itself. */
-export interface BankSyncSummary {
+interface BankSyncSummary {
   needsReview?: number;
   /** Changes with the set of open items. */
   reviewKey?: string;

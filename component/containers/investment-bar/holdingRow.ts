@@ -50,7 +50,7 @@ const HIGHEST_POUND_PRICE = 1000;
 const PENCE_IN_A_POUND = 100;
 
 /** Symbol by market, of the price of one unit. */
-export const marketSymbols = { US: '$', EU: '€', UK: '£' } as Record<string, string>;
+const marketSymbols = { US: '$', EU: '€', UK: '£' } as Record<string, string>;
 
 const symbols = new Map(Object.values(CurrencyTable).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
 

@@ -1,7 +1,7 @@
 import { endWindowDrag, moveWindowDrag, startWindowDrag } from '#core/hostBridge';
 
-export const windowDragMoveTolerance = 4;
-export const windowDragCursorStyleId = 'investmentWindowDragCursorStyle';
+const windowDragMoveTolerance = 4;
+const windowDragCursorStyleId = 'investmentWindowDragCursorStyle';
 
 const controls = '#windowsIcons, #macWindowControls, a, button, input, textarea, select, custom-select, [contenteditable]:not([contenteditable="false"])';
 const texts = '.investmentTicker, [data-investment-field] > span';

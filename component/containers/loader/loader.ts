@@ -11,7 +11,7 @@ import { LoadingLogoAnimation } from './loadingLogoAnimation';
 import { fadeOpacity, setOpacity } from './opacity';
 import { graphRevealLeadMs, revealTiming } from './revealTiming';
 
-export interface LoaderDisplayOptions {
+interface LoaderDisplayOptions {
   context?: LoaderContext;
   fadeIn?: boolean;
   /** Draws the logo again although this is no cold start. */

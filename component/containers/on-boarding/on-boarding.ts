@@ -26,7 +26,7 @@ import { firstPage, lastPage, showPage, syncCompletionControls, syncProgressUi }
 import { setupDraft } from './setupDraft';
 import { settleWarnings, warn } from './warnings';
 
-export interface OnboardingPayload {
+interface OnboardingPayload {
   region: string;
   /** Texts with two decimals, so that no amount passes through a rounded number. */
   baseline: string;

@@ -4,7 +4,7 @@ import { fromPence, toPence, type Pence } from '#domain/money';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 import { yearSpan } from './cashFlow';
 
-export interface HeatMapCell {
+interface HeatMapCell {
   x: number;
   y: number;
   v: number;
@@ -14,7 +14,7 @@ export interface HeatMapCell {
   tooltip: string;
 }
 
-export interface HeatMapReply {
+interface HeatMapReply {
   matrixData: HeatMapCell[];
   meta: { rowLabels: string[]; groupLabels: string[]; groupSize: number; showGroupLines: boolean; rowCount: number };
 }

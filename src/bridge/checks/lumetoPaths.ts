@@ -1,6 +1,6 @@
 type LumetoMethod = 'DELETE' | 'GET' | 'POST';
 
-export const LUMETO_ALLOWED_METHODS: readonly LumetoMethod[] = ['DELETE', 'GET', 'POST'];
+const LUMETO_ALLOWED_METHODS: readonly LumetoMethod[] = ['DELETE', 'GET', 'POST'];
 
 interface PathRule {
   methods: readonly LumetoMethod[];
@@ -27,7 +27,7 @@ const ANY = LUMETO_ALLOWED_METHODS;
 const documentation = rule(['GET'], '/api/docs', '/manifest', '/snippets', '/snippets/{snippetId}/{n}');
 
 /** All that the page may ask of the API server. A path must match as a whole, letter case as written. */
-export const LUMETO_ALLOWED_PATHS: readonly PathRule[] = [
+const LUMETO_ALLOWED_PATHS: readonly PathRule[] = [
   rule(ANY, '/', 'auth', 'create', 'forgot-password', 'forgot-password/verify', 'reset-password'),
   rule(ANY, '/verify-email', '', '/resend'),
   rule(ANY, '/account', '', '/delete', '/email-verification', '/email-verification/verify'),

@@ -6,7 +6,7 @@ import { readHeaders } from './requestHeaders.ts';
 import { byteLength } from './textSize.ts';
 
 export const LUMETO_HOST = settings.apiHost;
-export const MAX_LUMETO_BODY_BYTES = 5 * 1024 * 1024;
+const MAX_LUMETO_BODY_BYTES = 5 * 1024 * 1024;
 
 const LUMETO_OPTION_KEYS = ['body', 'headers', 'method', 'url'];
 const LUMETO_ALLOWED_HEADERS = ['accept', 'content-type', 'x-csrf-token', 'x-requested-with', 'if-none-match'];
@@ -21,7 +21,7 @@ interface LumetoRequest {
   url: string;
 }
 
-export function normaliseLumetoHeaders(headers: unknown): Record<string, string> {
+function normaliseLumetoHeaders(headers: unknown): Record<string, string> {
   return readHeaders(headers, { allowed: LUMETO_ALLOWED_HEADERS, label: 'Lumeto' });
 }
 

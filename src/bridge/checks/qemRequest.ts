@@ -21,14 +21,14 @@ interface QemRequest {
   url: string;
 }
 
-export function isAllowedQemUrl(url: URL): boolean {
+function isAllowedQemUrl(url: URL): boolean {
   if (url.username || url.password || url.pathname !== QEM_BATCH_PATH || url.search) return false;
   // The parser leaves out the port that belongs to the scheme.
   if (url.protocol === 'https:') return url.hostname === settings.apiHost && url.port === '';
   return url.protocol === 'http:' && QEM_LOOPBACK_HOSTS.includes(url.hostname) && url.port === String(QEM_LOOPBACK_PORT);
 }
 
-export function normaliseQemHeaders(headers: unknown): Record<string, string> {
+function normaliseQemHeaders(headers: unknown): Record<string, string> {
   const kept = readHeaders(headers, {
     allowed: QEM_ALLOWED_HEADERS,
     label: 'QEM',

@@ -1,5 +1,5 @@
 /** A release, and which repair of it: several may be shipped under one version. */
-export interface ReleaseIdentity {
+interface ReleaseIdentity {
   tag: string;
   version: string;
   revision: number;
@@ -33,7 +33,7 @@ export function normaliseReleaseVersion(value: unknown): string {
   return version;
 }
 
-export function readHotpatchRevision(value: unknown = 0): number {
+function readHotpatchRevision(value: unknown = 0): number {
   if (!Number.isInteger(value) || Number(value) < 0 || Number(value) > 9)
     throw new Error('The hotpatch revision must be an integer from 0 to 9.');
   return Number(value);

@@ -28,7 +28,7 @@ export function configureApplicationMenu(platform: Desktop, mainWindow: MainWind
 }
 
 /** The window comes forward first, as the menu can be used while another application is active. */
-export function sendToolbarMenuAction(platform: Desktop, mainWindow: MainWindow, action: ToolbarAction): void {
+function sendToolbarMenuAction(platform: Desktop, mainWindow: MainWindow, action: ToolbarAction): void {
   const window = getMenuTargetWindow(platform, mainWindow);
   if (!window) return;
   bringForward(window);

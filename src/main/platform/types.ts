@@ -224,7 +224,7 @@ export interface CookieJar {
 }
 
 /** Named, given its keys and carried out by the system itself. */
-export type StandardItem = EditCommand | 'bringAllToFront' | 'hide' | 'hideOthers' | 'quit' | 'showAll';
+type StandardItem = EditCommand | 'bringAllToFront' | 'hide' | 'hideOthers' | 'quit' | 'showAll';
 
 export interface ChosenItem {
   label: string;

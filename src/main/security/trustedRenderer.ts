@@ -13,7 +13,7 @@ import type {
 
 const PRODUCTION_RENDERER_PROTOCOL = `${settings.scheme}:`;
 const PRODUCTION_RENDERER_HOSTNAME = 'app';
-export const TRUSTED_IPC_ERROR_MESSAGE = 'IPC request was rejected.';
+const TRUSTED_IPC_ERROR_MESSAGE = 'IPC request was rejected.';
 
 type DevelopmentOrigin = Readonly<Pick<URL, 'protocol' | 'hostname' | 'port' | 'pathname' | 'search'>>;
 
@@ -126,7 +126,7 @@ export function installWebContentsSecurity(platform: Pick<Platform, 'on'>): void
   platform.on('page-created', secureWebContents);
 }
 
-export function secureWebContents(page: PlatformPage): boolean {
+function secureWebContents(page: PlatformPage): boolean {
   if (securedPages.has(page)) return false;
   try {
     page.setRules({

@@ -13,7 +13,7 @@ const OFF_SCREEN_OFFSET = 40;
 /** The login size of 380 by 540 with a tolerance of 40: such bounds were never a workspace's. */
 const LOGIN_SIZED = { width: 420, height: 580 };
 
-export interface MainWindowState {
+interface MainWindowState {
   bounds: Rectangle;
   isMaximized: boolean;
 }

@@ -2,7 +2,7 @@ import { UiElement } from '../elements/element';
 import { VirtualList } from './virtualList';
 import type { VirtualRows } from './virtualRows';
 
-export type VirtualListId =
+type VirtualListId =
   | 'REST_EASY'
   | 'TRANSACTION'
   | 'LOANS'

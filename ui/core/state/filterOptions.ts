@@ -2,7 +2,7 @@ import { LEDGER_KINDS } from '#domain/ledger/entry';
 import type { TransactionFilterOptions } from '#domain/ledger/query';
 
 /** What the ledger offers in its filters, by ledger kind. */
-export type FilterOptions = TransactionFilterOptions;
+type FilterOptions = TransactionFilterOptions;
 
 function readList(value: unknown): string[] {
   return Array.isArray(value) ? value.map((item) => String(item ?? '').trim()).filter(Boolean) : [];

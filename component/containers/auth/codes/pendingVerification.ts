@@ -8,7 +8,7 @@ interface PendingEmailVerificationAuth {
   isTrustedDevice: boolean;
 }
 
-export type SignInRequest =
+type SignInRequest =
   | { email: string; password: string; hwid: string; isTrustedDevice: boolean }
   | { hwid: string; username?: string; userId?: string }
   | { hwid: string; isTrustedCookieResume: true };

@@ -37,7 +37,7 @@ export function getPortfolioMetrics(summary: PartialSummary): PortfolioMetrics {
   };
 }
 
-export function calculateReturnPercentage(ppl: number, totalCost: number): string {
+function calculateReturnPercentage(ppl: number, totalCost: number): string {
   const percentage = (ppl / totalCost) * 100;
   return Number.isFinite(percentage) ? percentage.toFixed(2) : '0.00';
 }

@@ -1,7 +1,7 @@
 export const defaultColour = '#ffffff';
 
 export type Channel = 'r' | 'g' | 'b';
-export type Channels = Record<Channel, number>;
+type Channels = Record<Channel, number>;
 
 const colourPattern = /^#?([\da-f]{3}|[\da-f]{6})$/i;
 

@@ -1,18 +1,15 @@
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '../../../../ui/styles/main.css';
+import { openStage } from '../testing/stage';
 import { CustomColourPicker } from './customColourPicker';
 
 let stage: HTMLElement;
 
 beforeEach(async () => {
-  document.documentElement.dataset.theme = 'dark';
-  await page.viewport(800, 600);
-  stage = document.createElement('main');
-  stage.style.cssText = 'position: fixed; inset: 0; padding: 20px';
-  document.body.append(stage);
+  stage = await openStage();
+  return () => stage.remove();
 });
-afterEach(() => stage.remove());
 
 function add(markup: string): CustomColourPicker {
   stage.insertAdjacentHTML('beforeend', markup);

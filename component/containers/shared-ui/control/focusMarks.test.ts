@@ -4,14 +4,12 @@ import '../../../../ui/styles/main.css';
 import '../colour-picker/customColourPicker';
 import '../date/customDate';
 import '../select/customSelect';
+import { openStage } from '../testing/stage';
 
 test.each(['custom-select', 'custom-date', 'custom-colour-picker'] as const)('%s shows its focus to those who use the keyboard', async (tag) => {
-  document.documentElement.dataset.theme = 'dark';
-  const stage = document.createElement('main');
+  const stage = await openStage();
   onTestFinished(() => stage.remove());
-  stage.style.cssText = 'position: fixed; inset: 0; padding: 20px';
   stage.innerHTML = `<button>Before</button><${tag}></${tag}>`;
-  document.body.append(stage);
   const control = stage.querySelector(tag)!;
   const state = () => [control.classList.contains('is-focused'), getComputedStyle(control).outlineStyle];
 

@@ -1,19 +1,16 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '../../../../ui/styles/main.css';
+import { openStage } from '../testing/stage';
 import { CustomDate, type CustomDateEventDetail } from './customDate';
 
 let stage: HTMLElement;
 const today = new Intl.DateTimeFormat('en-GB').format(new Date());
 
 beforeEach(async () => {
-  document.documentElement.dataset.theme = 'dark';
-  await page.viewport(800, 600);
-  stage = document.createElement('main');
-  stage.style.cssText = 'position: fixed; inset: 0; padding: 20px';
-  document.body.append(stage);
+  stage = await openStage();
+  return () => stage.remove();
 });
-afterEach(() => stage.remove());
 
 function add(markup: string): CustomDate {
   stage.insertAdjacentHTML('beforeend', markup);

@@ -1,8 +1,8 @@
 import { now } from '#core/constants';
 import { addDays, addMonths, dayOf, firstDayOfMonth, formatDay, formatIsoDay, makeDay, parseDay, weekdayOf, type Day } from '#domain/dates';
 
-export const minimumYear = 1900;
-export const maximumYear = 2100;
+const minimumYear = 1900;
+const maximumYear = 2100;
 
 const isoPattern = /^(?<year>\d{4})-(?<month>\d{2})-(?<date>\d{2})$/;
 const displayPattern = /^(?<date>\d{1,2})[/-](?<month>\d{1,2})[/-](?<year>\d{4})$/;

@@ -33,7 +33,7 @@ interface PanelInput {
   alignment: 'center' | 'right';
 }
 
-export interface PanelPlacement {
+interface PanelPlacement {
   left: number;
   top: number;
   height: number;

@@ -1,6 +1,6 @@
 import type { Cookie } from '../../platform/types.ts';
 
-export interface ParsedSetCookie {
+interface ParsedSetCookie {
   details: Cookie;
   name: string;
   /** The header deletes the cookie instead of setting it. */

@@ -74,7 +74,7 @@ function exchange(outgoing: ClientRequest, body: string | null | undefined, prot
   });
 }
 
-export async function readResponse(incoming: IncomingMessage): Promise<TransportReply> {
+async function readResponse(incoming: IncomingMessage): Promise<TransportReply> {
   const chunks: Buffer[] = [];
   let size = 0;
   // Leaving the loop early drops the connection, and with it the rest of the reply.
@@ -98,7 +98,7 @@ const decoders: [name: string, decode: (bytes: Buffer) => Promise<Buffer>][] = [
   ['deflate', promisify<Buffer, Buffer>(inflate)],
 ];
 
-export async function decodeResponse(bytes: Buffer, encoding: string): Promise<Buffer> {
+async function decodeResponse(bytes: Buffer, encoding: string): Promise<Buffer> {
   const name = encoding.toLowerCase();
   // A reply without a body, such as 304, may still name the encoding that the body would have had.
   if (bytes.length === 0 || name === '' || name === 'identity') return bytes;

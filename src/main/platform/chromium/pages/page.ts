@@ -56,6 +56,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   private readonly keys = new Keys(this);
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
+  /** The page takes its scripts in their order, so the last one stands for all. */
+  private isPrepared: Promise<unknown> = Promise.resolve();
   /** One after the other, in the order they were sent. */
   private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
@@ -90,7 +92,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.order('Page.setLifecycleEventsEnabled', { enabled: true });
     this.order('Runtime.enable');
     this.order('Runtime.addBinding', { name: script.binding });
-    this.order('Page.addScriptToEvaluateOnNewDocument', { source: script.source });
+    this.runFirst(script.source);
   }
 
   isDestroyed(): boolean {
@@ -100,6 +102,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   async load(url: string): Promise<void> {
     const address = toPageUrl(url);
     this.ownLoads.push(address);
+    // The browser navigates at once, but a busy page takes its scripts late: the next document would have no bridge.
+    await this.isPrepared;
     const { loaderId, errorText } = await this.ask<{ loaderId?: string; errorText?: string }>('Page.navigate', { url: address });
     // Without the address, which may hold a secret.
     if (errorText) throw new Error(`A page could not be loaded: ${errorText}`);
@@ -126,7 +130,12 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   /** Reaches the page's own script before any other script of a document runs. */
   postFirst(message: ToPage): void {
     const values = [this.script.answers, JSON.stringify(message)].map((value) => JSON.stringify(value));
-    this.order('Page.addScriptToEvaluateOnNewDocument', { source: `(${DELIVER})(${values.join()})` });
+    this.runFirst(`(${DELIVER})(${values.join()})`);
+  }
+
+  /** In every document from the next one on. */
+  private runFirst(source: string): void {
+    this.isPrepared = this.ask('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {});
   }
 
   private deliver(text: string, contextId: number): void {
