@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Appearance } from '../../src/main/appearance.ts';
-import { runForcedUpdateGate } from '../../src/main/autoUpdater/autoUpdate.ts';
+import { runForcedUpdateGate } from '../../src/main/autoUpdater/atStart.ts';
 import { FakePlatform } from '../../src/main/testing/fakePlatform.ts';
 import { startHttpsServer } from '../../src/main/testing/httpsServer.ts';
 import { memoryStore } from '../../src/main/testing/memoryStore.ts';

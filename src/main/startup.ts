@@ -1,7 +1,7 @@
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
-import { confirmStart, runForcedUpdateGate, type UpdateSource } from './autoUpdater/autoUpdate.ts';
+import { confirmStart, runForcedUpdateGate, type UpdateSource } from './autoUpdater/atStart.ts';
 import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { ContextMenu } from './ipc/contextMenu.ts';

@@ -5,13 +5,13 @@ import { recordPendingChangelogUpdate } from '../ipc/changelogMarker.ts';
 import { HttpsTransport } from '../ipc/fragments/transport.ts';
 import { openLogFile } from '../utils/logFile.ts';
 import { wait } from '../utils/wait.ts';
-import type { GateSurroundings, UpdateSource } from './autoUpdate.ts';
+import type { GateSurroundings, UpdateSource } from './atStart.ts';
 import { Feed } from './feed.ts';
 import { enableHotpatchUpdates, normaliseReleaseVersion } from './hotpatch.ts';
 import type { Installation } from './installation.ts';
 import type { Release } from './release.ts';
-import { UpdateWindow } from './updateWindow.ts';
 import { Updater } from './updater.ts';
+import { UpdateWindow } from './updateWindow.ts';
 
 const FAILURE_SHOWN_MS = 800;
 const UNSEEN_MS = 400;

@@ -5,7 +5,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { initialiseAppearance } from '../appearance.ts';
 import { FakePlatform } from '../testing/fakePlatform.ts';
 import { memoryStore } from '../testing/memoryStore.ts';
-import { confirmStart, runForcedUpdateGate } from './autoUpdate.ts';
+import { confirmStart, runForcedUpdateGate } from './atStart.ts';
 
 const ON_TRIAL = { current: 'new', previous: 'old', startsLeft: 2 };
 
