@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { isAlive } from '../scripts/setup/lock.mjs';
 import { Application, type ApplicationOptions } from './application.ts';
 
 function newProfile(): string {
@@ -21,15 +22,6 @@ async function start(options: ApplicationOptions): Promise<Application> {
   const application = await Application.start(options);
   onTestFinished(() => application.stop());
   return application;
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 test('A second launch hands its address over to the first and ends', async () => {
@@ -56,9 +48,9 @@ test.each(['the application', 'its browser'])('When %s is killed nothing of it g
   const profile = newProfile();
   const application = await start({ profile });
   const { browserPid = 0, serverPid = 0, process: host } = application;
-  expect([browserPid, serverPid].every(isRunning)).toBe(true);
+  expect([browserPid, serverPid].every(isAlive)).toBe(true);
 
   process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
   await start({ profile });
-  await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isRunning)).toEqual([]), { timeout: 5000 });
+  await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]), { timeout: 5000 });
 });
