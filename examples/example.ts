@@ -1,6 +1,5 @@
 import type { Markup } from '#core/markup';
 
-/** One section of the page of examples. */
 export interface Example {
   /** Names the section in the address, as in `#charts`. */
   id: string;

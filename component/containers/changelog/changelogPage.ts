@@ -36,7 +36,6 @@ function keepFocus(focused: Element | null): void {
   heir?.focus();
 }
 
-/** Shows one release of the library. */
 export class ChangelogPage {
   private shownBody = '';
 

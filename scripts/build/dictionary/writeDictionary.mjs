@@ -54,7 +54,6 @@ function readOtherCountries(lists) {
   return (word) => words.has(word.replace(/'s$/, ''));
 }
 
-/** Every word with its class. */
 function collectWords({ general, own, classOf, isWrittenElsewhere }) {
   const words = new Map();
   for (const { word, isCoarse } of general) {
