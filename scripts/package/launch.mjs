@@ -54,6 +54,9 @@ process.once('exit', (code) => {
   if (!isOwner || code === 0) return;
   const now = readState();
   const hasFailed = now.current === current && now.startsLeft !== undefined;
-  if (hasFailed && goBack(now)) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
+  if (!hasFailed || !goBack(now)) return;
+  // The next process is the owner, though this one has not quite ended.
+  rmSync(ownerFile, { force: true });
+  spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
 });
 await import(pathToFileURL(join(home, 'builds', current, 'start.mjs')));

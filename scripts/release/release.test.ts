@@ -118,6 +118,7 @@ test.concurrent('a newer version is installed, and its notes are due', async () 
   expect(statuses).toEqual(['Checking for updates', 'Downloading update', 'Downloading update (100%)', 'Restarting to apply update']);
   expect(JSON.parse(readFileSync(join(builds, current, 'package.json'), 'utf8')).version).toBe('1.3.0');
   expect([previous, readdirSync(builds)]).toEqual(['first', [current, 'first']]);
+  expect(existsSync(join(builds, '../owner.pid')), 'the next process may start before this one has ended').toBe(false);
   expect(marker).toMatchObject({ fromVersion: '1.2.3', toVersion: '1.3.0', platform: 'win32' });
 });
 

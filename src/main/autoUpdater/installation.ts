@@ -1,4 +1,4 @@
-import { readFileSync, readdirSync } from 'node:fs';
+import { readFileSync, readdirSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../utils/replaceFile.ts';
@@ -60,6 +60,8 @@ export class Installation {
   switchTo(build: string): void {
     const { previous = this.build } = this.read();
     this.write({ current: build, previous, startsLeft: TRIALS });
+    // The next process owns the installation, though it may start before this one has ended.
+    rmSync(join(this.folder, OWNER_FILE), { force: true });
   }
 
   get isOnTrial(): boolean {
