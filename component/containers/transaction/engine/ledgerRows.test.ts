@@ -82,7 +82,7 @@ test('payments to one merchant on one day are one row, but only their like', () 
     '6 Car - £10.00',
     '7 Car - £10.00',
     '8 Baseline + £10.00',
-    '9 baseline + £10.00',
+    '9 Baseline + £10.00',
   ]);
 });
 
