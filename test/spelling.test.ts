@@ -38,7 +38,7 @@ async function write(words: string[]): Promise<void> {
 
 const written = () => page.locator('#notes').inputValue();
 
-/** The browser reads its dictionary a while after its start, and leaves alone what was written before. */
+/** The browser opens its dictionary at the first words, and may leave those alone. */
 async function expectUnderlined(words: string[], marked: string[]): Promise<void> {
   const check = async (): Promise<void> => {
     await write(words);
