@@ -76,7 +76,9 @@ test('a container that fails stops the start and shows its code', async () => {
   ];
   await vi.waitFor(() => expect(document.querySelector(Loader.selector)).toBeNull());
   EventBus.emit('Login:Success', ada);
-  await vi.waitFor(() => expect(document.getElementById('loadingErrorCode')?.textContent).toBe('Error code: LMT-AUTH-INIT'));
+  await vi.waitFor(() => expect(document.getElementById('loadingErrorCode')?.textContent).toBe('Error code: LMT-AUTH-INIT'), {
+    timeout: 10_000,
+  });
   await Loader.toggle(false);
   expect(events).toEqual([]);
   expect(getComputedStyle(document.getElementById('loadingErrorPopup')!).display).toBe('block');

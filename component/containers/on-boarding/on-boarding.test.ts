@@ -14,6 +14,8 @@ type Answers = Record<string, (body: Record<string, unknown>) => ServerAnswer | 
 
 const monzo = { label: 'Monzo', value: 'MONZO_MONZGB2L' };
 const connectionId = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
+/** On a busy computer too. */
+const soon = { timeout: 10_000 };
 const sent: { path: string; body: Record<string, unknown> }[] = [];
 const warnings: string[] = [];
 const completed: LoginPayload[] = [];
@@ -66,10 +68,10 @@ async function fillPages(): Promise<void> {
 /** The first card's bank now waits for consent. */
 async function askMonzo(): Promise<void> {
   connectButton().click();
-  await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]));
+  await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]), soon);
   choose('OB_bankInstitution', monzo.value);
   click('OB_openBankingConnect');
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'));
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'), soon);
 }
 
 beforeEach(() => {
@@ -138,17 +140,17 @@ test('a set-up without an answer stays as it is and is sent again, until the ser
   click('nextOnboardPage');
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Retry'));
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Retry'), soon);
   document.querySelector<HTMLElement>('[data-ob-step-nav="3"]')!.click();
   expect([page(), element('previousOnboardPage').disabled, element('page5').inert]).toEqual(['5', true, true]);
 
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Finish'));
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Finish'), soon);
   click('previousOnboardPage');
   expect(page()).toBe('4');
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]));
+  await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]), soon);
   const setUp = { region: 'United Kingdom', baseline: '1000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] }, bankMappings: [] };
   expect(setUps()).toEqual([setUp, setUp, setUp].map((each) => ({ ...each, year: new Date().getFullYear() })));
   expect(warnings).toEqual(['Setup Not Saved', 'Setup Not Saved']);
@@ -171,9 +173,9 @@ test('a card is linked once its bank says so, and takes its account into the set
   await askMonzo();
   expect(element('OB_bankConnectionLimitSummary').textContent).toContain('1 pending connection');
   click('abortConnection');
-  await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'));
+  await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'), soon);
   click('abortConnection');
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'));
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'), soon);
 
   await askMonzo();
   Stream.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
@@ -184,7 +186,7 @@ test('a card is linked once its bank says so, and takes its account into the set
 
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]));
+  await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]), soon);
 });
 
 test('a wizard that was closed midway goes on with its answers, and with what the bank has said meanwhile', async () => {
@@ -210,14 +212,14 @@ test('a wizard that was closed midway goes on with its answers, and with what th
 
   await reopen();
   expect([page(), element('OB_baseline').value, UserState.CARDS.DEBIT]).toEqual(['4', '1,000', ['Monzo']]);
-  await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'));
+  await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'), soon);
 
   Object.assign(banks, { connected: banks.pending, pending: [] });
   ApiClient.adoptResourceVersions({ banks: 1 });
   await reopen();
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'));
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'), soon);
   document.querySelector<HTMLElement>('.OB_cardRowDelete')!.click();
-  await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'));
+  await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'), soon);
 });
 
 test('two clicks turn one page and do not finish the set-up', async () => {

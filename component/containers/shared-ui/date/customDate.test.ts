@@ -150,6 +150,9 @@ test('one calendar is open at a time; a double click opens it, a press elsewhere
   expect([second.isPanelOpen(), focusedDay()]).toEqual([true, '2026-01-10']);
   await userEvent.click(stage, { position: { x: 5, y: 5 } });
   expect(second.isPanelOpen()).toBe(false);
+  await closed(second);
+  second.openPanel();
+  second.closePanel();
   second.openPanel();
   expect(second.isPanelOpen(), 'while it fades').toBe(false);
 });
