@@ -98,6 +98,8 @@ test.runIf(display)('An installed build updates itself before it starts, and has
 
   const downloading = await showsPage(profile, async (page) => (await page.innerText('[role=status]')) === 'Downloading update (50%)');
   expect(await downloading.evaluate(() => [innerWidth, innerHeight])).toEqual([460, 220]);
+  // Without a listener the browser's driver would answer in place of the host, and let the window go.
+  downloading.on('dialog', () => {});
   await downloading.close({ runBeforeUnload: true });
   goOn();
 
