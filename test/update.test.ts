@@ -4,6 +4,7 @@ import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } 
 import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { build } from '../scripts/build.mjs';
@@ -15,6 +16,7 @@ import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 const display = process.env.LUMETO_TEST_DISPLAY;
 const project = join(import.meta.dirname, '..');
 const PATIENCE = { timeout: 30_000, interval: 100 };
+const LONGEST_LOOK_MS = 5000;
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-update-'));
@@ -68,14 +70,15 @@ async function serveHaltingly(folder: string): Promise<{ feed: unknown; goOn(): 
 /** The application replaces its process, so every look begins anew. */
 async function connect(profile: string): Promise<Browser> {
   const [port] = readFileSync(join(profile, 'browser/DevToolsActivePort'), 'utf8').split('\n');
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: LONGEST_LOOK_MS });
 }
 
 function showsPage(profile: string, isWanted: (page: Page) => Promise<boolean>): Promise<Page> {
   return vi.waitFor(async () => {
     const browser = await connect(profile);
     const [page] = browser.contexts()[0]?.pages() ?? [];
-    if (page && (await isWanted(page))) return page;
+    // The workspace takes over the update's window, and a page that has just gone never answers.
+    if (page && (await Promise.race([isWanted(page), pause(LONGEST_LOOK_MS, false)]))) return page;
     await browser.close();
     throw new Error('The window is not there yet');
   }, PATIENCE);
