@@ -2,6 +2,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { appVersion } from '#core/appVersion';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
 import { Maker } from '#core/maker';
@@ -34,6 +35,7 @@ export class About extends Container {
 
   override onInit(): void {
     void this.fillDetails();
+    UiEvents.onClick('#aboutAppVersion', () => EventBus.emit('Changelog:Open', { version: About.appVersion }));
     this.subscriptions = [
       EventBus.subscribe('About:Open', () => this.open()),
       EventBus.subscribe('About:Close', () => this.modal.close()),

@@ -42,17 +42,17 @@ const offered = () => {
 
 test('offers what can be done with the element and the selection', () => {
   openOn(element('p'));
-  expect(offered()).toBe('Select All, Reload App');
+  expect(offered()).toBe('Select All, Reload App, About Lumeto');
   openOn(element('#fixed'));
-  expect(offered()).toBe('Select All, Reload App');
+  expect(offered()).toBe('Select All, Reload App, About Lumeto');
   openOn(element('#name'));
-  expect(offered()).toBe('Undo, Redo, Paste, Select All, Reload App');
+  expect(offered()).toBe('Undo, Redo, Paste, Select All, Reload App, About Lumeto');
   element('#name').select();
   openOn(element('#name'));
-  expect(offered()).toBe('Undo, Redo, Cut, Copy, Paste, Select All, Reload App');
+  expect(offered()).toBe('Undo, Redo, Cut, Copy, Paste, Select All, Reload App, About Lumeto');
   element('#name').type = 'password';
   openOn(element('#name'));
-  expect(offered(), 'a password stays in its field').toBe('Undo, Redo, Paste, Select All, Reload App');
+  expect(offered(), 'a password stays in its field').toBe('Undo, Redo, Paste, Select All, Reload App, About Lumeto');
 });
 
 test('a click leaves focus, selection and every listener outside of the menu alone', async () => {

@@ -133,6 +133,8 @@ export class ContextMenu extends Container {
     if (context.isEditable && action !== 'docs') (context.target as HTMLElement | null)?.focus({ preventScroll: true });
     this.close();
     if (action === 'docs') EventBus.emit('Docs:Open', { docsKey: context.docsKey! });
+    // No window of ours has a menu bar that could offer it.
+    else if (action === 'about') EventBus.emit('About:Open');
     else if (action) void requestContextMenuAction(action as ContextMenuAction);
     else if (index) void requestSpellingAction({ action: 'replace', suggestion: context.spelling?.suggestions[Number(index)] });
     else void requestSpellingAction({ action: 'addToDictionary' });

@@ -61,6 +61,7 @@ function actionStates({ target, isEditable, docsKey }: MenuContext): Record<stri
     selectAll: isEditable || document.body.innerText.trim() !== '',
     docs: docsKey !== null,
     reload: true,
+    about: true,
   };
 }
 
