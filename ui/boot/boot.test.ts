@@ -3,6 +3,7 @@ import { Loader } from '#containers/loader/loader';
 import { Container, PollingTask } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload } from '#domain/session';
 import '../styles/main.css';
 import { bootRenderer } from './boot';
@@ -45,6 +46,10 @@ class Poll extends PollingTask {
 beforeAll(() => {
   document.documentElement.dataset.theme = 'dark';
   vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(QemClient, 'boot').mockImplementation(() => {
+    throw new Error('Usage events are broken, which keeps nobody out');
+  });
   answerRequests(() => ({ body: { success: true } }));
   publicContainers.splice(0, publicContainers.length, { container: Slow, name: 'NoConnection' });
   ContainerRegistry.containerGroups.safeGuard = [{ container: Working, name: 'ToolBar' }];

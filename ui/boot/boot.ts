@@ -9,8 +9,14 @@ import { publicContainers, publicServices } from './publicGroups';
 /** The workspace's code is fetched beside the first screen, which needs none of it. */
 const loadSession = () => import('./session');
 
-/** Counts from the first moment, but no screen waits for its code. */
-const startUsage = async () => (await import('#core/usage/qemClient')).QemClient.boot();
+/** Counts from the first moment. Nobody is kept out because counting fails. */
+async function startUsage(): Promise<void> {
+  try {
+    (await import('#core/usage/qemClient')).QemClient.boot();
+  } catch (failure) {
+    console.warn('Usage can’t be counted:', failure);
+  }
+}
 
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {

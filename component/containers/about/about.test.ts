@@ -53,3 +53,12 @@ test.each([
   await vi.waitFor(() => expect(element('aboutAppVersion').textContent).toBe(shownVersion));
   expect(element('aboutPlatform').textContent).toBe(platform);
 });
+
+test('its version leads to the release notes', () => {
+  start();
+  const asked = vi.fn();
+  const unsubscribe = EventBus.subscribe('Changelog:Open', asked);
+  element('aboutAppVersion').click();
+  unsubscribe();
+  expect(asked.mock.calls[0]![0]).toEqual({ version: appVersion });
+});

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { ContextMenuOpenPayload } from '#bridge/records';
 import { documentationStore } from '#containers/docs/documentationStore';
 import { loadContainer } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
 import '../../../ui/styles/main.css';
 import { ContextMenu } from './context-menu';
 
@@ -66,6 +67,15 @@ test('a click leaves focus, selection and every listener outside of the menu alo
   expect(action.mock.calls).toEqual([['copy']]);
   expect([document.activeElement?.id, element('#name').selectionStart, element('#name').selectionEnd]).toEqual(['name', 0, 3]);
   expect([menu.ariaHidden, heard.mock.calls]).toEqual(['true', []]);
+});
+
+test('opens About, which no menu bar offers', async () => {
+  const asked = vi.fn();
+  const unsubscribe = EventBus.subscribe('About:Open', asked);
+  openOn(element('p'));
+  await userEvent.click(menu.querySelector('[data-context-menu-action="about"]')!);
+  unsubscribe();
+  expect([asked.mock.calls.length, action.mock.calls]).toEqual([1, []]);
 });
 
 test('is worked by keys, which the page beneath doesn’t hear', async () => {
