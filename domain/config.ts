@@ -26,7 +26,11 @@ export const INTERFACE_SWITCHES = [
 type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
 
 type NotificationChoice =
-  'deviceNotifications' | 'deviceNewTransactions' | 'newTransactions' | 'monthlyReportEmail' | 'reviewPromptDismissed';
+  | 'deviceNotifications'
+  | 'deviceNewTransactions'
+  | 'newTransactions'
+  | 'monthlyReportEmail'
+  | 'reviewPromptDismissed';
 
 /** Names of the user's cards; ledger rows name their card by these texts. */
 export interface CardLists {

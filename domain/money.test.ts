@@ -6,5 +6,12 @@ test('amounts keep their pence both ways', () => {
 });
 
 test('thousands stand apart, behind a minus sign too', () => {
-  expect(['', '123', '1234', '-123', '-123456', '1234567'].map(groupThousands)).toEqual(['', '123', '1,234', '-123', '-123,456', '1,234,567']);
+  expect(['', '123', '1234', '-123', '-123456', '1234567'].map(groupThousands)).toEqual([
+    '',
+    '123',
+    '1,234',
+    '-123',
+    '-123,456',
+    '1,234,567',
+  ]);
 });

@@ -2,7 +2,25 @@ import { isRecord } from './json';
 
 /** All that release notes are written in. */
 export const releaseNoteTags = [
-  'p', 'h3', 'h4', 'strong', 'em', 'u', 's', 'a', 'br', 'ul', 'ol', 'li', 'blockquote', 'pre', 'code', 'dl', 'div', 'dt', 'dd',
+  'p',
+  'h3',
+  'h4',
+  'strong',
+  'em',
+  'u',
+  's',
+  'a',
+  'br',
+  'ul',
+  'ol',
+  'li',
+  'blockquote',
+  'pre',
+  'code',
+  'dl',
+  'div',
+  'dt',
+  'dd',
 ] as const;
 
 export type ReleaseNoteNode =
@@ -28,7 +46,9 @@ const longestDocument = 524_288;
 
 /** Without the "v" before it; empty for anything but a version. */
 export function normaliseVersion(value: unknown): string {
-  const version = String(value ?? '').trim().replace(/^v(?=\d)/i, '');
+  const version = String(value ?? '')
+    .trim()
+    .replace(/^v(?=\d)/i, '');
   return /^\d+\.\d+\.\d+(?:[-+][A-Za-z\d.-]+)?$/.test(version) ? version : '';
 }
 
@@ -41,7 +61,9 @@ function numbersOf(version: string): number[] {
 /** Below zero when the first is the older one. A pre-release is older than its release. */
 function compareVersions(one: string, other: string): number {
   const others = numbersOf(other);
-  const difference = numbersOf(one).map((number, index) => number - others[index]).find(Boolean);
+  const difference = numbersOf(one)
+    .map((number, index) => number - others[index])
+    .find(Boolean);
   if (difference) return difference;
   const isPreRelease = one.includes('-');
   if (isPreRelease === other.includes('-')) return naturalOrder.compare(one, other);

@@ -12,7 +12,10 @@ test('properties with sensitive names or unsuitable values are left out', () => 
   const unsuitable = { path: 'a/b', record: {}, list: ['a'], nothing: null, endless: Infinity, huge: 1e308, is_internal: 'yes' };
   const suitable = { Source: 'Tool Bar', dwell: 12.345, first: false, visible_to_user: true };
   expect(sanitiseProperties({ ...sensitive, ...unsuitable, ...suitable })).toEqual({
-    source: 'tool_bar', dwell: 12.35, first: false, visible_to_user: true,
+    source: 'tool_bar',
+    dwell: 12.35,
+    first: false,
+    visible_to_user: true,
   });
   const many = Object.fromEntries(Array.from({ length: 40 }, (_, index) => [`p${index}`, index]));
   expect(Object.keys(sanitiseProperties(many))).toHaveLength(30);
@@ -23,7 +26,13 @@ test('an event that came in holds no more than the application would have sent',
   const noise = { note: 'Paid Ada £40', container: 'Paid Ada £40', properties: { amount: 40, source: 'toolbar' } };
   expect(readQemEvent({ ...event, ...noise })).toEqual({
     ...event,
-    app_version: '', container: '', environment: '', platform: '', properties: { source: 'toolbar' }, screen: '', session_id: '',
+    app_version: '',
+    container: '',
+    environment: '',
+    platform: '',
+    properties: { source: 'toolbar' },
+    screen: '',
+    session_id: '',
     user_id_hash: 'a'.repeat(64),
   });
   const broken = [null, 'event', { ...event, event_id: '' }, { ...event, timestamp: 'today' }, { ...event, user_id_hash: 'ada' }];

@@ -21,6 +21,7 @@ try {
   console.log('Types and style …');
   const checks = await Promise.all([
     ...['node', 'page', 'test'].map((part) => run('typescript/bin/tsc', '-p', `tsconfig.${part}.json`)),
+    run('oxfmt/bin/oxfmt', '--check'),
     run('oxlint/bin/oxlint', '--deny-warnings', '--quiet'),
     run('../scripts/check-boundaries.mjs'),
   ]);

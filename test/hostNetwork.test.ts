@@ -22,12 +22,21 @@ test('a page signs up, hears of its own change, and stays out once it has signed
   const bridge = new FakeBridge();
   const window = new FakeWindow();
   setTrustedRendererWindow(window);
-  networkIPC(bridge, createNetwork({ cookies: new MemoryJar() }, () => ({ address: '127.0.0.1', port, certificate })));
+  networkIPC(
+    bridge,
+    createNetwork({ cookies: new MemoryJar() }, () => ({ address: '127.0.0.1', port, certificate })),
+  );
   const ask = async (method: string, path: string, body?: object, csrfToken = '') => {
-    const options = { url: apiOrigin + path, method, body: body && JSON.stringify(body), headers: { 'Content-Type': 'application/json', 'X-CSRF-Token': csrfToken } };
+    const options = {
+      url: apiOrigin + path,
+      method,
+      body: body && JSON.stringify(body),
+      headers: { 'Content-Type': 'application/json', 'X-CSRF-Token': csrfToken },
+    };
     return JSON.parse(((await bridge.invoke(window, 'network:lumeto', options)) as { body: string }).body);
   };
-  const received = (kind: string) => window.page.sent.map(([, notice]) => notice).find((notice) => (notice as { event?: string }).event === kind);
+  const received = (kind: string) =>
+    window.page.sent.map(([, notice]) => notice).find((notice) => (notice as { event?: string }).event === kind);
 
   const signedUp = await ask('POST', '/create', { username: 'Ada', email: 'ada@example.org', password: 'Countess1815', hwid: 'machine-1' });
   expect(signedUp).toMatchObject({ success: true, username: 'Ada' });

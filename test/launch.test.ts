@@ -44,13 +44,16 @@ test('A start without a working browser ends with a word on it, and the next one
   await start({ profile });
 });
 
-test.each(['the application', 'its browser'])('When %s is killed nothing of it goes on, and the next start works at once', async (victim) => {
-  const profile = newProfile();
-  const application = await start({ profile });
-  const { browserPid = 0, serverPid = 0, process: host } = application;
-  expect([browserPid, serverPid].every(isAlive)).toBe(true);
+test.each(['the application', 'its browser'])(
+  'When %s is killed nothing of it goes on, and the next start works at once',
+  async (victim) => {
+    const profile = newProfile();
+    const application = await start({ profile });
+    const { browserPid = 0, serverPid = 0, process: host } = application;
+    expect([browserPid, serverPid].every(isAlive)).toBe(true);
 
-  process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
-  await start({ profile });
-  await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]), { timeout: 5000 });
-});
+    process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
+    await start({ profile });
+    await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]), { timeout: 5000 });
+  },
+);

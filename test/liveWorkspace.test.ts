@@ -13,7 +13,11 @@ function readCaches(): Promise<Record<string, string>> {
 
 /** Saves a card past the workspace's own services, as another device would. */
 async function saveCardElsewhere(name: string): Promise<void> {
-  const request = { url: `https://${settings.apiHost}/insert/card`, method: 'POST', body: JSON.stringify({ cards: { CREDIT: [], DEBIT: [name] } }) };
+  const request = {
+    url: `https://${settings.apiHost}/insert/card`,
+    method: 'POST',
+    body: JSON.stringify({ cards: { CREDIT: [], DEBIT: [name] } }),
+  };
   const status = await application.page.evaluate(async (options) => {
     const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') ?? '' };
     return (await window.network!.lumetoRequest({ ...options, headers })).statusCode;
@@ -53,5 +57,8 @@ test('a session that was ended on another device leads back to the sign-in page'
   database.close();
   process.kill(application.serverPid!, 'SIGKILL');
   const message = application.page.locator('#signupErrorAlert');
-  await vi.waitFor(async () => expect(await message.textContent({ timeout: 1000 })).toBe('Your session has expired. Please log in again.'), { timeout: 40_000 });
+  await vi.waitFor(
+    async () => expect(await message.textContent({ timeout: 1000 })).toBe('Your session has expired. Please log in again.'),
+    { timeout: 40_000 },
+  );
 });

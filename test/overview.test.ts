@@ -11,7 +11,10 @@ beforeAll(async () => {
   await application.page.waitForFunction(() => document.body.matches('.inWorkspace') && !document.querySelector('loader-container'));
   // The present month may have just begun.
   await application.page.evaluate(() => {
-    for (const [id, all] of [['monthSelectSpending', '0'], ['selectYear', '1']]) {
+    for (const [id, all] of [
+      ['monthSelectSpending', '0'],
+      ['selectYear', '1'],
+    ]) {
       document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${id}`)?.selectValue(all);
     }
   });
@@ -19,7 +22,13 @@ beforeAll(async () => {
 afterAll(() => application?.stop());
 
 const soon = { timeout: 5000 };
-const ids = { netWorth: 'netWorthValue', assets: 'netWorthAssets', liabilities: 'netWorthLiabilities', main: 'disposableValue', reserve: 'restEasyReserveValue' };
+const ids = {
+  netWorth: 'netWorthValue',
+  assets: 'netWorthAssets',
+  liabilities: 'netWorthLiabilities',
+  main: 'disposableValue',
+  reserve: 'restEasyReserveValue',
+};
 type Figures = Record<keyof typeof ids, number>;
 
 /** The overview's figures in pence. */
@@ -40,7 +49,13 @@ const fromServer = async () => {
   const { sinkingFunds } = await read('/api/sinking-funds');
   const funds = Object.values<number>(sinkingFunds.DEPOSITS).reduce((sum, deposit) => sum + deposit, 0);
   const { netWorth, disposable, breakdown } = summary;
-  const figures = { netWorth, assets: breakdown.assets, liabilities: breakdown.liabilities, main: disposable, reserve: totals.reserve + funds };
+  const figures = {
+    netWorth,
+    assets: breakdown.assets,
+    liabilities: breakdown.liabilities,
+    main: disposable,
+    reserve: totals.reserve + funds,
+  };
   return Object.fromEntries(Object.entries(figures).map(([name, amount]) => [name, Math.round(Number(amount) * 100)])) as Figures;
 };
 
@@ -83,7 +98,9 @@ test.each<[string, Record<string, string>, Partial<Figures>]>([
   let expected: object;
   try {
     const amount = await deleteRow(kind);
-    expected = Object.fromEntries(Object.entries(before).map(([name, pence]) => [name, pence + amount * (parts[name as keyof Figures] ?? 0)]));
+    expected = Object.fromEntries(
+      Object.entries(before).map(([name, pence]) => [name, pence + amount * (parts[name as keyof Figures] ?? 0)]),
+    );
     await expect.poll(shown, soon).toEqual(expected);
   } finally {
     process.kill(server, 'SIGCONT');

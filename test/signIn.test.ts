@@ -38,7 +38,14 @@ async function workspaceShows(page: Page): Promise<void> {
 /** Answers the set-up's questions without its pages. */
 async function setUp(page: Page): Promise<void> {
   await page.waitForSelector('body.inWorkspace');
-  const answers = { region: 'United Kingdom', baseline: '100.00', reserve: '0.00', year: 2026, cards: { DEBIT: ['Monzo'], CREDIT: [] }, bankMappings: [] };
+  const answers = {
+    region: 'United Kingdom',
+    baseline: '100.00',
+    reserve: '0.00',
+    year: 2026,
+    cards: { DEBIT: ['Monzo'], CREDIT: [] },
+    bankMappings: [],
+  };
   const request = { url: `https://${settings.apiHost}/onboarded`, method: 'POST', body: JSON.stringify(answers) };
   const headers = "{ 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') }";
   await page.evaluate(`network.lumetoRequest({ ...${JSON.stringify(request)}, headers: ${headers} })`);

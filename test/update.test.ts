@@ -90,24 +90,27 @@ async function endApplication(profile: string): Promise<void> {
   await vi.waitFor(() => expect(existsSync(join(profile, 'instance.sock'))).toBe(false), PATIENCE);
 }
 
-test.runIf(display)('An installed build updates itself before it starts, and has notes to show; a broken feed keeps nobody out', async () => {
-  const [folder, profile] = [newFolder(), newFolder()];
-  const { launcher, publicKey } = await installAndPublish(folder);
-  const { feed, goOn } = await serveHaltingly(folder);
-  const updates = JSON.stringify({ publicKey, feed });
-  const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: updates };
-  spawn(process.execPath, [launcher], { env, stdio: 'ignore' });
-  onTestFinished(() => endApplication(profile));
+test.runIf(display)(
+  'An installed build updates itself before it starts, and has notes to show; a broken feed keeps nobody out',
+  async () => {
+    const [folder, profile] = [newFolder(), newFolder()];
+    const { launcher, publicKey } = await installAndPublish(folder);
+    const { feed, goOn } = await serveHaltingly(folder);
+    const updates = JSON.stringify({ publicKey, feed });
+    const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: updates };
+    spawn(process.execPath, [launcher], { env, stdio: 'ignore' });
+    onTestFinished(() => endApplication(profile));
 
-  const downloading = await showsPage(profile, async (page) => (await page.innerText('[role=status]')) === 'Downloading update (50%)');
-  expect(await downloading.evaluate(() => [innerWidth, innerHeight])).toEqual([460, 220]);
-  // Without a listener the browser's driver would answer in place of the host, and let the window go.
-  downloading.on('dialog', () => {});
-  await downloading.close({ runBeforeUnload: true });
-  goOn();
+    const downloading = await showsPage(profile, async (page) => (await page.innerText('[role=status]')) === 'Downloading update (50%)');
+    expect(await downloading.evaluate(() => [innerWidth, innerHeight])).toEqual([460, 220]);
+    // Without a listener the browser's driver would answer in place of the host, and let the window go.
+    downloading.on('dialog', () => {});
+    await downloading.close({ runBeforeUnload: true });
+    goOn();
 
-  const updated = await showsPage(profile, async (page) => (await page.evaluate(() => window.systemInfo?.getAppVersion())) === '9.0.0');
-  expect(await updated.evaluate(() => window.changelogUpdate?.getPending('9.0.0'))).toMatchObject({ toVersion: '9.0.0' });
-  const installation = () => JSON.parse(readFileSync(join(folder, 'installation/installation.json'), 'utf8'));
-  await vi.waitFor(() => expect(installation()).toEqual({ current: expect.stringMatching(/^9\.0\.0\.0-/) }), PATIENCE);
-});
+    const updated = await showsPage(profile, async (page) => (await page.evaluate(() => window.systemInfo?.getAppVersion())) === '9.0.0');
+    expect(await updated.evaluate(() => window.changelogUpdate?.getPending('9.0.0'))).toMatchObject({ toVersion: '9.0.0' });
+    const installation = () => JSON.parse(readFileSync(join(folder, 'installation/installation.json'), 'utf8'));
+    await vi.waitFor(() => expect(installation()).toEqual({ current: expect.stringMatching(/^9\.0\.0\.0-/) }), PATIENCE);
+  },
+);

@@ -24,7 +24,8 @@ async function workspaceShows(): Promise<void> {
   await application.page.waitForSelector('loader-container', { state: 'detached' });
 }
 
-const received = (): QemEvent[] => (store.prepare('SELECT event FROM usage_events').pluck().all() as string[]).map((text) => JSON.parse(text));
+const received = (): QemEvent[] =>
+  (store.prepare('SELECT event FROM usage_events').pluck().all() as string[]).map((text) => JSON.parse(text));
 const queued = (): Promise<QemEvent[]> => application.page.evaluate(() => JSON.parse(localStorage.getItem('qem.queue.v1') ?? '[]'));
 
 /** Events go out when the window is covered; without a window nothing ever covers it. */
@@ -48,7 +49,13 @@ const untilReceived = (check: (events: QemEvent[]) => void): Promise<QemEvent[]>
     { timeout: 20_000, interval: 200 },
   );
 
-const wordsOf = (text: string): string => ` ${text.toLowerCase().match(/[\p{L}\d]+/gu)?.join(' ') ?? ''} `;
+const wordsOf = (text: string): string =>
+  ` ${
+    text
+      .toLowerCase()
+      .match(/[\p{L}\d]+/gu)
+      ?.join(' ') ?? ''
+  } `;
 
 /** All that the user has ever written, or a bank for them. */
 function privateTexts(): string[] {
@@ -94,7 +101,10 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   await payment.locator('.rowTexts').click();
   await payment.hover();
   await payment.locator('.rowDropDownMenuIcon').click();
-  await page.locator('.transactionDetachedOverlay .menuItem', { hasText: /^Delete/ }).first().click();
+  await page
+    .locator('.transactionDetachedOverlay .menuItem', { hasText: /^Delete/ })
+    .first()
+    .click();
   await page.click('#openNotifications');
   await page.click('#closeNotificationHistory');
 

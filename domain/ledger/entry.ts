@@ -128,7 +128,11 @@ export interface TrackedSubscription {
 }
 
 export function normaliseCreditAction(value: unknown): CreditAction {
-  return String(value ?? '').trim().toLowerCase() === 'cash_advance' ? 'cash_advance' : 'repayment';
+  return String(value ?? '')
+    .trim()
+    .toLowerCase() === 'cash_advance'
+    ? 'cash_advance'
+    : 'repayment';
 }
 
 /** Name and category of the starting income alone. */

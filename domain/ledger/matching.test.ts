@@ -57,7 +57,10 @@ test.each<[Partial<LedgerQuery>, number[]]>([
 test.each<[LedgerQuery['filter'], number[]]>([
   ['none', [1, 2, 3, 4, 5, 6, 7, 8]],
   ['allSpending', [1, 2, 3]],
-  [['allIncome', 'France'], [3, 4]],
+  [
+    ['allIncome', 'France'],
+    [3, 4],
+  ],
   ['groceries', []],
   ['Credit', [2, 5, 6]],
   ['Debit', [1, 3]],

@@ -40,7 +40,11 @@ export function searchMatcher(
   searchFields: readonly string[] = ['all'],
   textOf: (entry: LedgerEntry) => string = searchableText,
 ): (entry: LedgerEntry) => boolean {
-  const wanted = search.toLowerCase().split(ALTERNATIVES).map((text) => text.trim()).filter(Boolean);
+  const wanted = search
+    .toLowerCase()
+    .split(ALTERNATIVES)
+    .map((text) => text.trim())
+    .filter(Boolean);
   if (wanted.length === 0) return () => true;
 
   const fields = searchFields.filter((field) => Object.hasOwn(FIELDS, field)).map((field) => FIELDS[field]);

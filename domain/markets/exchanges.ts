@@ -121,8 +121,7 @@ function findExchangeAlias(text: string): Venue | undefined {
   const match =
     FLAT_ALIASES.find((entry) => entry.alias === wanted || entry.compact === wantedCompact) ??
     FLAT_ALIASES.find(
-      (entry) =>
-        entry.alias.length >= SHORTEST_CONTAINED_ALIAS && (wanted.includes(entry.alias) || wantedCompact.includes(entry.compact)),
+      (entry) => entry.alias.length >= SHORTEST_CONTAINED_ALIAS && (wanted.includes(entry.alias) || wantedCompact.includes(entry.compact)),
     );
   return match?.venue;
 }

@@ -22,15 +22,7 @@ const SESSION_LABELS: Record<SessionKey, { label: string; isRegularHours: boolea
 };
 
 /** Which active session speaks for the whole portfolio. */
-const SESSION_PRIORITY: readonly SessionKey[] = [
-  'regular',
-  'ukRegular',
-  'usRegular',
-  'euRegular',
-  'preMarket',
-  'afterHours',
-  'overnight',
-];
+const SESSION_PRIORITY: readonly SessionKey[] = ['regular', 'ukRegular', 'usRegular', 'euRegular', 'preMarket', 'afterHours', 'overnight'];
 
 const FURTHEST_OPENING_DAYS = 10;
 

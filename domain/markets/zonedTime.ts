@@ -33,7 +33,11 @@ function formatterOf(timeZone: string): Intl.DateTimeFormat {
 
 /** What a wall clock in the zone shows at the instant. */
 export function getZonedDateParts(instant: Date, timeZone: string): ZonedDateParts {
-  const parts = Object.fromEntries(formatterOf(timeZone).formatToParts(instant).map(({ type, value }) => [type, Number(value)]));
+  const parts = Object.fromEntries(
+    formatterOf(timeZone)
+      .formatToParts(instant)
+      .map(({ type, value }) => [type, Number(value)]),
+  );
   return { year: parts.year, month: parts.month, day: parts.day, hour: parts.hour, minute: parts.minute, second: parts.second };
 }
 

@@ -24,7 +24,14 @@ const description = (revealKey: number): ChartConfiguration<'line', (number | nu
     datasets: [
       line('Spending', spending, 'orange'),
       { ...line('3m Spending Avg', average(spending), 'muted'), ...dashed },
-      { ...line('Net Cashflow', income.map((amount, month) => amount - spending[month]), 'purple'), ...dashed },
+      {
+        ...line(
+          'Net Cashflow',
+          income.map((amount, month) => amount - spending[month]),
+          'purple',
+        ),
+        ...dashed,
+      },
       { ...line('Income', income, 'blue'), ...softFill('blue') },
     ],
   },

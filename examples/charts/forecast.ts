@@ -23,9 +23,26 @@ const description = (): ChartConfiguration<'line', (number | null)[]> => ({
   data: {
     labels: days,
     datasets: [
-      { ...line('Spent', days.map((day) => spent[day - 1] ?? null), 'blue'), ...softFill('blue') },
-      line('Forecast', days.map((day) => (day < TODAY ? null : 402 + (day - TODAY) * 20)), 'blue', [2, 4]),
-      line('Budget limit', days.map(() => LIMIT), 'negative', [4, 4]),
+      {
+        ...line(
+          'Spent',
+          days.map((day) => spent[day - 1] ?? null),
+          'blue',
+        ),
+        ...softFill('blue'),
+      },
+      line(
+        'Forecast',
+        days.map((day) => (day < TODAY ? null : 402 + (day - TODAY) * 20)),
+        'blue',
+        [2, 4],
+      ),
+      line(
+        'Budget limit',
+        days.map(() => LIMIT),
+        'negative',
+        [4, 4],
+      ),
     ],
   },
   options,

@@ -23,8 +23,16 @@ const description = (): ChartConfiguration<'bar'> => ({
   data: {
     labels: months,
     datasets: [
-      bars('Principal Paid', months.map((_, month) => 610 + month * 6), 'positive'),
-      bars('Interest Charged', months.map((_, month) => -(240 - month * 6)), 'negative'),
+      bars(
+        'Principal Paid',
+        months.map((_, month) => 610 + month * 6),
+        'positive',
+      ),
+      bars(
+        'Interest Charged',
+        months.map((_, month) => -(240 - month * 6)),
+        'negative',
+      ),
     ],
   },
   options: { ...options, animation: {} } as ChartConfiguration<'bar'>['options'],

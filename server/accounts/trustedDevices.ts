@@ -34,7 +34,8 @@ export function trustedUserOf(context: ServerContext, device: string, request: F
        WHERE token_hash = @token AND expires_at > @now AND ifnull(device_hash, @device) = @device RETURNING user_id`,
     )
     .get({ token: tokenHash(readCookie(request, 'lumeto_trust_token')), device: hashOf(context, device), now: secondsNow(context) }) as
-    { user_id: number } | undefined;
+    | { user_id: number }
+    | undefined;
   return trust?.user_id ?? null;
 }
 

@@ -39,7 +39,12 @@ export class BankConnections {
   }
 
   /** Asks the bank for consent and answers with the page where the user gives it. */
-  async start(userId: number, region: string, institutionId: string, reconnects: string): Promise<BankConnection & { resourceVersions: object }> {
+  async start(
+    userId: number,
+    region: string,
+    institutionId: string,
+    reconnects: string,
+  ): Promise<BankConnection & { resourceVersions: object }> {
     const institution = (await this.aggregator.institutions(region))?.find(({ id }) => id === institutionId);
     if (!institution) throw refusal('This bank can not be linked from your region.');
     const renewed = this.checkStart(userId, institutionId, reconnects);

@@ -29,14 +29,17 @@ export class PriceMoves {
     let timer: NodeJS.Timeout;
     const wait = (): void => {
       const untilMove = MOVE_EVERY_MS - (this.context.now().getTime() % MOVE_EVERY_MS);
-      timer = setTimeout(() => {
-        try {
-          this.look();
-        } catch (error) {
-          console.error('The prices could not be moved; the next time comes soon:', error);
-        }
-        wait();
-      }, Math.min(untilMove, LONGEST_WAIT_MS)).unref();
+      timer = setTimeout(
+        () => {
+          try {
+            this.look();
+          } catch (error) {
+            console.error('The prices could not be moved; the next time comes soon:', error);
+          }
+          wait();
+        },
+        Math.min(untilMove, LONGEST_WAIT_MS),
+      ).unref();
     };
     wait();
     return () => clearTimeout(timer);

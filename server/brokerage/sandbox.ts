@@ -48,7 +48,8 @@ export class BrokerageSandbox implements BrokerageAggregator {
   async readPortal(id: string): Promise<PortalState> {
     const portal = this.find(id);
     const brokerage = brokerages.find(({ slug }) => slug === portal?.slug);
-    if (portal?.state === 'granted' && brokerage) return { state: 'granted', brokerage, accounts: [account(brokerage, id, !portal.is_last_year_only)] };
+    if (portal?.state === 'granted' && brokerage)
+      return { state: 'granted', brokerage, accounts: [account(brokerage, id, !portal.is_last_year_only)] };
     if (portal?.state === 'open') return { state: portal.ends_at > this.now() ? 'open' : 'ended' };
     return { state: portal?.state === 'declined' ? 'declined' : 'ended' };
   }

@@ -13,5 +13,12 @@ const shares = {
 /** In an account kept in pounds. */
 export function holdingOf(ticker: keyof typeof shares, quantity: number, costPence: number): Holding {
   const share = shares[ticker];
-  return { instrumentId: `${share.mic}-${ticker}`, ticker, ...share, quantity, exchangeRate: exchangeRate(share.currency, 'GBP'), costPence };
+  return {
+    instrumentId: `${share.mic}-${ticker}`,
+    ticker,
+    ...share,
+    quantity,
+    exchangeRate: exchangeRate(share.currency, 'GBP'),
+    costPence,
+  };
 }

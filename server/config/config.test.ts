@@ -25,11 +25,24 @@ test('a device that was left open saves its own changes, not the old settings ar
   const user = openTestApp().addUser();
   const save = (part: object, before?: object) => user.post('/insert/config', { feature_flag: part, before });
   const buckets = (flexible: string[], fixed: string[]) => ({ spendingBuckets: { flexible, fixed, irregular: [] } });
-  const first = { region: 'Ireland', interface: { Loans: true, Budgets: true }, catIncome: ['Salary'], ...buckets(['Food', 'Fun', 'Pets'], ['Subscription']) };
+  const first = {
+    region: 'Ireland',
+    interface: { Loans: true, Budgets: true },
+    catIncome: ['Salary'],
+    ...buckets(['Food', 'Fun', 'Pets'], ['Subscription']),
+  };
   await save(first);
   // Another device adds, removes and moves.
-  await save({ region: 'France', interface: { Loans: false }, catIncome: ['Salary', 'Rent'], ...buckets(['Food', 'Gifts'], ['Subscription', 'Pets']) });
-  await save({ ...first, interface: { Loans: true, Budgets: false }, ...buckets(['Books', 'Food', 'Fun', 'Pets'], ['Subscription']) }, first);
+  await save({
+    region: 'France',
+    interface: { Loans: false },
+    catIncome: ['Salary', 'Rent'],
+    ...buckets(['Food', 'Gifts'], ['Subscription', 'Pets']),
+  });
+  await save(
+    { ...first, interface: { Loans: true, Budgets: false }, ...buckets(['Books', 'Food', 'Fun', 'Pets'], ['Subscription']) },
+    first,
+  );
   expect((await user.get('/api/config')).config).toMatchObject({
     region: 'France',
     interface: { Loans: false, Budgets: false },

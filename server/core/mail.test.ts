@@ -16,7 +16,11 @@ test('without a mail server a code is found in a private file, and nowhere in wh
   const file = String(line).replace('A message waits in ', '');
   const code = /^\d{5}$/m.exec(readFileSync(file, 'utf8'))?.[0] ?? '';
   expect(statSync(file).mode & 0o077).toBe(0);
-  expect(JSON.stringify(printed.map((spy) => spy.mock.calls.map(([text]) => String(text).replace(/[\d-]+T[\d.Z-]+/, ''))))).not.toContain(code);
-  expect((await app.server.inject({ method: 'POST', url: '/verify-email', payload: { ...payload, code } })).json()).toMatchObject({ success: true });
+  expect(JSON.stringify(printed.map((spy) => spy.mock.calls.map(([text]) => String(text).replace(/[\d-]+T[\d.Z-]+/, ''))))).not.toContain(
+    code,
+  );
+  expect((await app.server.inject({ method: 'POST', url: '/verify-email', payload: { ...payload, code } })).json()).toMatchObject({
+    success: true,
+  });
   printed.forEach((spy) => spy.mockRestore());
 });

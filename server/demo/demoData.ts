@@ -71,10 +71,7 @@ export function demoData(today: Day, { seed = 'lumeto', rows }: DemoOptions = {}
     loans,
     account: demoAccount,
     gains: monthlyGains(span),
-    subscriptionChoices: [
-      choice('Audible', addMonths(today, -3)),
-      choice('Disney+', addMonths(lastDayOfPreviousMonth(today), -1)),
-    ],
+    subscriptionChoices: [choice('Audible', addMonths(today, -3)), choice('Disney+', addMonths(lastDayOfPreviousMonth(today), -1))],
   };
   return { ...data, movements: [openingBalance(data), ...data.movements] };
 }
@@ -126,7 +123,13 @@ function demoPlan({ from, to }: Span): BudgetPlan {
 /** Whatever the years cost, the household ends with the same money to spend. */
 function openingBalance(data: DemoData): Movement {
   const withoutIt = toPence(financialSummary(demoWealth(data)).disposable);
-  return { ledger: 'Income', day: data.movements[0].day, pence: Math.max(50_000, DISPOSABLE - withoutIt), name: BASELINE, category: BASELINE };
+  return {
+    ledger: 'Income',
+    day: data.movements[0].day,
+    pence: Math.max(50_000, DISPOSABLE - withoutIt),
+    name: BASELINE,
+    category: BASELINE,
+  };
 }
 
 function stampImported(movement: Movement, index: number, today: Day): Movement {
@@ -148,7 +151,10 @@ function monthlyGains({ from, to }: Span): { day: Day; pence: Pence }[] {
   const { value, applied } = portfolioWorth([demoAccount]);
   return Array.from({ length: DEMO_MONTHS }, (_, index) => {
     const [day, wave] = [lastDayOfPreviousMonth(addMonths(from, index + 1)), Math.sin(index * 1.7) * 0.12];
-    return { day: Math.min(day, to), pence: Math.round((value - applied) * ((index + 1) / DEMO_MONTHS + wave * (1 - index / DEMO_MONTHS))) };
+    return {
+      day: Math.min(day, to),
+      pence: Math.round((value - applied) * ((index + 1) / DEMO_MONTHS + wave * (1 - index / DEMO_MONTHS))),
+    };
   });
 }
 

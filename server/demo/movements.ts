@@ -13,7 +13,19 @@ import {
 } from '#domain/dates';
 import { toPence, type Pence } from '#domain/money';
 import type { NewEntry } from '#server/ledger/storedEntry';
-import { ABROAD, habits, habitsAbroad, HOME, quietDays, standingIncome, standingPayments, trips, type Event, type Habit, type Standing } from './household';
+import {
+  ABROAD,
+  habits,
+  habitsAbroad,
+  HOME,
+  quietDays,
+  standingIncome,
+  standingPayments,
+  trips,
+  type Event,
+  type Habit,
+  type Standing,
+} from './household';
 import { randomFor, type Random } from './random';
 
 /** A row to come; with `instalments` a purchase paid off over so many months. */
@@ -24,7 +36,6 @@ export interface Span {
   to: Day;
   seed: string;
 }
-
 
 /** What happens on the same date of every month; income comes early when that is a weekend. */
 export function standingMovements({ from, to }: Span): Movement[] {
@@ -60,7 +71,10 @@ function entryOf(standing: Standing, day: Day, to: Day): Omit<Movement, 'ledger'
   const amount = typeof standing.amount === 'number' ? standing.amount : standing.amount(monthOf(day));
   const step = Number.isInteger(amount) ? 500 : 1;
   const yearsAgo = priceYear(to) - priceYear(day);
-  const pence = yearsAgo > 0 && standing.yearlyRise ? Math.round(toPence(amount) / (1 + standing.yearlyRise) ** yearsAgo / step) * step : toPence(amount);
+  const pence =
+    yearsAgo > 0 && standing.yearlyRise
+      ? Math.round(toPence(amount) / (1 + standing.yearlyRise) ** yearsAgo / step) * step
+      : toPence(amount);
   return { day, pence, name: standing.name, category: standing.category, card: standing.card };
 }
 
@@ -115,7 +129,13 @@ function priceOf({ from, to, step = 1 }: Habit, random: Random): Pence {
 
 export function eventMovements(events: readonly Event[], ledger: 'Spending' | 'Income', { from, to }: Span): Movement[] {
   return events
-    .map(({ daysAgo, amount, region = HOME, ...event }) => ({ ...event, ledger, region, day: addDays(to, -daysAgo), pence: toPence(amount) }))
+    .map(({ daysAgo, amount, region = HOME, ...event }) => ({
+      ...event,
+      ledger,
+      region,
+      day: addDays(to, -daysAgo),
+      pence: toPence(amount),
+    }))
     .filter((movement) => movement.day >= from);
 }
 

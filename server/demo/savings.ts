@@ -27,7 +27,14 @@ export function reserveMovements({ from, to }: Span, firstDeposit: number): Omit
 /** One loan that runs and one that is paid off. */
 export function demoLoans({ to }: Span): Loan[] {
   const month = firstDayOfMonth(to);
-  const loan = (id: number, name: string, pence: number, monthsAgo: number, months: number, periods: Loan['phases'][number]['periods']): Loan => ({
+  const loan = (
+    id: number,
+    name: string,
+    pence: number,
+    monthsAgo: number,
+    months: number,
+    periods: Loan['phases'][number]['periods'],
+  ): Loan => ({
     id,
     name,
     pence,
@@ -125,6 +132,10 @@ export function brokerageMovements({ from, to }: Span): Movement[] {
 
 /** Brokerage records are known by UUIDs. */
 function recordId(day: Day, symbol: string): string {
-  const code = [...symbol].map((letter) => letter.charCodeAt(0).toString(16)).join('').padEnd(12, '0').slice(0, 12);
+  const code = [...symbol]
+    .map((letter) => letter.charCodeAt(0).toString(16))
+    .join('')
+    .padEnd(12, '0')
+    .slice(0, 12);
   return `${day}-0000-4000-8000-${code}`;
 }

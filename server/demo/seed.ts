@@ -46,5 +46,6 @@ function storeMovements(store: Store, userId: number, movements: readonly Moveme
     else addEntry(store, userId, loanId ? { ...movement, loanId: loanIds.get(loanId) } : movement);
     if (movement.card && movement.ledger === 'Spending') merchants.set(`${movement.name}/${movement.region}`, movement);
   }
-  for (const { name, category = '', card = '', region = '' } of merchants.values()) rememberMerchant(store, userId, { name, category, card, region });
+  for (const { name, category = '', card = '', region = '' } of merchants.values())
+    rememberMerchant(store, userId, { name, category, card, region });
 }

@@ -9,7 +9,15 @@ import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';
 
 const day = 20260310;
-const purchase: NewEntry = { ledger: 'Spending', day, pence: 5_000, name: 'IKEA', category: 'Home', card: 'Current', region: 'United Kingdom' };
+const purchase: NewEntry = {
+  ledger: 'Spending',
+  day,
+  pence: 5_000,
+  name: 'IKEA',
+  category: 'Home',
+  card: 'Current',
+  region: 'United Kingdom',
+};
 
 let app: TestApp;
 let user: TestUser;
@@ -43,7 +51,10 @@ test.each<[string, Partial<NewEntry>, string, object]>([
   add({ card: 'Amex', pence: 9_999 });
   const id = add(entry);
   const before = await figures();
-  expect(await user.post(`/delete/${kind}`, { db_id: id })).toMatchObject({ success: true, resourceVersions: { transactions: expect.any(Number) } });
+  expect(await user.post(`/delete/${kind}`, { db_id: id })).toMatchObject({
+    success: true,
+    resourceVersions: { transactions: expect.any(Number) },
+  });
   const after = await figures();
   const differences = Object.fromEntries(Object.keys(before).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]));
   expect(differences).toEqual({ disposable: 0, netWorth: 0, assets: 0, liabilities: 0, ...moved });
@@ -58,7 +69,14 @@ test('any instalment takes its whole purchase along, and no purchase like it', a
   expect(instalments.map((row) => row.amount)).toEqual([33.33, 33.33, 33.34]);
 
   const last = instalments[0];
-  const reply = await user.post('/delete/spending', { db_id: last.id, is_dpa: true, name: 'IKEA', category: 'Home', region: 'United Kingdom', card: 'Current' });
+  const reply = await user.post('/delete/spending', {
+    db_id: last.id,
+    is_dpa: true,
+    name: 'IKEA',
+    category: 'Home',
+    region: 'United Kingdom',
+    card: 'Current',
+  });
   expect(reply.success).toBe(true);
   expect((await rows()).map((row) => row.dpa?.parentId ?? row.id).sort()).toEqual([twin - 1, twin, otherSpread, otherSpread].sort());
   expect((await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS.Holiday).toBe(300);
@@ -82,7 +100,10 @@ test('a reserve movement and a loan payment can be taken back', async () => {
   const before = await figures();
   addReserveMovement(store, user.id, { day, pence: 5_000, name: 'Emergency Fund' });
   expect((await figures()).disposable).toBe(before.disposable - 50);
-  expect(await user.post('/delete/restEasy', { amount: '50', date: '10/03/2026', name: 'Emergency Fund' })).toMatchObject({ success: true, resourceVersions: { restEasy: expect.any(Number) } });
+  expect(await user.post('/delete/restEasy', { amount: '50', date: '10/03/2026', name: 'Emergency Fund' })).toMatchObject({
+    success: true,
+    resourceVersions: { restEasy: expect.any(Number) },
+  });
   expect(await figures()).toEqual(before);
 
   const reply = await user.post('/delete/loan/repayments', { repaymentId: payment });

@@ -20,7 +20,13 @@ const GONE = 'This entry is no longer in your ledger.';
  * Deletes a spending or income row; of a purchase paid off over months, all its
  * rows and nothing else. Money that a sinking fund paid goes back to the fund.
  */
-export function deleteTransaction(context: ServerContext, userId: number, ledger: 'Spending' | 'Income', request: Request, raise: Raise): void {
+export function deleteTransaction(
+  context: ServerContext,
+  userId: number,
+  ledger: 'Spending' | 'Income',
+  request: Request,
+  raise: Raise,
+): void {
   const { store } = context;
   const row = findRow(store, userId, ledger, request.db_id, {
     name: textOf(request.name),
@@ -72,7 +78,9 @@ export function deleteLoanPayment(context: ServerContext, userId: number, reques
   freeBankRecords(store, row, raise);
   store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
   raise('loans', 'transactions', 'bankSync');
-  recordDeletion(context, userId, { kind: 'loan payment', entityType: 'loan_repayment', name: row.name, pence: row.pence }, [formatDay(row.day)]);
+  recordDeletion(context, userId, { kind: 'loan payment', entityType: 'loan_repayment', name: row.name, pence: row.pence }, [
+    formatDay(row.day),
+  ]);
 }
 
 export function deleteReserveMovement(context: ServerContext, userId: number, request: Request, raise: Raise): void {
@@ -94,7 +102,13 @@ export function deleteReserveMovement(context: ServerContext, userId: number, re
 }
 
 /** The id decides. Only a row that never learnt its id is looked up by what it shows. */
-function findRow(store: Store, userId: number, ledger: LedgerKind, id: unknown, shown: Record<string, string | number | null>): StoredEntry {
+function findRow(
+  store: Store,
+  userId: number,
+  ledger: LedgerKind,
+  id: unknown,
+  shown: Record<string, string | number | null>,
+): StoredEntry {
   const known = Number(id) > 0 ? Number(id) : findShownRow(store, userId, ledger, shown);
   const row = known ? findEntry(store, userId, known) : undefined;
   if (!row || row.ledger !== ledger) throw new Refusal(GONE);

@@ -70,7 +70,9 @@ function stampImport(store: Store, userId: number, entryId: number, stamp: BankI
 }
 
 function readSpreads(store: Store, userId: number): Map<number, Spread> {
-  const spreads = store.prepare('SELECT id, parts, first_day, last_day, pence FROM ledger_spreads WHERE user_id = ?').all(userId) as Spread[];
+  const spreads = store
+    .prepare('SELECT id, parts, first_day, last_day, pence FROM ledger_spreads WHERE user_id = ?')
+    .all(userId) as Spread[];
   return new Map(spreads.map((spread) => [spread.id, spread]));
 }
 

@@ -77,7 +77,11 @@ export function toStoredEntry(entry: NewEntry): Omit<StoredEntry, 'id'> {
 
 /** One row a month. */
 export function instalmentsOf(entry: NewEntry, parts: number): NewEntry[] {
-  return splitPence(BigInt(entry.pence), parts).map((pence, index) => ({ ...entry, day: addMonths(entry.day, index), pence: Number(pence) }));
+  return splitPence(BigInt(entry.pence), parts).map((pence, index) => ({
+    ...entry,
+    day: addMonths(entry.day, index),
+    pence: Number(pence),
+  }));
 }
 
 export function spreadOf(entry: NewEntry, parts: number, id: number): Spread {

@@ -5,7 +5,9 @@ import type { Store } from '#server/core/database';
 import type { SubscriptionChoice } from './engines/subscriptions';
 
 export function readSubscriptionChoices(store: Store, userId: number): SubscriptionChoice[] {
-  return store.prepare('SELECT merchant, region, choice, day FROM subscription_choices WHERE user_id = ?').all(userId) as SubscriptionChoice[];
+  return store
+    .prepare('SELECT merchant, region, choice, day FROM subscription_choices WHERE user_id = ?')
+    .all(userId) as SubscriptionChoice[];
 }
 
 /** The choice holds for all of the merchant's payments in that region. */

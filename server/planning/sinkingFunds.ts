@@ -79,7 +79,8 @@ export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): v
 
 function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'] {
   const funds = readFunds(store, userId);
-  const byName = <Value>(value: (fund: Fund) => Value): Record<string, Value> => Object.fromEntries(funds.map((fund) => [fund.name, value(fund)]));
+  const byName = <Value>(value: (fund: Fund) => Value): Record<string, Value> =>
+    Object.fromEntries(funds.map((fund) => [fund.name, value(fund)]));
   return {
     GOALS: byName((fund) => fromPence(fund.target)),
     DEPOSITS: byName((fund) => fromPence(fund.deposit)),

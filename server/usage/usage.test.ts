@@ -6,7 +6,11 @@ import { openTestApp, type TestApp } from '#server/testing/testApp';
 const installation = 'f'.repeat(64);
 
 const eventOf = (id: string, user_id_hash = installation, more = {}) => ({
-  event_id: id, event_name: 'app_opened', timestamp: '2026-05-20T08:00:00.000Z', user_id_hash, ...more,
+  event_id: id,
+  event_name: 'app_opened',
+  timestamp: '2026-05-20T08:00:00.000Z',
+  user_id_hash,
+  ...more,
 });
 
 async function send(app: TestApp, token: string, events: object[]): Promise<number> {
@@ -27,7 +31,11 @@ test('events are kept once, and only with a fresh token', async () => {
     await send(app, `${token}x`, [eventOf('d')]),
     await send(app, '', [eventOf('d')]),
     await send(app, token, []),
-    await send(app, token, Array.from({ length: 51 }, (_, index) => eventOf(`e${index}`))),
+    await send(
+      app,
+      token,
+      Array.from({ length: 51 }, (_, index) => eventOf(`e${index}`)),
+    ),
     await send(app, token, [eventOf('d', installation, { note: 'x'.repeat(41_000) })]),
   ]).toEqual([200, 200, 401, 401, 400, 400, 413]);
   time += expiresIn * 1000;

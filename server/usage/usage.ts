@@ -23,7 +23,10 @@ export const usage: Field = {
       if (events.length === 0 || events.length > QEM_BATCH_MAX_EVENTS)
         return reply.code(400).send({ success: false, message: `Send 1 to ${QEM_BATCH_MAX_EVENTS} events.` });
       // What isn't kept counts as delivered too: it would only come again.
-      kept.keep(userId, events.map(readQemEvent).filter((event) => event !== null));
+      kept.keep(
+        userId,
+        events.map(readQemEvent).filter((event) => event !== null),
+      );
       return reply.send({ success: true });
     });
   },

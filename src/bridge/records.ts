@@ -80,10 +80,7 @@ export type PasswordAutoFillResult =
   | { status: 'success'; username: string; password: string }
   | { status: 'cancelled' | 'unavailable' | 'busy' | 'failed' };
 
-export type BulkImportCsvResult =
-  | { cancelled: true }
-  | { error: string }
-  | { file: { name: string; size: number; text: string } };
+export type BulkImportCsvResult = { cancelled: true } | { error: string } | { file: { name: string; size: number; text: string } };
 
 export type ContextMenuAction = 'copy' | 'cut' | 'paste' | 'redo' | 'reload' | 'selectAll' | 'undo';
 
@@ -104,15 +101,7 @@ export interface SpellingActionPayload {
   suggestion?: string;
 }
 
-export type ToolbarAction =
-  | 'about'
-  | 'bugReport'
-  | 'documentation'
-  | 'help'
-  | 'logout'
-  | 'monthlyReport'
-  | 'recentChanges'
-  | 'settings';
+export type ToolbarAction = 'about' | 'bugReport' | 'documentation' | 'help' | 'logout' | 'monthlyReport' | 'recentChanges' | 'settings';
 
 export type ShortcutAction = 'restEasyEntry';
 

@@ -49,7 +49,13 @@ const financialOverviewGroup: ContainerEntry = {
 export const ContainerRegistry = {
   containerGroups: {
     public: publicContainers,
-    safeGuard: [notificationGroup, financialOverviewGroup, { container: ToolBar }, { container: Transaction }, { container: InvestmentBar }],
+    safeGuard: [
+      notificationGroup,
+      financialOverviewGroup,
+      { container: ToolBar },
+      { container: Transaction },
+      { container: InvestmentBar },
+    ],
   } as Groups<ContainerEntry>,
 
   /** Comes before the safeguarded group for those who haven't seen it; nobody else waits for its files. */

@@ -8,10 +8,5 @@ export const contentSecurityPolicy = [
   "worker-src 'self' blob:",
   "style-src 'self' 'unsafe-inline'",
   `connect-src 'self' ${origins(settings.apiHost, settings.exchangeRateHost, settings.holidayHost, settings.bankIconHost)}`,
-  `img-src 'self' data: ${origins(
-    settings.bankIconHost,
-    settings.bankLogoHost,
-    settings.brokerageLogoHost,
-    settings.merchantIconHost,
-  )}`,
+  `img-src 'self' data: ${origins(settings.bankIconHost, settings.bankLogoHost, settings.brokerageLogoHost, settings.merchantIconHost)}`,
 ].join('; ');

@@ -33,7 +33,10 @@ function offer(name: string, load: () => Promise<ContainerEntry>): void {
 
 export function offerOnDemand(): void {
   for (const [name, load] of Object.entries(containers)) offer(name, load);
-  bindBridge('appMenu', 'onToolbarAction')?.((action) => {
+  bindBridge(
+    'appMenu',
+    'onToolbarAction',
+  )?.((action) => {
     if (action === 'about') EventBus.emit('About:Open');
   });
 }

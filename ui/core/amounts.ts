@@ -54,7 +54,11 @@ export function roundTo(value: number, mode: 'float' | 'int' = 'float', places =
  */
 export function parseMoneyText(text: unknown): string | number {
   if (typeof text !== 'string') return Number.NaN;
-  return text.trim().replaceAll('\u2212', '-').replace(/[^\d\-.,]/g, '').replace(',', '.');
+  return text
+    .trim()
+    .replaceAll('\u2212', '-')
+    .replace(/[^\d\-.,]/g, '')
+    .replace(',', '.');
 }
 
 export function ordinal(value: number | string): string {

@@ -1,7 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import {
-  contactSupport, controlWindow, getDeviceId, isOnline, openExternalLink, openMerchantSite, readTrustState,
-  requestContextMenuAction, requestWindowResize, stateFlag,
+  contactSupport,
+  controlWindow,
+  getDeviceId,
+  isOnline,
+  openExternalLink,
+  openMerchantSite,
+  readTrustState,
+  requestContextMenuAction,
+  requestWindowResize,
+  stateFlag,
 } from './hostBridge';
 
 /** Only the members a test names exist, as with an older host. */
@@ -53,7 +61,7 @@ test('an older host without merchant sites opens nothing', async () => {
   expect(openExternalUrl).not.toHaveBeenCalled();
 });
 
-test('the platform\'s own word for offline counts unless the caller distrusts it', async () => {
+test("the platform's own word for offline counts unless the caller distrusts it", async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   offer({ network: { checkOnline: async () => true } });
   expect(await isOnline()).toBe(false);
@@ -61,7 +69,12 @@ test('the platform\'s own word for offline counts unless the caller distrusts it
 });
 
 test('window commands reach the member bound to its object', () => {
-  const win = { calls: 0, exitFullscreen() { this.calls++; } };
+  const win = {
+    calls: 0,
+    exitFullscreen() {
+      this.calls++;
+    },
+  };
   offer({ win });
   controlWindow('exit-fullscreen');
   controlWindow('close');

@@ -1,10 +1,4 @@
-import type {
-  ContextMenuAction,
-  LumetoTrustState,
-  ResizeOptions,
-  SpellingActionPayload,
-  StateFlagKey,
-} from '#bridge/records';
+import type { ContextMenuAction, LumetoTrustState, ResizeOptions, SpellingActionPayload, StateFlagKey } from '#bridge/records';
 import type { LumetoBridge } from '#bridge/surface';
 import { parseJson } from '#domain/json';
 import { sessionStore } from './state/storage';

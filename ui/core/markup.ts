@@ -15,8 +15,16 @@ export function formatSignedMoney(amount = 0): string {
   return isBelowZero(amount) ? `- ${text}` : text;
 }
 
-export function optionMarkup({ value = '', label = '', selected = false }: { value?: string | number; label?: string; selected?: boolean }): Markup {
-  return html`<option value="${value}"${selected ? ' selected' : ''}>${label}</option>`;
+export function optionMarkup({
+  value = '',
+  label = '',
+  selected = false,
+}: {
+  value?: string | number;
+  label?: string;
+  selected?: boolean;
+}): Markup {
+  return html`<option value="${value}" ${selected ? ' selected' : ''}>${label}</option>`;
 }
 
 /** The hint under a merchant name that was changed, naming what the file said. */
@@ -92,7 +100,9 @@ interface DatedEntry {
 }
 
 function dayOf(entry: DatedEntry): number {
-  const [day, month, year] = String(entry.date ?? '').split('/').map((part) => Number.parseInt(part, 10));
+  const [day, month, year] = String(entry.date ?? '')
+    .split('/')
+    .map((part) => Number.parseInt(part, 10));
   return new Date(year ?? NaN, (month ?? NaN) - 1, day ?? NaN).getTime();
 }
 
@@ -118,7 +128,10 @@ interface BaselineCandidate {
 
 /** The protected income row that carries the user's starting balance. */
 export function isBaselineIncome(entry: BaselineCandidate): boolean {
-  const reads = (value: string | null | undefined, word: string) => String(value ?? '').trim().toLowerCase() === word;
+  const reads = (value: string | null | undefined, word: string) =>
+    String(value ?? '')
+      .trim()
+      .toLowerCase() === word;
   const isIncome = typeof entry.isSpending === 'boolean' ? !entry.isSpending : reads(entry.flow, 'income');
   return isIncome && reads(entry.name, 'baseline') && reads(entry.category, 'baseline');
 }

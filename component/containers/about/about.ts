@@ -36,10 +36,7 @@ export class About extends Container {
   override onInit(): void {
     void this.fillDetails();
     UiEvents.onClick('#aboutAppVersion', () => EventBus.emit('Changelog:Open', { version: About.appVersion }));
-    this.subscriptions = [
-      EventBus.subscribe('About:Open', () => this.open()),
-      EventBus.subscribe('About:Close', () => this.modal.close()),
-    ];
+    this.subscriptions = [EventBus.subscribe('About:Open', () => this.open()), EventBus.subscribe('About:Close', () => this.modal.close())];
   }
 
   override onDestroy(): void {

@@ -191,7 +191,13 @@ test.each<[string, Start]>([
   ['a reload', { isReload: true, answers: { '/account': ada }, asks: ['/account'], says: 'in' }],
   [
     'a reload after the session has run out, on a trusted device',
-    { isReload: true, trust: { hasTrustUser: true }, answers: { '/account': unauthorised, '/auth': ada }, asks: ['/account', '/auth'], says: 'in' },
+    {
+      isReload: true,
+      trust: { hasTrustUser: true },
+      answers: { '/account': unauthorised, '/auth': ada },
+      asks: ['/account', '/auth'],
+      says: 'in',
+    },
   ],
   [
     'a reload after the session has run out',

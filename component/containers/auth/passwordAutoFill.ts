@@ -94,9 +94,7 @@ export class PasswordAutoFill {
         document.getElementById('login')?.focus();
         return;
       }
-      this.alert.showAuthIssue(
-        "Unable to fill from Passwords. Use a saved login for this app's website or enter your email and password.",
-      );
+      this.alert.showAuthIssue("Unable to fill from Passwords. Use a saved login for this app's website or enter your email and password.");
       void this.setupPasswordAutoFill();
     } catch {
       if (revision !== this.passwordAutoFillRevision) return;

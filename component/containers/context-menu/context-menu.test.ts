@@ -109,7 +109,11 @@ test.each([
   documentationStore.nodes.set('loans', { header: 'Loans Documentation' }).set('bankReview', { header: 'Bank Review' });
   page.setHTMLUnsafe(markup);
   openOn(page.firstElementChild as HTMLElement);
-  expect(offered().split(', ').find((item) => item.startsWith('Open')) ?? null).toBe(label);
+  expect(
+    offered()
+      .split(', ')
+      .find((item) => item.startsWith('Open')) ?? null,
+  ).toBe(label);
 });
 
 test('stays inside the window, and has no menu of its own', () => {

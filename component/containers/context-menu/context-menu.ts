@@ -47,7 +47,11 @@ export class ContextMenu extends Container {
 
   override onInit(): void {
     this.customContextMenu = document.getElementById('customContextMenu')!;
-    this.keys = new MenuKeys(this.customContextMenu, (item) => this.choose(item), () => this.close());
+    this.keys = new MenuKeys(
+      this.customContextMenu,
+      (item) => this.choose(item),
+      () => this.close(),
+    );
     writeShortcuts(this.customContextMenu);
     this.attachListeners(this.customContextMenu);
   }
@@ -64,7 +68,8 @@ export class ContextMenu extends Container {
 
     // From the window down the menu is the first to hear: panels close at keys and clicks outside of them.
     window.addEventListener('keydown', (event) => this.context && this.keys.press(event), { signal, capture: true });
-    for (const type of pointerEvents) window.addEventListener(type, (event) => this.context && this.point(event as MouseEvent), { signal, capture: true });
+    for (const type of pointerEvents)
+      window.addEventListener(type, (event) => this.context && this.point(event as MouseEvent), { signal, capture: true });
     window.addEventListener('scroll', ({ target }) => target === menu || this.close(), { signal, capture: true, passive: true });
     // The edit keys never reach the menu: what it offers is out of date once one of them was pressed.
     for (const type of ['blur', 'copy', 'cut', 'input', 'paste', 'resize']) window.addEventListener(type, () => this.close(), { signal });

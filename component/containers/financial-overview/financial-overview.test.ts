@@ -28,7 +28,13 @@ const reserve = {
 };
 const portfolio = {
   currencyCode: 'GBP',
-  investments: { currentValue: 20320.06, totalCost: 17634.19, unrealizedProfitLoss: 2685.87, costBasisUnavailable: false, costBasisEstimated: false },
+  investments: {
+    currentValue: 20320.06,
+    totalCost: 17634.19,
+    unrealizedProfitLoss: 2685.87,
+    costBasisUnavailable: false,
+    costBasisEstimated: false,
+  },
   cash: { availableToTrade: 412.08 },
   accounting: { capitalConfirmationRequired: false },
 };
@@ -41,7 +47,10 @@ const SUMMARY = '/api/financial/summary';
 
 const textOf = (element: HTMLElement) => (element.checkVisibility() ? element.innerText.trim() : '');
 const text = (id: string) => textOf(document.getElementById(id)!);
-const texts = () => Object.fromEntries([...document.querySelectorAll<HTMLElement>('#financialOverview [id]')].map((element) => [element.id, textOf(element)]));
+const texts = () =>
+  Object.fromEntries(
+    [...document.querySelectorAll<HTMLElement>('#financialOverview [id]')].map((element) => [element.id, textOf(element)]),
+  );
 const soon = { timeout: 2000 };
 
 beforeAll(async () => {
@@ -67,11 +76,22 @@ beforeAll(async () => {
 afterAll(removeHost);
 
 test('headlines wait for the workspace to be revealed, then count up', async () => {
-  await expect.poll(texts, soon).toMatchObject({ fixed: '£907.80', netWorthAssets: '£61,340.12', emergencyFund: '£250.00', returnsValue: '£2,685.87', returnsRoi: '15.23%' });
+  await expect.poll(texts, soon).toMatchObject({
+    fixed: '£907.80',
+    netWorthAssets: '£61,340.12',
+    emergencyFund: '£250.00',
+    returnsValue: '£2,685.87',
+    returnsRoi: '15.23%',
+  });
   const headlines = ['netWorthValue', 'disposableValue', 'portfolioValue', 'restEasyReserveValue'];
   expect(headlines.map(text)).toEqual(['0.00', '0.00', '0.00', '0.00']);
   EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
-  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '6,482.19', portfolioValue: '20,732.14', restEasyReserveValue: '400.00' });
+  await expect.poll(texts, soon).toMatchObject({
+    netWorthValue: '48,216.40',
+    disposableValue: '6,482.19',
+    portfolioValue: '20,732.14',
+    restEasyReserveValue: '400.00',
+  });
   expect(FinancialState.REST_EASY.PRINCIPAL).toBe(250);
   await vi.waitFor(() => expect(asked(SUMMARY)).toBe(1), 2000);
 });
@@ -91,7 +111,14 @@ test.each([
 test('amounts that hang on an unconfirmed brokerage are withheld, debts are not', async () => {
   applyFinancialSummary({ ...summary, mainConfirmationRequired: true, netWorth: null, breakdown: { assets: null, liabilities: 5 } });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '—', netWorthCurrency: '', netWorthAssets: '—', netWorthLiabilities: '£5.00', disposableValue: '—', mainAccountNote: 'Confirmation needed' });
+  await expect.poll(texts, soon).toMatchObject({
+    netWorthValue: '—',
+    netWorthCurrency: '',
+    netWorthAssets: '—',
+    netWorthLiabilities: '£5.00',
+    disposableValue: '—',
+    mainAccountNote: 'Confirmation needed',
+  });
   applyFinancialSummary(summary);
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: true });
   EventBus.emit('Financial:ServerSummaryUpdated');
@@ -120,7 +147,9 @@ test('movements of the reserve count before the server has confirmed them', asyn
     { id: 2, name: 'Emergency Fund', amount: 100, date: '01/02/2024' },
   ];
   EventBus.emit('RestEasy:Change', { localOnly: true });
-  await expect.poll(texts, soon).toMatchObject({ interestEarned: '£5.00', emergencyFund: '£100.00', sinkingFundTotal: '£150.00', restEasyReserveValue: '255.00' });
+  await expect
+    .poll(texts, soon)
+    .toMatchObject({ interestEarned: '£5.00', emergencyFund: '£100.00', sinkingFundTotal: '£150.00', restEasyReserveValue: '255.00' });
   expect([FinancialState.REST_EASY.PRINCIPAL, FinancialState.REST_EASY.INTEREST[2]]).toEqual([100, 5]);
 });
 
@@ -131,8 +160,18 @@ test('what can’t be read keeps its last figures, says so, and is asked for aga
   vi.spyOn(console, 'error').mockImplementation(() => {});
   EventBus.emit('RestEasy:Change');
   EventBus.set('Portfolio:Stale', true);
-  await expect.poll(texts, soon).toMatchObject({ restEasyNote: 'Not updated', netWorthNote: 'Not updated', mainAccountNote: 'Not updated', portfolioNote: 'Not updated' });
-  await expect.poll(texts, soon).toMatchObject({ restEasyReserveValue: '255.00', netWorthValue: '47,999.99', disposableValue: '6,482.19', portfolioValue: '20,732.14' });
+  await expect.poll(texts, soon).toMatchObject({
+    restEasyNote: 'Not updated',
+    netWorthNote: 'Not updated',
+    mainAccountNote: 'Not updated',
+    portfolioNote: 'Not updated',
+  });
+  await expect.poll(texts, soon).toMatchObject({
+    restEasyReserveValue: '255.00',
+    netWorthValue: '47,999.99',
+    disposableValue: '6,482.19',
+    portfolioValue: '20,732.14',
+  });
   replies = known;
   for (const id of ['restEasyNote', 'mainAccountNote']) document.getElementById(id)!.click();
   await expect.poll(texts, soon).toMatchObject({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });

@@ -13,7 +13,9 @@ export function findInstitutionLogo(id: string): string {
 
 /** Words that tell no bank from another. */
 const BANK_NAME_STOP_WORDS = new Set(
-  'account bank banking building business card cards commercial corporate credit limited money newday of online payment payments personal plc services sort starts society the uk with'.split(' '),
+  'account bank banking building business card cards commercial corporate credit limited money newday of online payment payments personal plc services sort starts society the uk with'.split(
+    ' ',
+  ),
 );
 
 const BANK_LOGO_MIN_KEY_LENGTH = 4;
@@ -25,7 +27,11 @@ interface BankNameKeys {
 }
 
 function bankLogoKeys(name: string): BankNameKeys {
-  const fullKey = name.toLowerCase().replaceAll('&', ' and ').replace(/[^a-z0-9]+/g, ' ').trim();
+  const fullKey = name
+    .toLowerCase()
+    .replaceAll('&', ' and ')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
   const telling = fullKey.split(' ').filter((word) => !BANK_NAME_STOP_WORDS.has(word));
   return { fullKey, compactFullKey: fullKey.replaceAll(' ', ''), compactKey: telling.join('') };
 }

@@ -43,7 +43,10 @@ export function applyCardBalanceDeltas(
   cardNames: readonly string[],
   deltas: readonly { card: string; delta: number }[],
 ): CardBalance[] {
-  const keyOf = (name: unknown): string => String(name ?? '').trim().toLowerCase();
+  const keyOf = (name: unknown): string =>
+    String(name ?? '')
+      .trim()
+      .toLowerCase();
   const owed = new Map(cardNames.map((name) => [keyOf(name), 0]).filter(([key]) => key !== '') as [string, number][]);
   for (const { name, amount, rawAmount } of balances)
     if (owed.has(keyOf(name))) owed.set(keyOf(name), Number.isFinite(rawAmount) ? rawAmount! : Number(amount) || 0);

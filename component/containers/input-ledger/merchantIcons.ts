@@ -20,7 +20,9 @@ function regionAliases(): Map<string, string | null> {
 
 /** One form for "UK", "GBP" and "United Kingdom". */
 export function canonicalRegion(region: unknown): string {
-  const text = String(region ?? '').trim().toLowerCase();
+  const text = String(region ?? '')
+    .trim()
+    .toLowerCase();
   return REGION_ALIASES.get(text) || text;
 }
 

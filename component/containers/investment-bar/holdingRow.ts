@@ -122,11 +122,17 @@ function priceOf({ currentPrice }: Holding, market: string): number | null {
 }
 
 /** What the holding is worth in the portfolio's currency; null when nobody says. */
-function positionOf({ instrument, walletImpact, ...holding }: Holding, market: string, price: number | null, portfolio: string): number | null {
+function positionOf(
+  { instrument, walletImpact, ...holding }: Holding,
+  market: string,
+  price: number | null,
+  portfolio: string,
+): number | null {
   if ((walletImpact?.currency || portfolio).toUpperCase() !== portfolio) return null;
   const value = toNumber(walletImpact?.currentValue);
   if (value !== null) return value;
-  const given = instrument?.currencyCode || instrument?.currency || holding.currencyCode || holding.currency || marketCurrencies[market] || '';
+  const given =
+    instrument?.currencyCode || instrument?.currency || holding.currencyCode || holding.currency || marketCurrencies[market] || '';
   const currency = given.toUpperCase() === 'GBX' ? 'GBP' : given.toUpperCase();
   const quantity = toNumber(holding.quantity);
   return currency === portfolio && price !== null && quantity !== null ? price * quantity : null;

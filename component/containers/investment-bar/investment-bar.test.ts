@@ -22,7 +22,10 @@ const win = {
 };
 let tellMaximised = (_isMaximised: boolean) => {};
 const list = () => document.getElementById('investmentHoldings')!;
-const rows = () => [...list().children].map((row) => [...row.querySelectorAll('.investmentTicker, [data-investment-field]')].map((field) => field.textContent));
+const rows = () =>
+  [...list().children].map((row) =>
+    [...row.querySelectorAll('.investmentTicker, [data-investment-field]')].map((field) => field.textContent),
+  );
 
 const vanguard: Holding = {
   instrument: { id: '1', ticker: 'VWRL', exchange: 'LSE', currency: 'GBP' },
@@ -64,7 +67,11 @@ test('tells price, gain, worth, quantity and share of every holding', () => {
     ['VWRL', '£24.50', '−£12.50', '£245.00', '10.000000', '25.00%'],
     ['AAPL', '$231.40', '+£1,612.55', '£735.00', '2.000000', '75.00%'],
   ]);
-  hold({ ...vanguard, currentPrice: 950 }, { ...apple, walletImpact: { currency: 'USD', costBasisUnavailable: true } }, { ...apple, walletImpact: null });
+  hold(
+    { ...vanguard, currentPrice: 950 },
+    { ...apple, walletImpact: { currency: 'USD', costBasisUnavailable: true } },
+    { ...apple, walletImpact: null },
+  );
   expect(rows()).toEqual([
     ['VWRL', '£950.00', '−£12.50', '£9,500.00', '10.000000', '969.39%'],
     ['AAPL', '$231.40', 'Unavailable', 'Unavailable', '2.000000', '—'],
@@ -107,7 +114,11 @@ test.each([
 ])('without holdings and with %j for brokerages it says %s', (connections, state, words) => {
   hold();
   EventBus.set('SnapTrade:Connections', connections as never);
-  expect([list().childElementCount, list().firstElementChild?.getAttribute('data-brokerage-state'), list().textContent]).toEqual([1, state, words]);
+  expect([list().childElementCount, list().firstElementChild?.getAttribute('data-brokerage-state'), list().textContent]).toEqual([
+    1,
+    state,
+    words,
+  ]);
 });
 
 test('the buttons command the window and follow its state', () => {
@@ -119,7 +130,9 @@ test('the buttons command the window and follow its state', () => {
 
 const bar = () => document.getElementById('topBar')!;
 const point = (type: string, x: number, y: number, target: Element = bar(), buttons = 1) =>
-  target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, isPrimary: true, pointerId: 1, button: 0, buttons, clientX: x, clientY: y }));
+  target.dispatchEvent(
+    new PointerEvent(type, { bubbles: true, cancelable: true, isPrimary: true, pointerId: 1, button: 0, buttons, clientX: x, clientY: y }),
+  );
 const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 test('the empty bar drags the window once the pointer has moved, until it is released', async () => {

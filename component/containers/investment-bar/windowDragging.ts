@@ -3,7 +3,8 @@ import { endWindowDrag, moveWindowDrag, startWindowDrag } from '#core/hostBridge
 const windowDragMoveTolerance = 4;
 const windowDragCursorStyleId = 'investmentWindowDragCursorStyle';
 
-const controls = '#windowsIcons, #macWindowControls, a, button, input, textarea, select, custom-select, [contenteditable]:not([contenteditable="false"])';
+const controls =
+  '#windowsIcons, #macWindowControls, a, button, input, textarea, select, custom-select, [contenteditable]:not([contenteditable="false"])';
 const texts = '.investmentTicker, [data-investment-field] > span';
 
 /** Moves the window with the pointer that pressed on its top bar. The host does the moving; the bar says when. */

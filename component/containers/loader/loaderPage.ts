@@ -52,10 +52,7 @@ export const LoaderPage = {
   showError({ container, name, message, code }: ErrorReport): void {
     this.cover?.classList.add('error-state');
     const area = container || 'this workspace';
-    write(
-      'loadingErrorMessage',
-      message || `We are carrying out maintenance to restore ${area}. Please try again shortly.`,
-    );
+    write('loadingErrorMessage', message || `We are carrying out maintenance to restore ${area}. Please try again shortly.`);
     write('loadingErrorEmail', Maker.supportEmail);
     write('loadingErrorCode', `Error code: ${code || buildContainerErrorCode(container || name || '', '')}`);
     const popup = part('loadingErrorPopup');

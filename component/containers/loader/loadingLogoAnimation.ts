@@ -52,10 +52,12 @@ export class LoadingLogoAnimation {
     this.animated = animated;
     if (!animated) return;
 
-    document.getElementById('loadingLogoRotation')?.animate(
-      { transform: ['rotate(-0.262rad)', 'rotate(0rad)'] },
-      { duration: 1319.5, easing: 'cubic-bezier(0.488, 0.421, 0.41, 0.908)', fill: 'both' },
-    );
+    document
+      .getElementById('loadingLogoRotation')
+      ?.animate(
+        { transform: ['rotate(-0.262rad)', 'rotate(0rad)'] },
+        { duration: 1319.5, easing: 'cubic-bezier(0.488, 0.421, 0.41, 0.908)', fill: 'both' },
+      );
     for (const stroke of this.strokes()) {
       this.drawIn(stroke);
       this.swell(stroke);

@@ -23,7 +23,8 @@ class Server {
       return { success: true, unreadCount: unreadCount() };
     }
     if (path.endsWith('/clear')) {
-      const isKept = (entry: NotificationEntry) => entry.unread || (body.keepIds as string[]).includes(entry.id) || BigInt(entry.sequence!) > BigInt(String(body.through));
+      const isKept = (entry: NotificationEntry) =>
+        entry.unread || (body.keepIds as string[]).includes(entry.id) || BigInt(entry.sequence!) > BigInt(String(body.through));
       const kept = this.entries.filter(isKept);
       this.clearedCount += this.entries.length - kept.length;
       this.entries = kept;
@@ -45,7 +46,19 @@ class Server {
 
   add(fields: Partial<NotificationEntry>): NotificationEntry {
     const sequence = String(9_007_199_254_740_993n + BigInt(this.requests.length * 100 + this.entries.length));
-    const entry = { id: sequence, createdAt: '2025-01-01T10:00:00Z', tone: 'info', eyebrow: '', title: sequence, message: '', unread: true, sourceKey: '', destination: '', ...fields, sequence } as NotificationEntry;
+    const entry = {
+      id: sequence,
+      createdAt: '2025-01-01T10:00:00Z',
+      tone: 'info',
+      eyebrow: '',
+      title: sequence,
+      message: '',
+      unread: true,
+      sourceKey: '',
+      destination: '',
+      ...fields,
+      sequence,
+    } as NotificationEntry;
     this.entries = [entry, ...this.entries];
     return entry;
   }
@@ -83,16 +96,41 @@ afterEach(() => {
 });
 
 test('requests are completed before anyone sees them', () => {
-  expect(normalisePayload(null)).toMatchObject({ tone: 'warning', eyebrow: 'warning', title: 'Check this setting', duration: 5200, destination: '' });
-  expect(normalisePayload({ tone: 'ERROR', eyebrow: ' ', title: 'x'.repeat(300), duration: 0 })).toMatchObject({ tone: 'error', eyebrow: 'error', title: 'x'.repeat(200), duration: 0 });
+  expect(normalisePayload(null)).toMatchObject({
+    tone: 'warning',
+    eyebrow: 'warning',
+    title: 'Check this setting',
+    duration: 5200,
+    destination: '',
+  });
+  expect(normalisePayload({ tone: 'ERROR', eyebrow: ' ', title: 'x'.repeat(300), duration: 0 })).toMatchObject({
+    tone: 'error',
+    eyebrow: 'error',
+    title: 'x'.repeat(200),
+    duration: 0,
+  });
   expect(['0', -5, Number.NaN].map((duration) => normalisePayload({ duration }).duration)).toEqual([5200, 5200, 5200]);
-  expect(normalisePayload({ action: { event: 'BrokerageCapital:Review' } })).toMatchObject({ destination: 'brokerage-capital', actionLabel: 'Continue' });
+  expect(normalisePayload({ action: { event: 'BrokerageCapital:Review' } })).toMatchObject({
+    destination: 'brokerage-capital',
+    actionLabel: 'Continue',
+  });
 });
 
 test('unsaved entries come first, then the newest of the server, however large its numbers', () => {
   const entry = (title: string, createdAt: string, sequence?: string) => ({ title, createdAt, sequence }) as NotificationEntry;
-  const list = [entry('d', '', '9'), entry('c', '', '10'), entry('a', '2025-01-02'), entry('b', '2025-01-01'), entry('e', '', '9007199254740993')];
-  expect(list.sort(compareEntries).map(({ title }) => title).join('')).toBe('abecd');
+  const list = [
+    entry('d', '', '9'),
+    entry('c', '', '10'),
+    entry('a', '2025-01-02'),
+    entry('b', '2025-01-01'),
+    entry('e', '', '9007199254740993'),
+  ];
+  expect(
+    list
+      .sort(compareEntries)
+      .map(({ title }) => title)
+      .join(''),
+  ).toBe('abecd');
 });
 
 test('a notification shows at once and is kept on the server', async () => {

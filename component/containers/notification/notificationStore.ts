@@ -58,7 +58,10 @@ export class NotificationStore {
   }
 
   /** Takes one page of the history, with the cursor that leads on from it. */
-  addPage(page: readonly NotificationEntry[], { isOlder, nextCursor, unreadCount }: { isOlder: boolean; nextCursor: string; unreadCount: number }): void {
+  addPage(
+    page: readonly NotificationEntry[],
+    { isOlder, nextCursor, unreadCount }: { isOlder: boolean; nextCursor: string; unreadCount: number },
+  ): void {
     this.merge(page);
     this.serverUnreadCount = unreadCount;
     // A newest page that overlaps what is known must not lead back to where the user has been.

@@ -68,7 +68,10 @@ async function fillPages(): Promise<void> {
 /** The first card's bank now waits for consent. */
 async function askMonzo(): Promise<void> {
   connectButton().click();
-  await vi.waitFor(() => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]), soon);
+  await vi.waitFor(
+    () => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]),
+    soon,
+  );
   choose('OB_bankInstitution', monzo.value);
   click('OB_openBankingConnect');
   await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'), soon);
@@ -118,7 +121,11 @@ test('each page refuses what makes no sense, and says so at the field', async ()
   expect([page(), messages()]).toEqual(['4', ['Add a debit account before you go on.']]);
   await userEvent.type(element('OB_bankName'), 'hsbc{Enter}');
   expect(messages()).toEqual(['Choose whether it is a credit or a debit account.']);
-  for (const [name, type] of [['HSBC', 'CREDIT'], ['hsbc', 'DEBIT'], ['monzo', 'DEBIT']]) {
+  for (const [name, type] of [
+    ['HSBC', 'CREDIT'],
+    ['hsbc', 'DEBIT'],
+    ['monzo', 'DEBIT'],
+  ]) {
     await userEvent.fill(element('OB_bankName'), name);
     choose('OB_typeOfCard', type);
     await userEvent.keyboard('{Enter}');
@@ -151,7 +158,13 @@ test('a set-up without an answer stays as it is and is sent again, until the ser
   click('nextOnboardPage');
   click('nextOnboardPage');
   await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]), soon);
-  const setUp = { region: 'United Kingdom', baseline: '1000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] }, bankMappings: [] };
+  const setUp = {
+    region: 'United Kingdom',
+    baseline: '1000.00',
+    reserve: '0.00',
+    cards: { DEBIT: ['Monzo'], CREDIT: [] },
+    bankMappings: [],
+  };
   expect(setUps()).toEqual([setUp, setUp, setUp].map((each) => ({ ...each, year: new Date().getFullYear() })));
   expect(warnings).toEqual(['Setup Not Saved', 'Setup Not Saved']);
   expect(document.querySelector('on-boarding-container')).toBeNull();
@@ -165,7 +178,9 @@ test('a card is linked once its bank says so, and takes its account into the set
     '/goCardless/createRequisition': () => ({ body: { status: 'pending', connectionId, link: 'https://api.lumeto.localhost/consent' } }),
     '/goCardless/getBanks': () => ({ body: { success: false } }),
     '/goCardless/cancel': () => ({ body: { success: ++cancels > 1, message: 'Not now' } }),
-    '/api/bank-sync/status': () => ({ body: { success: true, accounts: [account, { ...account, accountId: 'old', connectionActive: false }] } }),
+    '/api/bank-sync/status': () => ({
+      body: { success: true, accounts: [account, { ...account, accountId: 'old', connectionActive: false }] },
+    }),
   });
   vi.spyOn(window, 'open').mockReturnValue(null);
   await fillPages();
@@ -190,7 +205,11 @@ test('a card is linked once its bank says so, and takes its account into the set
 });
 
 test('a wizard that was closed midway goes on with its answers, and with what the bank has said meanwhile', async () => {
-  const banks: Record<string, { connectionId: string; bank: string }[]> = { connected: [], pending: [{ connectionId, bank: monzo.value }], attention: [] };
+  const banks: Record<string, { connectionId: string; bank: string }[]> = {
+    connected: [],
+    pending: [{ connectionId, bank: monzo.value }],
+    attention: [],
+  };
   const answers: Answers = {
     '/goCardless/institutions': () => ({ body: { success: true, institutions: [monzo] } }),
     '/goCardless/createRequisition': () => ({ body: { status: 'pending', connectionId, link: 'https://api.lumeto.localhost/consent' } }),

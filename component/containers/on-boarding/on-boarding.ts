@@ -63,8 +63,11 @@ export class OnBoarding extends Container {
 
   override onInit(): void {
     UiElement.onEvent('onboardingForm', 'submit', 'onboardingSubmit', (event) => event.preventDefault());
-    for (const type of ['input', 'change']) UiElement.onEvent('onboardingForm', type, 'onboardingAnswers', (event) => this.followAnswer(event));
-    UiElement.onEvent('onboardingForm', 'keydown', 'onboardingHeldKey', (event) => event.repeat && event.preventDefault(), { key: 'Enter' });
+    for (const type of ['input', 'change'])
+      UiElement.onEvent('onboardingForm', type, 'onboardingAnswers', (event) => this.followAnswer(event));
+    UiElement.onEvent('onboardingForm', 'keydown', 'onboardingHeldKey', (event) => event.repeat && event.preventDefault(), {
+      key: 'Enter',
+    });
     UiEvents.onClick('#nextOnboardPage', (event) => this.nextPage(event.detail > 1));
     UiEvents.onClick('#previousOnboardPage', () => this.previousPage());
     UiEvents.onClick('.onboardingStepItem', (_event, item) => this.returnToPage(Number(item.dataset.obStepNav)));

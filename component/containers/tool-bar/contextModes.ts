@@ -54,7 +54,9 @@ export class ContextModes {
   #animateToolbarModeItems(toolBar: HTMLElement): void {
     for (const animation of this.#entry) animation.cancel();
     if (reducedMotion.matches) return;
-    const items = toolBar.querySelectorAll<HTMLElement>('#toolBarContextActions button, .toolbarGroup > .toolbarControl:not(#toolBarContextActions)');
+    const items = toolBar.querySelectorAll<HTMLElement>(
+      '#toolBarContextActions button, .toolbarGroup > .toolbarControl:not(#toolBarContextActions)',
+    );
     const shown = [...items].filter((item) => !item.matches(':disabled') && item.checkVisibility({ visibilityProperty: true }));
     const rise = { opacity: [0, 1], transform: ['translateY(7px)', 'none'] };
     const timing = { duration: ENTRY_MS, easing: 'cubic-bezier(0.16, 1, 0.3, 1)', fill: 'backwards' } as const;

@@ -21,10 +21,12 @@ const selectOf = (id: string): Select | null => document.querySelector<Select>(`
 /** What is chosen stays chosen as long as it is on offer. */
 function offer(id: string, choices: readonly Choice[]): void {
   const select = selectOf(id);
-  const isShown = select?.options.length === choices.length && choices.every(({ text, value }, index) => {
-    const option = select.options[index];
-    return option.value === value && option.text === text;
-  });
+  const isShown =
+    select?.options.length === choices.length &&
+    choices.every(({ text, value }, index) => {
+      const option = select.options[index];
+      return option.value === value && option.text === text;
+    });
   if (!select || isShown) return;
   const toOption = ({ text, value, isExclusive = false }: Choice) => ({ text, value, dataAttributes: { exclusive: isExclusive } });
   new UiElement(select).empty().addOptions(choices.map(toOption));

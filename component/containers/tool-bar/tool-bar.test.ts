@@ -48,7 +48,12 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 test.each<[string, () => void, string, Partial<ReturnType<typeof readToolbarFilters>>]>([
-  ['a choice in a group', () => pick('filterRegions', 'Spain'), 'Spending:Filter', { filter: 'Spain', filterGroups: { regions: ['Spain'] } }],
+  [
+    'a choice in a group',
+    () => pick('filterRegions', 'Spain'),
+    'Spending:Filter',
+    { filter: 'Spain', filterGroups: { regions: ['Spain'] } },
+  ],
   ['a card that only old rows have', () => pick('filterCards', 'Old card'), 'Spending:Filter', { filterGroups: { cards: ['Old card'] } }],
   [
     'a filter written by another panel',
@@ -168,7 +173,11 @@ test('shows no button and no menu entry before its panel exists', async () => {
   expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), entries()]).toEqual([false, false, []]);
   for (const tag of ['settings-container', 'bulk-container']) customElements.define(tag, class extends HTMLElement {});
   await vi.waitFor(() => expect(entries()).toEqual(['Bulk', 'Edit', 'Import']));
-  expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), byId('openDocs').checkVisibility()]).toEqual([true, true, false]);
+  expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), byId('openDocs').checkVisibility()]).toEqual([
+    true,
+    true,
+    false,
+  ]);
 
   const opened = new Promise((resolve) => EventBus.subscribe('Bulk:OpenEdit', () => resolve(select('selectLedger').value)));
   pick('selectLedger', 'bulkEdit');

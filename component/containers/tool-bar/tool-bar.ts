@@ -50,7 +50,9 @@ export class ToolBar extends Container {
     EventBus.subscribe('Shortcut:searchTransaction', () => this.#panels.toggle('search'));
     EventBus.subscribe('Shortcut:filterTransaction', () => this.#panels.toggle('filter'));
     // Everything after which the stores may hold other names, loans or years.
-    EventBus.batchSubscribe('SinkingFund:Change Loans:Refreshed Financial:SpendingList Financial:TotalsUpdated', () => this.#followStores());
+    EventBus.batchSubscribe('SinkingFund:Change Loans:Refreshed Financial:SpendingList Financial:TotalsUpdated', () =>
+      this.#followStores(),
+    );
     EventBus.batchSubscribe(
       'Spending:Search Spending:Filter FinancialMonth:Change FinancialYear:Change Shortcut:SpendingMonth HeatMap:SpendingMonth',
       showFilterState,

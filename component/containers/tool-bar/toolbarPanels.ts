@@ -5,7 +5,12 @@ const FADE_MS = 100;
 
 const panels = {
   search: { control: 'toolbarSearchControl', toggle: 'toolbarSearchToggle', panel: 'toolbarSearchDropdown', field: 'searchSpending' },
-  filter: { control: 'toolbarFilterControl', toggle: 'toolbarFilterToggle', panel: 'toolbarFilterDropdown', field: 'filterSpendingCategories' },
+  filter: {
+    control: 'toolbarFilterControl',
+    toggle: 'toolbarFilterToggle',
+    panel: 'toolbarFilterDropdown',
+    field: 'filterSpendingCategories',
+  },
 };
 
 type PanelName = keyof typeof panels;
@@ -66,7 +71,8 @@ export class ToolbarPanels {
   #closeFromOutside(event: MouseEvent): void {
     if (!this.#open) return;
     const control = document.getElementById(panels[this.#open].control);
-    const isInside = (node: EventTarget): boolean => node === control || (node instanceof Element && node.classList.contains('select-dropdown'));
+    const isInside = (node: EventTarget): boolean =>
+      node === control || (node instanceof Element && node.classList.contains('select-dropdown'));
     if (!event.composedPath().some(isInside)) this.close();
   }
 }

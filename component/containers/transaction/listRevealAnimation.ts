@@ -37,7 +37,11 @@ function signatureOf(value: unknown): string {
 function normalise(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(normalise).sort((first, second) => (JSON.stringify(first) < JSON.stringify(second) ? -1 : 1));
   if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(Object.entries(value).sort(([first], [second]) => (first < second ? -1 : 1)).map(([key, member]) => [key, normalise(member)]));
+  return Object.fromEntries(
+    Object.entries(value)
+      .sort(([first], [second]) => (first < second ? -1 : 1))
+      .map(([key, member]) => [key, normalise(member)]),
+  );
 }
 
 /**

@@ -68,18 +68,22 @@ afterEach(() => {
 });
 
 const $ = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
-const rowOf = (name: string) => [...document.querySelectorAll<HTMLElement>('#transactionContent > .rowContainer')].find((one) => one.querySelector('.editName')?.textContent === name);
+const rowOf = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('#transactionContent > .rowContainer')].find(
+    (one) => one.querySelector('.editName')?.textContent === name,
+  );
 const headline = () => $('#transactionSummaryMeta').textContent;
 const menu = () => $('.transactionDetachedOverlay.rowDropDownMenu:not([inert])');
 const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
 const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-const updated = () => new Promise<void>((resolve) => {
-  const stop = EventBus.subscribe('Financial:TotalsUpdated', (payload) => {
-    if (payload?.localOnly) return;
-    stop();
-    resolve();
+const updated = () =>
+  new Promise<void>((resolve) => {
+    const stop = EventBus.subscribe('Financial:TotalsUpdated', (payload) => {
+      if (payload?.localOnly) return;
+      stop();
+      resolve();
+    });
   });
-});
 
 function start(): void {
   EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
@@ -133,7 +137,11 @@ test('a row that is being edited keeps its element when the ledger is drawn anew
 test('a search lists its rows as it is typed, and one that finds nothing leads on', async () => {
   start();
   const search = $<HTMLInputElement>('#searchSpending');
-  for (const [text, found] of [['shop 7', '11 matching entries'], ['shop 77', '1 matching entry'], ['nobody', 'No matching entries']]) {
+  for (const [text, found] of [
+    ['shop 7', '11 matching entries'],
+    ['shop 77', '1 matching entry'],
+    ['nobody', 'No matching entries'],
+  ]) {
     search.value = text;
     EventBus.emit('Spending:Search');
     await vi.waitFor(() => expect(headline()).toBe(found), { interval: 5, timeout: 150 });
@@ -207,7 +215,10 @@ test('the second of two clicks on a menu leaves the row below it alone', async (
   start();
   await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
   const press = (name: string, detail: number) => {
-    for (const type of ['mousedown', 'click']) rowOf(name)!.querySelector('.editName')!.dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+    for (const type of ['mousedown', 'click'])
+      rowOf(name)!
+        .querySelector('.editName')!
+        .dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
     return rowOf(name)!.querySelector<HTMLElement>('.transactionDropdown')!.style.display;
   };
   expect(press('Shop 5', 2)).not.toBe('block');

@@ -87,7 +87,12 @@ export class Transaction extends Container {
   }
 
   /** Whoever asks with `emitAsync` hears when the ledger is up to date. */
-  async #refresh({ skipTransactionRefresh, localOnly, animateList = false, refreshRestEasy = false }: SpendingListRequest = {}): Promise<void> {
+  async #refresh({
+    skipTransactionRefresh,
+    localOnly,
+    animateList = false,
+    refreshRestEasy = false,
+  }: SpendingListRequest = {}): Promise<void> {
     if (skipTransactionRefresh) return;
     if (localOnly) this.#engine.renderLocalSpendingList();
     else await this.#load({ animateList, refreshRestEasy });
@@ -107,7 +112,9 @@ export class Transaction extends Container {
       if (event.detail > 1) event.preventDefault();
     };
 
-    UiEvents.onClick('.transactionDropdownToggle', (_event, button) => this.#details.toggleTransactionDetails(button.dataset.transaction_id));
+    UiEvents.onClick('.transactionDropdownToggle', (_event, button) =>
+      this.#details.toggleTransactionDetails(button.dataset.transaction_id),
+    );
     UiEvents.onClick('.brokerageTradeToggle', (_event, toggle) => this.#trades.toggleBrokerageTradeDetails(toggle));
     UiEvents.onClick('.brokeragePurchaseArrow', (_event, arrow) => changeBrokeragePurchase(arrow));
     UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));

@@ -70,7 +70,7 @@ function leaf({ bytes, flag }, depth) {
 
 function branch(entries, depth) {
   const children = [];
-  for (let start = 0; start < entries.length; ) {
+  for (let start = 0; start < entries.length;) {
     // Zero stands for a word that ends here; it comes first.
     const byte = entries[start].bytes[depth] ?? 0;
     let end = start + 1;

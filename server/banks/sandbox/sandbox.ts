@@ -92,7 +92,9 @@ export class BankSandbox implements BankAggregator {
 
   grant(id: string, accounts: readonly GrantedAccount[]): void {
     this.context.store
-      .prepare("UPDATE sandbox_consents SET state = 'granted', accounts = ?, ends_at = ? WHERE id = ? AND state = 'pending' AND ends_at > ?")
+      .prepare(
+        "UPDATE sandbox_consents SET state = 'granted', accounts = ?, ends_at = ? WHERE id = ? AND state = 'pending' AND ends_at > ?",
+      )
       .run(JSON.stringify(accounts), this.now() + CONSENT_DAYS * DAY_MS, id, this.now());
   }
 

@@ -2,7 +2,9 @@ import type { ReleaseNoteNode } from '#domain/releaseNotes';
 
 type Tag = Extract<ReleaseNoteNode, { tag: string }>['tag'];
 
-const holdsText = (tag: Tag) => (text: string): ReleaseNoteNode => ({ tag, children: [{ text }] });
+const holdsText =
+  (tag: Tag) =>
+  (text: string): ReleaseNoteNode => ({ tag, children: [{ text }] });
 
 /** What release notes are written with. In texts, "{CONTROL_KEY}" becomes the name of the reader's own key. */
 export const p = holdsText('p');

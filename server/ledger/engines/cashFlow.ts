@@ -30,7 +30,10 @@ export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number
   }
   const [firstYear, lastYear] = yearSpan(years, [...flows.keys()], today);
   const [first, last] = [firstYear * 12, lastYear * 12 + 11];
-  return Array.from({ length: last - first + 1 }, (_, index) => flows.get(first + index) ?? { month: first + index, income: 0, spending: 0 });
+  return Array.from(
+    { length: last - first + 1 },
+    (_, index) => flows.get(first + index) ?? { month: first + index, income: 0, spending: 0 },
+  );
 }
 
 /** First and last of the chosen years; all years reach from the first month with rows to today, or to what is still to come. */

@@ -96,7 +96,9 @@ function summarise(days: ReadonlyMap<Day, Pence>, spreads: readonly Spread[]): D
     observationCount: amounts.length,
     periodCount: spreads.length,
     averageDailySpend: fromPence(Math.round(mean)),
-    mostStable: steady ? { month: steady.month, year: steady.year, stabilityScore: Math.round(100 / (1 + steady.deviation / steady.mean)) } : null,
+    mostStable: steady
+      ? { month: steady.month, year: steady.year, stabilityScore: Math.round(100 / (1 + steady.deviation / steady.mean)) }
+      : null,
     mostVolatile: volatile ? { month: volatile.month, year: volatile.year, stdDev: fromPence(Math.round(volatile.deviation)) } : null,
     highestOutlier: largest && { date: formatDay(largest[0]), amount: fromPence(largest[1]), isOutlier: largest[1] > mean + 2 * deviation },
     spreadTrend: trendOf(spreads.map((spread) => spread.deviation)),

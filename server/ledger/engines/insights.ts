@@ -3,7 +3,6 @@ import type { CashFlowInsight } from '#domain/ledger/replies';
 import { groupThousands, sumOf, type Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
 
-
 const netOf = (month: MonthFlow): Pence => month.income - month.spending;
 const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive' : pence < 0 ? 'negative' : 'neutral');
 

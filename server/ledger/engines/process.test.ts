@@ -11,8 +11,26 @@ const entries: LedgerEntry[] = [
   { id: 9, ledger: 'Spending', date: '10/03/2025', amount: 17.99, ...subscription },
   { id: 8, ledger: 'Spending', date: '10/02/2025', amount: 15.99, ...subscription, name: 'NETFLIX ' },
   { id: 7, ledger: 'Income', date: '28/01/2025', amount: 1000, name: 'Acme', category: 'Salary' },
-  { id: 6, ledger: 'Spending', date: '20/01/2025', amount: 50, name: 'IKEA', category: 'Home', card: 'Current', dpa: { ...spread, specific: 2 } },
-  { id: 5, ledger: 'Spending', date: '20/12/2024', amount: 50, name: 'IKEA', category: 'Home', card: 'Current', dpa: { ...spread, specific: 1 } },
+  {
+    id: 6,
+    ledger: 'Spending',
+    date: '20/01/2025',
+    amount: 50,
+    name: 'IKEA',
+    category: 'Home',
+    card: 'Current',
+    dpa: { ...spread, specific: 2 },
+  },
+  {
+    id: 5,
+    ledger: 'Spending',
+    date: '20/12/2024',
+    amount: 50,
+    name: 'IKEA',
+    category: 'Home',
+    card: 'Current',
+    dpa: { ...spread, specific: 1 },
+  },
   { id: 4, ledger: 'CreditRepay', date: '05/12/2024', amount: 30, name: 'Amex', category: '', card: 'Amex', action: 'repayment' },
   { id: 3, ledger: 'LoanRepay', date: '03/12/2024', amount: 200, name: 'Car', category: '', loanId: 1 },
   { id: 2, ledger: 'Spending', date: '01/12/2024', amount: 500.5, name: 'Oak Lettings', category: 'Rent', card: 'Current' },
@@ -42,7 +60,8 @@ test('search and filter narrow the rows, never the totals and balances', () => {
 });
 
 test('a spread purchase counts when it was made, or by instalments when asked for', () => {
-  const spending = (includeDpaAllocations: boolean): number[] => ask({ includeDpaAllocations }).cashFlow.state.totalPerMonth_s.slice(11, 15);
+  const spending = (includeDpaAllocations: boolean): number[] =>
+    ask({ includeDpaAllocations }).cashFlow.state.totalPerMonth_s.slice(11, 15);
   expect(spending(false)).toEqual([800.5, 0, 15.99, 17.99]);
   expect(spending(true)).toEqual([750.5, 50, 15.99, 17.99]);
   expect(ask({ years: [2025] }).cashFlow).toMatchObject({ hasDpaAllocations: true, state: { startYear: 2025 } });
@@ -55,7 +74,11 @@ test('the months run without gaps, also over years that were left out', () => {
 });
 
 test('lines that a filter leaves without money are hidden', () => {
-  expect(ask({ filter: 'allIncome' }).cashFlow.queryState).toMatchObject({ queryActive: true, hasSpending: false, hiddenDatasetIndexes: [0, 3, 4] });
+  expect(ask({ filter: 'allIncome' }).cashFlow.queryState).toMatchObject({
+    queryActive: true,
+    hasSpending: false,
+    hiddenDatasetIndexes: [0, 3, 4],
+  });
   expect(ask({ filter: 'allSpending' }).cashFlow.queryState.hiddenLegendIndexes).toEqual([1, 2, 4]);
   expect(ask({}).cashFlow.queryState).toMatchObject({ queryActive: false, hiddenDatasetIndexes: [] });
 });
@@ -71,7 +94,9 @@ test('the cards compare whole months; what the user began with is no income', ()
 test('payments of one merchant are watched until the user cancels, and reported when they go on', () => {
   const flagsAfter = (choice: 'track' | 'cancel' | 'remove', day: number) =>
     ask({}, { subscriptionChoices: [{ merchant: 'netflix', region: 'UK', choice, day }] }).subscriptionTracking.transactionFlags;
-  expect(ask({ months: [3] }).subscriptionTracking.transactionFlags).toEqual({ 9: { isTracked: true, label: 'SUB', state: 'tracked', tone: 'tracked' } });
+  expect(ask({ months: [3] }).subscriptionTracking.transactionFlags).toEqual({
+    9: { isTracked: true, label: 'SUB', state: 'tracked', tone: 'tracked' },
+  });
   expect(flagsAfter('cancel', 20250312)).toMatchObject({ 8: { state: 'cancelled' }, 9: { state: 'cancelled' } });
   expect(flagsAfter('cancel', 20250301)).toMatchObject({ 9: { state: 'alert', isTracked: false } });
   expect(flagsAfter('remove', 20250301)).toEqual({});

@@ -49,7 +49,10 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
 }
 
 /** The badges of those rows, by id. */
-export function subscriptionFlags(items: readonly Subscription[], isWanted: (id: number) => boolean = () => true): Record<string, SubscriptionFlag> {
+export function subscriptionFlags(
+  items: readonly Subscription[],
+  isWanted: (id: number) => boolean = () => true,
+): Record<string, SubscriptionFlag> {
   const flags: Record<string, SubscriptionFlag> = {};
   for (const { state, isTracked, matchedTransactionIds } of items)
     for (const id of matchedTransactionIds) if (isWanted(id)) flags[id] = { isTracked, label: 'SUB', state, tone: state };

@@ -75,12 +75,21 @@ test('the four figures add up as they do by hand', () => {
 
 test('figures that depend on an unconfirmed brokerage account are held back', () => {
   const summary = financialSummary({ ...wealth, portfolio: { value: 45_000, applied: 0, confirmationRequired: true } });
-  expect(summary).toMatchObject({ mainConfirmationRequired: true, netWorth: null, netWorthDelta: null, breakdown: { assets: null, liabilities: 1095 } });
+  expect(summary).toMatchObject({
+    mainConfirmationRequired: true,
+    netWorth: null,
+    netWorthDelta: null,
+    breakdown: { assets: null, liabilities: 1095 },
+  });
 });
 
 test('a credit card taken off the list counts as paid: no purchase costs twice', () => {
   const settled = { ...wealth, book: bindBook([...entries, row('CreditRepay', 95, { card: 'Amex', action: 'repayment' })]) };
   const without = { cards: { CREDIT: ['Barclaycard'], DEBIT: ['Current'] } };
   expect(financialSummary({ ...settled, ...without })).toEqual(financialSummary(settled));
-  expect(financialSummary({ ...wealth, ...without })).toMatchObject({ disposable: 1624.75, netWorth: 1286, breakdown: { liabilities: 1000 } });
+  expect(financialSummary({ ...wealth, ...without })).toMatchObject({
+    disposable: 1624.75,
+    netWorth: 1286,
+    breakdown: { liabilities: 1000 },
+  });
 });

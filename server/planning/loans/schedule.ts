@@ -45,7 +45,6 @@ const LONGEST_MONTHS = 1200;
 /** Lenders count interest by the day: so small a part of an instalment, left after the last one, is no debt. */
 const NO_DEBT = 0.05;
 
-
 /**
  * The loan from its opening balance to its end. Months take the payments that
  * were recorded; a month without any counts as paid as agreed, since a loan may
@@ -89,7 +88,10 @@ export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[]
 
 /** What holds in a month; `monthsLeft` counts it and is 0 after the agreed end. */
 function termsOf(loan: Loan, month: number): { terms: string; rate: number; monthsLeft: number } {
-  const phase = Math.max(0, loan.phases.findLastIndex(({ startDay }) => monthIndexOfDay(startDay) < month));
+  const phase = Math.max(
+    0,
+    loan.phases.findLastIndex(({ startDay }) => monthIndexOfDay(startDay) < month),
+  );
   const { startDay, months, periods } = loan.phases[phase];
   const passed = month - monthIndexOfDay(startDay) - 1;
   let end = 0;

@@ -21,7 +21,12 @@ test.each<[string, LoanPaymentRecord[], number, object]>([
   ['after a month nobody recorded', [], 20240301, { status: 'active', currentOutstandingBalance: 9185.59 }],
   ['with an instalment recorded this month', paid(1, 85_608), 20240202, { currentOutstandingBalance: 9185.59 }],
   ['after its end without any record', [], 20250201, { status: 'archived', completedDate: '15/01/2025', currentOutstandingBalance: 0 }],
-  ['after the last instalment, which is a little less', [...paid(11, 85_608), { day: 20250102, pence: 85_570 }], 20250103, { status: 'archived', completedDate: '02/01/2025' }],
+  [
+    'after the last instalment, which is a little less',
+    [...paid(11, 85_608), { day: 20250102, pence: 85_570 }],
+    20250103,
+    { status: 'archived', completedDate: '02/01/2025' },
+  ],
   ['paid off early', [{ day: 20240310, pence: 950_000 }], 20240310, { status: 'archived', completedDate: '10/03/2024' }],
   ['half a year behind at its end', paid(12, 42_804), 20250301, { status: 'overdue', isArchived: false }],
 ])('a loan %s', (_when, payments, today, state) => {

@@ -6,7 +6,9 @@ import type { Loan, LoanPaymentRecord, LoanPhase, RatePeriod } from './schedule'
 /** All of the user's loans, oldest first. */
 export function readLoans(store: Store, userId: number): Loan[] {
   const loans = store
-    .prepare('SELECT id, name, pence, deposit_pence AS depositPence, overpayment_mode AS overpaymentMode FROM loans WHERE user_id = ? ORDER BY id')
+    .prepare(
+      'SELECT id, name, pence, deposit_pence AS depositPence, overpayment_mode AS overpaymentMode FROM loans WHERE user_id = ? ORDER BY id',
+    )
     .all(userId) as Omit<Loan, 'phases'>[];
   const phases = store.prepare(
     'SELECT id, start_day AS startDay, months, periods FROM loan_phases WHERE loan_id = ? ORDER BY start_day, id',

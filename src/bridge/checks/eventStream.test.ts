@@ -11,9 +11,15 @@ test.each([
   ['Lumeto stream ID is invalid', { url }],
   ['Lumeto stream ID is invalid', { streamId: streamId.replace('-4', '-1'), url }],
   ['Invalid URL', { streamId }],
-  ...[`${url}/`, `${url}?since=4`, `${url}#top`, `${apiOrigin}:8443/api/events`, `${apiOrigin}/api/config`, url.replace('https', 'http'), url.replace('//', '//me@')].map(
-    (refused): [string, unknown] => ['Lumeto stream URL is not allowed', { streamId, url: refused }],
-  ),
+  ...[
+    `${url}/`,
+    `${url}?since=4`,
+    `${url}#top`,
+    `${apiOrigin}:8443/api/events`,
+    `${apiOrigin}/api/config`,
+    url.replace('https', 'http'),
+    url.replace('//', '//me@'),
+  ].map((refused): [string, unknown] => ['Lumeto stream URL is not allowed', { streamId, url: refused }]),
 ])('%s: %o', (message, options) => expect(() => validateStreamOptions(options)).toThrow(message));
 
 test('starts with a trimmed id and the parsed address', () => {
@@ -24,12 +30,20 @@ test('hands the page its own stream’s events only, within their limits', () =>
   const event = { streamId, event: 'resources-changed', data: 'x'.repeat(16_384), lastEventId: 'i'.repeat(128) };
   expect(normaliseLumetoStreamEvent(event, streamId)).toEqual({ event: event.event, data: event.data, lastEventId: event.lastEventId });
   expect(normaliseLumetoStreamEvent({ streamId, event: 'resources-snapshot' }, streamId)).toMatchObject({ data: '', lastEventId: '' });
-  for (const change of [{ streamId: streamId.toLowerCase() }, { event: 'ping' }, { data: `${event.data}x` }, { lastEventId: `${event.lastEventId}i` }])
+  for (const change of [
+    { streamId: streamId.toLowerCase() },
+    { event: 'ping' },
+    { data: `${event.data}x` },
+    { lastEventId: `${event.lastEventId}i` },
+  ])
     expect(normaliseLumetoStreamEvent({ ...event, ...change }, streamId)).toBeNull();
 });
 
 test('hands the page the two states with a status that exists', () => {
-  expect(normaliseLumetoStreamState({ streamId, state: 'retrying', statusCode: '403' }, streamId)).toEqual({ state: 'retrying', statusCode: 403 });
+  expect(normaliseLumetoStreamState({ streamId, state: 'retrying', statusCode: '403' }, streamId)).toEqual({
+    state: 'retrying',
+    statusCode: 403,
+  });
   expect(normaliseLumetoStreamState({ streamId, state: 'open' }, streamId)).toEqual({ state: 'open', statusCode: 0 });
   for (const change of [{ state: 'closed' }, { statusCode: 600 }, { statusCode: 200.5 }, { streamId: '' }])
     expect(normaliseLumetoStreamState({ streamId, state: 'open', ...change }, streamId)).toBeNull();

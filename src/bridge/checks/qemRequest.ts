@@ -37,8 +37,7 @@ function normaliseQemHeaders(headers: unknown): Record<string, string> {
         throw new Error('QEM authorization header is invalid');
     },
   });
-  if (!Object.keys(kept).some((name) => name.toLowerCase() === 'authorization'))
-    throw new Error('QEM authorization header is required');
+  if (!Object.keys(kept).some((name) => name.toLowerCase() === 'authorization')) throw new Error('QEM authorization header is required');
   return kept;
 }
 

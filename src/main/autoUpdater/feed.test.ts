@@ -22,8 +22,7 @@ async function serve(answer: (request: IncomingMessage, reply: ServerResponse) =
   const transport = new HttpsTransport(server.locateServer);
   return {
     file: join(folder, 'package'),
-    open: (patience: Partial<typeof PATIENCE> = {}) =>
-      new Feed(transport, 'api.example.org', '/updates/', { ...PATIENCE, ...patience }),
+    open: (patience: Partial<typeof PATIENCE> = {}) => new Feed(transport, 'api.example.org', '/updates/', { ...PATIENCE, ...patience }),
   };
 }
 

@@ -48,7 +48,9 @@ export class Updater implements UpdateRules<Release> {
   /** The same draw at every start, and another for every release, so that nobody is always among the first. */
   async isWithinRollout(release: Release): Promise<boolean> {
     const { version, revision } = readOfferedRelease(release);
-    const draw = createHash('sha256').update(`${await this.surroundings.platform.machineId()} ${version}.${revision}`).digest();
+    const draw = createHash('sha256')
+      .update(`${await this.surroundings.platform.machineId()} ${version}.${revision}`)
+      .digest();
     return (draw.readUInt32BE() / 2 ** 32) * 100 < release.rolloutPercentage;
   }
 

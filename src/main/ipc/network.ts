@@ -24,7 +24,8 @@ export function createNetwork(platform: Pick<Platform, 'cookies'>, locateServer:
 
 /** Takes the place of an earlier registration. */
 export function networkIPC(bridge: BridgeRegistrar, { transport, proxy, eventStreams }: Network): void {
-  for (const channel of ['network:check-online', 'network:lumeto', 'network:lumeto-trust-state', 'network:qem']) bridge.removeHandler(channel);
+  for (const channel of ['network:check-online', 'network:lumeto', 'network:lumeto-trust-state', 'network:qem'])
+    bridge.removeHandler(channel);
   eventStreams.register(bridge);
   registerPrivilegedIpcHandler(bridge, 'network:check-online', () => checkOnline(transport));
   registerPrivilegedIpcHandler(bridge, 'network:lumeto', (_event, options) => proxy.requestLumeto(options));
@@ -34,7 +35,12 @@ export function networkIPC(bridge: BridgeRegistrar, { transport, proxy, eventStr
 
 /** Any answer at all means that the network is there. */
 export async function checkOnline(transport: HttpsTransport): Promise<boolean> {
-  const request = { hostname: settings.connectivityHost, path: '/generate_204', headers: { Accept: 'text/plain' }, timeout: ONLINE_TIMEOUT_MS };
+  const request = {
+    hostname: settings.connectivityHost,
+    path: '/generate_204',
+    headers: { Accept: 'text/plain' },
+    timeout: ONLINE_TIMEOUT_MS,
+  };
   return transport.requestHttps(request).then(
     () => true,
     () => false,

@@ -22,7 +22,12 @@ beforeEach(() => {
   openExternalUrl(platform, {
     requestLumeto: async (options) => {
       requested.push(options);
-      return { body: JSON.stringify({ success: true, merchantMap }), statusCode, statusMessage: '', headers: { etag: '', 'retry-after': '' } };
+      return {
+        body: JSON.stringify({ success: true, merchantMap }),
+        statusCode,
+        statusMessage: '',
+        headers: { etag: '', 'retry-after': '' },
+      };
     },
   });
 });

@@ -25,7 +25,11 @@ export function registerPasswordAutoFill(platform: Desktop): void {
       isCancelled = true;
       picker.cancel();
     };
-    const subscriptions = [event.page.once('navigating', cancel), event.page.once('destroyed', cancel), platform.once('before-quit', cancel)];
+    const subscriptions = [
+      event.page.once('navigating', cancel),
+      event.page.once('destroyed', cancel),
+      platform.once('before-quit', cancel),
+    ];
     try {
       const answer = await askPicker(picker, window);
       return isCancelled || !isTrustedIpcSender(event) ? { status: 'cancelled' } : readAnswer(answer);

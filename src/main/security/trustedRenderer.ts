@@ -86,7 +86,9 @@ function areSameUrls(left: unknown, right: unknown): boolean {
 export function isTrustedIpcSender(event: BridgeEvent): boolean {
   try {
     const window = getTrustedRendererWindow();
-    return window !== null && event.page === window.page && isWorkspaceFrame(event.page, event.frame) && isTrustedRendererUrl(event.frame.url);
+    return (
+      window !== null && event.page === window.page && isWorkspaceFrame(event.page, event.frame) && isTrustedRendererUrl(event.frame.url)
+    );
   } catch {
     return false;
   }

@@ -11,7 +11,10 @@ export class MemoryJar implements CookieJar {
 
   async set(cookie: Cookie): Promise<void> {
     await pause();
-    this.cookies = [...this.cookies.filter(({ name, domain, path }) => name !== cookie.name || domain !== cookie.domain || path !== cookie.path), cookie];
+    this.cookies = [
+      ...this.cookies.filter(({ name, domain, path }) => name !== cookie.name || domain !== cookie.domain || path !== cookie.path),
+      cookie,
+    ];
   }
 
   async remove(url: string, name: string): Promise<void> {

@@ -1,9 +1,7 @@
 import type { Display, Point, Rectangle } from '../platform/types.ts';
 
 export function overlaps(one: Rectangle, other: Rectangle): boolean {
-  return (
-    one.x < other.x + other.width && one.x + one.width > other.x && one.y < other.y + other.height && one.y + one.height > other.y
-  );
+  return one.x < other.x + other.width && one.x + one.width > other.x && one.y < other.y + other.height && one.y + one.height > other.y;
 }
 
 function overlapArea(one: Rectangle, other: Rectangle): number {

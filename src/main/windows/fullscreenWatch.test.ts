@@ -16,7 +16,8 @@ beforeEach(() => {
   watch = new FullscreenWatch({ windowChrome: { setFullscreenTitlebarHidden } });
 });
 
-const reload = () => window.page.emit('navigating', { page: window.page, frame: window.page.mainFrame, isMainFrame: true, url: 'lumeto://app/' });
+const reload = () =>
+  window.page.emit('navigating', { page: window.page, frame: window.page.mainFrame, isMainFrame: true, url: 'lumeto://app/' });
 
 it('hides the system title bar in fullscreen, a turn after the system reports it', async () => {
   watch.start(window);

@@ -5,7 +5,12 @@ const LENGTH_MS = 400;
 const FRAME_DELAY_MS = 10;
 
 /** Grows or shrinks the window about a centre that glides from the old one to the new, for as long as it is wanted. */
-export async function animateToCentered(window: PlatformWindow, start: Rectangle, target: Rectangle, isWanted: () => boolean): Promise<void> {
+export async function animateToCentered(
+  window: PlatformWindow,
+  start: Rectangle,
+  target: Rectangle,
+  isWanted: () => boolean,
+): Promise<void> {
   const startedAt = performance.now();
   while (isWanted()) {
     const progress = Math.min(1, (performance.now() - startedAt) / LENGTH_MS);

@@ -7,8 +7,21 @@ const preferences: readonly unknown[] = ['light', 'dark', 'system'] satisfies Ap
 const storageKey = 'lumeto:appearance';
 
 const themeNames = [
-  'background', 'surface', 'raised', 'text', 'primary', 'muted', 'row', 'blue', 'selected',
-  'positive', 'negative', 'green', 'pink', 'orange', 'purple',
+  'background',
+  'surface',
+  'raised',
+  'text',
+  'primary',
+  'muted',
+  'row',
+  'blue',
+  'selected',
+  'positive',
+  'negative',
+  'green',
+  'pink',
+  'orange',
+  'purple',
 ] as const;
 
 export type ThemeName = (typeof themeNames)[number];

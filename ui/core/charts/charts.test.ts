@@ -165,7 +165,10 @@ test('a grouped legend orders years, opens the newest and switches whole groups'
 });
 
 test('a legend leaves alone what the user did to it', async () => {
-  const datasets = [{ data: [1], legendGroup: '2024' }, { data: [1], legendGroup: '2025' }];
+  const datasets = [
+    { data: [1], legendGroup: '2024' },
+    { data: [1], legendGroup: '2025' },
+  ];
   const chart = await draw(lines(datasets, [htmlLegend('legend')]));
   legend().querySelector<HTMLElement>('[data-group="2025"] summary')!.click();
   await vi.waitFor(() => expect(groups()).toEqual(['2024', '2025']));
@@ -179,7 +182,10 @@ test('a legend leaves alone what the user did to it', async () => {
 });
 
 test('a flat legend switches single lines and leaves hidden ones out', async () => {
-  const datasets = [{ data: [1], label: 'Income', legendColor: ['red'] }, { data: [1], label: 'Limit', legendHidden: true }];
+  const datasets = [
+    { data: [1], label: 'Income', legendColor: ['red'] },
+    { data: [1], label: 'Limit', legendHidden: true },
+  ];
   const chart = await draw(lines(datasets, [htmlLegend('legend')]));
   const button = () => legend().querySelector<HTMLElement>('.customLegendItems')!;
   expect(legend().textContent).toBe('Income');

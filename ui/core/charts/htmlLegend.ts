@@ -1,8 +1,13 @@
 import type { Chart, Plugin } from 'chart.js';
 import { UiElement } from '../elements/element';
 import {
-  ChartLegendTemplates, groupToOpen, legendEntries, legendGroups, swatchColour,
-  type LegendEntry, type LegendGroup,
+  ChartLegendTemplates,
+  groupToOpen,
+  legendEntries,
+  legendGroups,
+  swatchColour,
+  type LegendEntry,
+  type LegendGroup,
 } from './legendItems';
 
 function entryButton(chart: Chart, { index }: LegendEntry, text: string): HTMLButtonElement {

@@ -121,11 +121,22 @@ test.each([
 test('names become slugs and codes', () => {
   const names = ['NotificationHistory', 'OnBoarding', 'HTMLView', 'Docs2Go', ' __ ', '', 'a  b'];
   expect(names.map(containerSlug)).toEqual([
-    'notification-history', 'on-boarding', 'html-view', 'docs2-go', 'container', 'container', 'a-b',
+    'notification-history',
+    'on-boarding',
+    'html-view',
+    'docs2-go',
+    'container',
+    'container',
+    'a-b',
   ]);
   expect(names.map((name) => buildContainerErrorCode(name, 'offline'))).toEqual([
-    'LMT-NOTIFICATION-HISTORY-LOAD', 'LMT-ON-BOARDING-LOAD', 'LMT-HTMLVIEW-LOAD', 'LMT-DOCS2GO-LOAD',
-    'LMT-UNKNOWN-LOAD', 'LMT-UNKNOWN-LOAD', 'LMT-A-B-LOAD',
+    'LMT-NOTIFICATION-HISTORY-LOAD',
+    'LMT-ON-BOARDING-LOAD',
+    'LMT-HTMLVIEW-LOAD',
+    'LMT-DOCS2GO-LOAD',
+    'LMT-UNKNOWN-LOAD',
+    'LMT-UNKNOWN-LOAD',
+    'LMT-A-B-LOAD',
   ]);
 });
 

@@ -12,8 +12,7 @@ export function containerSlug(name: string): string {
       return;
     }
     const startsWord =
-      isUpper(character) &&
-      (isLower(previous) || /\d/.test(previous ?? '') || (isUpper(previous) && isLower(characters[index + 1])));
+      isUpper(character) && (isLower(previous) || /\d/.test(previous ?? '') || (isUpper(previous) && isLower(characters[index + 1])));
     if (startsWord && slug && !slug.endsWith('-')) slug += '-';
     slug += character.toLowerCase();
   });

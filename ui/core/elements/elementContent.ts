@@ -168,9 +168,7 @@ export class ElementContent<E extends HTMLElement = HTMLElement> {
 
   /** Swaps two classes; an element with neither gets the first. */
   toggleClass(first: string, second = ''): this {
-    return this.el?.classList.contains(first)
-      ? this.removeClass(first).addClass(second)
-      : this.removeClass(second).addClass(first);
+    return this.el?.classList.contains(first) ? this.removeClass(first).addClass(second) : this.removeClass(second).addClass(first);
   }
 
   style(properties: StyleRecord, reset = false): this {

@@ -8,7 +8,8 @@ const isScriptAddress = (value: string) => /^javascript:/i.test(value.replace(/[
 /** Of scripts in addresses, the browser only takes out those that a click could run. */
 function removeScriptAddresses(content: DocumentFragment): void {
   for (const el of content.querySelectorAll('[*|href], [src], [srcset], [poster], [action], [formaction]')) {
-    for (const { name, value } of Array.from(el.attributes)) if (isScriptAddress(value) && !name.startsWith('data-')) el.removeAttribute(name);
+    for (const { name, value } of Array.from(el.attributes))
+      if (isScriptAddress(value) && !name.startsWith('data-')) el.removeAttribute(name);
   }
 }
 

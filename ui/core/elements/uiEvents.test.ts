@@ -3,8 +3,7 @@ import { UiEvents } from './uiEvents';
 
 afterEach(() => (document.body.innerHTML = ''));
 
-const movePointer = (clientX: number, clientY = 0) =>
-  document.dispatchEvent(new PointerEvent('pointermove', { clientX, clientY }));
+const movePointer = (clientX: number, clientY = 0) => document.dispatchEvent(new PointerEvent('pointermove', { clientX, clientY }));
 
 test('the last click handler of a selector holds, for elements added later too', () => {
   const heard: string[] = [];

@@ -65,7 +65,10 @@ export const UiEvents = {
 
   /** Calls back once, when the pointer has moved further away from the elements than the distance. */
   mouseOutDistance(watched: ElementLike | readonly ElementLike[], callback: () => void, distance = 80, graceMs = 120): void {
-    const elements = [watched].flat().map((one) => unwrap(one as ElementLike)).filter((el) => el instanceof Element);
+    const elements = [watched]
+      .flat()
+      .map((one) => unwrap(one as ElementLike))
+      .filter((el) => el instanceof Element);
     if (!elements.length) return;
     const key = `mouseOutDistance:${numberOf(elements[0])}`;
     const start = performance.now();

@@ -73,7 +73,13 @@ test.each([
   ['edited', (rows: string[]) => rows.with(210, '<div class="row" style="height: 70px">Edited</div>')],
   ['added above', (rows: string[]) => ['<div class="row" style="height: 40px">New</div>', ...rows]],
   ['removed above', (rows: string[]) => rows.slice(3)],
-  ['added above and the top one edited', (rows: string[]) => ['<div class="row" style="height: 40px">New</div>', ...rows.with(200, rows[200].replace('class', 'title="x" class'))]],
+  [
+    'added above and the top one edited',
+    (rows: string[]) => [
+      '<div class="row" style="height: 40px">New</div>',
+      ...rows.with(200, rows[200].replace('class', 'title="x" class')),
+    ],
+  ],
 ])('a new list with a row %s keeps the reader at the same row', async (_what, change) => {
   const rows = texts(1000);
   const list = show(rows);
@@ -110,7 +116,9 @@ test('striped rows stay striped while scrolling', async () => {
   document.head.insertAdjacentHTML('beforeend', '<style id="stripes">.row:nth-child(even) { color: rgb(1, 2, 3) }</style>');
   show(texts(500));
   await scrollTo(9000);
-  const odd = rowsInPage().filter((el) => getComputedStyle(el).color === 'rgb(1, 2, 3)').map((el) => Number(el.textContent!.slice(4)) % 2);
+  const odd = rowsInPage()
+    .filter((el) => getComputedStyle(el).color === 'rgb(1, 2, 3)')
+    .map((el) => Number(el.textContent!.slice(4)) % 2);
   expect(new Set(odd)).toEqual(new Set([1]));
   document.getElementById('stripes')!.remove();
 });

@@ -48,7 +48,9 @@ test('keeps options within their ranges', () => {
   const usual = normaliseConfettiOptions();
   expect(usual).toMatchObject({ duration: 2177, particleCount: 96, origin: { x: 0.5, y: 1 } });
   expect(normaliseConfettiOptions({ area: { width: 100, height: 100 } })).toMatchObject({ duration: 2500, particleCount: 144 });
-  expect([500, 10, 100.6, NaN].map((particleCount) => normaliseConfettiOptions({ particleCount }).particleCount)).toEqual([240, 36, 101, 96]);
+  expect([500, 10, 100.6, NaN].map((particleCount) => normaliseConfettiOptions({ particleCount }).particleCount)).toEqual([
+    240, 36, 101, 96,
+  ]);
   expect(normaliseConfettiOptions({ colours: [' #abc ', '#A1B2C3', 'red', '#12'] }).colours).toEqual(['#abc', '#A1B2C3']);
   expect(normaliseConfettiOptions({ colours: ['red'] }).colours).toEqual(usual.colours);
 });

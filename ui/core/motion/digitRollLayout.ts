@@ -63,10 +63,9 @@ function digitWindow(start: string, end: string, slot: number, { digitWidths, he
   const lines = { height: `${height}px`, lineHeight: `${height}px` };
   const cells = sequence.map((digit) => span({ display: 'block', ...lines }, digit));
   const strip = span({ position: 'absolute', left: `${gap}px`, top: '0', width: `${width}px`, willChange: 'transform' }, cells);
-  const clip = span(
-    { position: 'absolute', left: `${-gap}px`, top: '0', width: `${width + 2 * gap}px`, overflow: 'hidden', ...lines },
-    [strip],
-  );
+  const clip = span({ position: 'absolute', left: `${-gap}px`, top: '0', width: `${width + 2 * gap}px`, overflow: 'hidden', ...lines }, [
+    strip,
+  ]);
   // Holds the window on the baseline of the text around it.
   const sizer = span({ visibility: 'hidden' }, end);
   const frameOf = span({ display: 'inline-block', position: 'relative', width: `${width}px`, ...lines }, [sizer, clip]);

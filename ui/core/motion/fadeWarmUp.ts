@@ -48,10 +48,7 @@ async function runProbe(probe: HTMLElement): Promise<void> {
     { duration: warmUpMs, easing: 'ease-out', fill: 'both' },
   );
   let timer = 0;
-  await Promise.race([
-    animation.finished.catch(() => {}),
-    new Promise((resolve) => (timer = window.setTimeout(resolve, patienceMs))),
-  ]);
+  await Promise.race([animation.finished.catch(() => {}), new Promise((resolve) => (timer = window.setTimeout(resolve, patienceMs)))]);
   window.clearTimeout(timer);
   animation.cancel();
 }

@@ -2,7 +2,12 @@ import { UiElement } from '../elements/element';
 import { FadeEngine } from './fadeEngine';
 import { reducedMotion } from './motion';
 import {
-  formatNumberText, parseNumberText, resolveNumberFormat, type NumberFormat, type NumberFormatter, type NumberParser,
+  formatNumberText,
+  parseNumberText,
+  resolveNumberFormat,
+  type NumberFormat,
+  type NumberFormatter,
+  type NumberParser,
 } from './numberText';
 
 type Easing = 'easeOutCubic' | 'easeInOutCubic' | 'linear' | ((progress: number) => number);

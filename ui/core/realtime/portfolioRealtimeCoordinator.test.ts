@@ -5,7 +5,13 @@ import { FinancialState } from '#core/state/financialState';
 import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
 
 const holdings = { success: true, portfolio: { account: { currencyCode: 'GBP' }, asset_holdings: [{}] } };
-const figures = { disposable: 7, mainConfirmationRequired: false, netWorth: 1, netWorthDelta: null, breakdown: { assets: 2, liabilities: 1 } };
+const figures = {
+  disposable: 7,
+  mainConfirmationRequired: false,
+  netWorth: 1,
+  netWorthDelta: null,
+  breakdown: { assets: 2, liabilities: 1 },
+};
 
 let coordinator: PortfolioRealtimeCoordinator;
 let portfolioAnswer: () => ServerAnswer | Promise<ServerAnswer>;

@@ -44,7 +44,13 @@ beforeEach(() => {
   coordinator = new RealtimeCoordinator();
   coordinator.onPoll();
   heard = [];
-  const topics = ['Financial:SpendingList', 'Transaction:RefreshCreditBalances', 'Realtime:ResourcesChanged', 'Portfolio:Invalidated', 'Loans:Change'];
+  const topics = [
+    'Financial:SpendingList',
+    'Transaction:RefreshCreditBalances',
+    'Realtime:ResourcesChanged',
+    'Portfolio:Invalidated',
+    'Loans:Change',
+  ];
   removers = topics.map((topic) => EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])));
 });
 
@@ -94,13 +100,20 @@ test('a version that rises while its data is being read is still news', async ()
 
 /** The answer to a change that the page shows already. */
 function acknowledge(transactions: number) {
-  EventBus.emit('Realtime:HydrateRequested', { appliedResources: ['transactions'], resourceVersions: { transactions }, source: 'ledger_mutation' });
+  EventBus.emit('Realtime:HydrateRequested', {
+    appliedResources: ['transactions'],
+    resourceVersions: { transactions },
+    source: 'ledger_mutation',
+  });
 }
 
 const orders = [
   { name: 'its news come first', own: [() => tell('resources-changed', { transactions: 41 }), () => acknowledge(41)] },
   { name: 'its answer comes first', own: [() => acknowledge(41), () => tell('resources-changed', { transactions: 41 })] },
-  { name: 'two are answered in the wrong order', own: [() => acknowledge(42), () => acknowledge(41), () => tell('resources-changed', { transactions: 42 })] },
+  {
+    name: 'two are answered in the wrong order',
+    own: [() => acknowledge(42), () => acknowledge(41), () => tell('resources-changed', { transactions: 42 })],
+  },
 ];
 
 test.each(orders)('an own change that is already shown fetches nothing when $name', async ({ own }) => {
@@ -163,7 +176,13 @@ test('a failed refetch is tried again until it succeeds', async () => {
 test('news of the portfolio go to its own coordinator, with the figures that came along', () => {
   const financialSummary = { disposable: 10, mainConfirmationRequired: true, netWorth: 9, breakdown: { liabilities: 5 } };
   tell('resources-changed', { portfolio: 3 }, { financialSummary, source: 'x'.repeat(100) });
-  const figures = { disposable: 10, mainConfirmationRequired: true, netWorth: null, netWorthDelta: null, breakdown: { assets: null, liabilities: 5 } };
+  const figures = {
+    disposable: 10,
+    mainConfirmationRequired: true,
+    netWorth: null,
+    netWorthDelta: null,
+    breakdown: { assets: null, liabilities: 5 },
+  };
   expect(heard).toEqual([['Portfolio:Invalidated', { financialSummary: figures, source: 'x'.repeat(64) }]]);
 });
 
@@ -190,5 +209,10 @@ test('what is not an event of the known form changes nothing', async () => {
   expect([paths(), UserState.RESOURCE_VERSIONS.cards]).toEqual([[], 8]);
   const summary = { disposable: 1, netWorth: 2, breakdown: { assets: 3, liabilities: 1 } };
   expect(normaliseFinancialSummary(summary)).toMatchObject(summary);
-  expect([{ ...summary, netWorth: undefined }, { ...summary, disposable: 1.1e15 }].map(normaliseFinancialSummary)).toEqual([null, null]);
+  expect(
+    [
+      { ...summary, netWorth: undefined },
+      { ...summary, disposable: 1.1e15 },
+    ].map(normaliseFinancialSummary),
+  ).toEqual([null, null]);
 });

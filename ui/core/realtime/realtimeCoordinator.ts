@@ -44,7 +44,9 @@ const refreshDebounceMs = 150;
 const refreshRetryMs = 5000;
 
 function readSource(source: unknown, fallback: string): string {
-  return String(source || fallback).trim().slice(0, 64);
+  return String(source || fallback)
+    .trim()
+    .slice(0, 64);
 }
 
 /**

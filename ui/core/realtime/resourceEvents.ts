@@ -21,7 +21,8 @@ const largestAmount = 1e15;
 export function parseEventPayload(data: unknown): ResourceChangeEvent | null {
   if (typeof data !== 'string' || data.length > longestEvent) return null;
   const event = parseJson(data);
-  const isKnown = isRecord(event) && event.schemaVersion === schemaVersion && Array.isArray(event.resources) && isRecord(event.resourceVersions);
+  const isKnown =
+    isRecord(event) && event.schemaVersion === schemaVersion && Array.isArray(event.resources) && isRecord(event.resourceVersions);
   return isKnown ? (event as unknown as ResourceChangeEvent) : null;
 }
 

@@ -54,7 +54,11 @@ interface Occasion {
 }
 
 /** Fetches what has changed into the stores, then tells the containers. Rejects when any part of it failed. */
-export async function refreshResources(service: LumetoService, changed: ReadonlySet<ResourceName>, { source, versions }: Occasion): Promise<void> {
+export async function refreshResources(
+  service: LumetoService,
+  changed: ReadonlySet<ResourceName>,
+  { source, versions }: Occasion,
+): Promise<void> {
   const hasAny = (...names: ResourceName[]) => names.some((name) => changed.has(name));
   // Settings are edited in their store, so a change made elsewhere must not overwrite them: they are read until they are known.
   const needsConfig = changed.has('config') && isUnread('config');

@@ -27,9 +27,12 @@ afterEach(() => {
 test('six requests are under way at once, and the seventh starts when one has been read', async () => {
   const waiting: (() => void)[] = [];
   const send = answerWith({});
-  send.mockImplementation(() => new Promise((resolve) => {
-    waiting.push(() => resolve({ statusCode: 200, statusMessage: '', body: '{}', headers: { etag: '', 'retry-after': '' } }));
-  }));
+  send.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        waiting.push(() => resolve({ statusCode: 200, statusMessage: '', body: '{}', headers: { etag: '', 'retry-after': '' } }));
+      }),
+  );
   const requests = Array.from({ length: 8 }, (_, index) => client.fetcher(Endpoints.URL(`/${index}`)));
   await vi.waitFor(() => expect(waiting).toHaveLength(6));
   waiting[3]();
@@ -50,7 +53,13 @@ test('a failed request gives its slot back and reaches the caller', async () => 
 
 test.each([
   { name: 'twice without a hint', headers: {}, options: { retryOnRateLimit: true }, sent: 3, waited: 3000 },
-  { name: 'once when the second wait would be too long', headers: { 'retry-after': '6' }, options: { retryOnRateLimit: true }, sent: 2, waited: 6000 },
+  {
+    name: 'once when the second wait would be too long',
+    headers: { 'retry-after': '6' },
+    options: { retryOnRateLimit: true },
+    sent: 2,
+    waited: 6000,
+  },
   { name: 'never after more than ten seconds', headers: { 'retry-after': '11' }, options: { retryOnRateLimit: true }, sent: 1, waited: 0 },
   { name: 'never for a write', headers: {}, options: { retryOnRateLimit: true, method: 'POST' }, sent: 1, waited: 0 },
   { name: 'never unasked', headers: {}, options: {}, sent: 1, waited: 0 },

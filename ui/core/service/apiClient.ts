@@ -89,7 +89,13 @@ export class ApiClient {
       const isSilentSuccess = isWrite && response.ok && text.trim() === '';
       const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : parseReply(text));
       const { status, headers } = response;
-      return { status, etag: headers.get('etag') ?? '', text, reply: reply as Answer<Fields> | null, token: request.headers?.[tokenHeader] ?? '' };
+      return {
+        status,
+        etag: headers.get('etag') ?? '',
+        text,
+        reply: reply as Answer<Fields> | null,
+        token: request.headers?.[tokenHeader] ?? '',
+      };
     };
 
     const first = await send();

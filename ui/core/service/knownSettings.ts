@@ -16,6 +16,9 @@ export function withKnownSettings(body: { feature_flag?: UserConfig }): object {
 }
 
 export function noteSavedSettings({ feature_flag: saved = {} }: { feature_flag?: UserConfig }): void {
-  const groups = { interface: { ...known.interface, ...saved.interface }, notifications: { ...known.notifications, ...saved.notifications } };
+  const groups = {
+    interface: { ...known.interface, ...saved.interface },
+    notifications: { ...known.notifications, ...saved.notifications },
+  };
   noteSettings({ ...known, ...saved, ...groups });
 }

@@ -102,7 +102,11 @@ test('every request asks for what its arguments mean', async () => {
       '/api/bank-sync/review?accountId=acc-1&history=true&importState=new&limit=100',
     ],
     [() => service.getBankSyncStatus({ groupSettlements: true }), '/api/bank-sync/status?groupSettlements=true'],
-    [() => service.importBankSyncTransaction({ bankImportId: 'b/1', ledger: 'Spending' }), '/api/bank-sync/review/b%2F1/import', { ledger: 'Spending' }],
+    [
+      () => service.importBankSyncTransaction({ bankImportId: 'b/1', ledger: 'Spending' }),
+      '/api/bank-sync/review/b%2F1/import',
+      { ledger: 'Spending' },
+    ],
     [() => service.restoreBankSyncTransaction('b1'), '/api/bank-sync/review/b1/restore', {}],
     [() => service.delete({ hwid: 'x' }, 'logout'), '/delete/logout', { hwid: 'x' }],
   ];
@@ -112,7 +116,11 @@ test('every request asks for what its arguments mean', async () => {
     expect([sent.url.slice(new URL(sent.url).origin.length), sent.body && JSON.parse(sent.body)]).toEqual([path, body]);
   }
   const keys = Object.keys(localStorage);
-  for (const key of [`budgetInsights.3.2025.scoped.£.${formatDate(undefined, 'YYYY-MM-DD')}`, 'heatmap.2024-2025', 'computedLoans.portfolio'])
+  for (const key of [
+    `budgetInsights.3.2025.scoped.£.${formatDate(undefined, 'YYYY-MM-DD')}`,
+    'heatmap.2024-2025',
+    'computedLoans.portfolio',
+  ])
     expect(keys).toContain(`cache.${key}`);
 });
 

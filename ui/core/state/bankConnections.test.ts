@@ -29,7 +29,10 @@ test('accounts that are gone leave nothing behind, the others keep what is their
 });
 
 test('the kept reply follows the newest lists under its old versions', () => {
-  localStorage.setItem('cache.gocardless.banks', JSON.stringify({ version: 'banks:1', data: { success: true, connected: [{ id: ['old'] }] } }));
+  localStorage.setItem(
+    'cache.gocardless.banks',
+    JSON.stringify({ version: 'banks:1', data: { success: true, connected: [{ id: ['old'] }] } }),
+  );
   applyBanksPayload({ success: true, connected: [], pending: [{ connectionId: id }] });
   const lists = { connected: [], banks: [], pending: [{ connectionId: id }], attention: [] };
   expect(JSON.parse(localStorage.getItem('cache.gocardless.banks')!)).toEqual({ version: 'banks:1', data: { success: true, ...lists } });
@@ -42,6 +45,7 @@ test('the outcome of a connection is read from the list it stands in', () => {
   expect(outcome(payload('attention', { status: ' Expired' }))?.status).toBe('expired');
   expect(outcome(payload('attention', {}))?.status).toBe('failed');
   expect(outcome({ success: true })).toEqual({ connectionId: id, status: 'cancelled', resourceVersions: undefined });
-  for (const undecided of [payload('pending', {}), payload('attention', { status: 'revoked' }), { success: false }]) expect(outcome(undecided)).toBeNull();
+  for (const undecided of [payload('pending', {}), payload('attention', { status: 'revoked' }), { success: false }])
+    expect(outcome(undecided)).toBeNull();
   expect(normaliseConnectionId(id.replace('-4', '-1'))).toBeNull();
 });

@@ -95,7 +95,9 @@ function pruneAccountIndex(key: string, isStale: (account: string) => boolean): 
 }
 
 export function normaliseConnectionId(value: unknown): string | null {
-  const id = String(value ?? '').trim().toLowerCase();
+  const id = String(value ?? '')
+    .trim()
+    .toLowerCase();
   return uuidVersion4.test(id) ? id : null;
 }
 
@@ -103,7 +105,9 @@ export function normaliseConnectionId(value: unknown): string | null {
 export function normaliseConnectionUpdate(connectionId: unknown, record: unknown): ConnectionUpdate | null {
   const id = normaliseConnectionId(connectionId);
   if (!id || !isRecord(record) || normaliseConnectionId(record.connectionId) !== id) return null;
-  const text = String(record.status ?? '').trim().toLowerCase();
+  const text = String(record.status ?? '')
+    .trim()
+    .toLowerCase();
   const status = connectionStatuses.find((known) => known === text);
   return status ? { ...record, connectionId: id, status } : null;
 }

@@ -12,7 +12,11 @@ test('a summary that waits for the main account leaves no stale figures', () => 
   applyFinancialSummary({ netWorth: 10, disposable: -12.5, netWorthDelta: 1, breakdown: { assets: 12, liabilities: 2 } });
   expect([FinancialState.DISPOSABLE, FinancialState.SERVER_ASSETS]).toEqual([-12.5, 12]);
   applyFinancialSummary({ mainConfirmationRequired: true, disposable: 3 });
-  expect([FinancialState.SERVER_NET_WORTH, FinancialState.SERVER_ASSETS, FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED]).toEqual([null, null, true]);
+  expect([FinancialState.SERVER_NET_WORTH, FinancialState.SERVER_ASSETS, FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED]).toEqual([
+    null,
+    null,
+    true,
+  ]);
   applyFinancialSummary();
   expect(FinancialState.DISPOSABLE).toBe(0);
 });

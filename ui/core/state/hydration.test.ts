@@ -10,7 +10,9 @@ import { UserState } from '#core/state/userState';
 import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
 
 const replies: Record<string, object> = {
-  '/api/config': { config: { region: 'Ireland', catIncome: ['Salary'], spendingBuckets: { fixed: ['Rent'], flexible: ['Food'] }, deskAppearance: 'dark' } },
+  '/api/config': {
+    config: { region: 'Ireland', catIncome: ['Salary'], spendingBuckets: { fixed: ['Rent'], flexible: ['Food'] }, deskAppearance: 'dark' },
+  },
   '/api/cards': { cards: { CREDIT: ['Amex'], DEBIT: ['Monzo'] } },
   '/api/budgets': { budgets: { 2025: { Food: { amount: 400 } } } },
   '/api/transactions/bootstrap': { transaction: [{ id: 1, ledger: 'Spending' }], transactionFilterOptions: {}, years: ['2025'] },
@@ -60,7 +62,11 @@ test('the stores are filled from the server', async () => {
   startServer();
   await hydrateState();
   expect([UserState.CURRENCY, UserState.CARDS.ALL, UserState.CATEGORIES.SPENDING]).toEqual(['€', ['Amex', 'Monzo'], ['Food', 'Rent']]);
-  expect([FinancialState.TRANSACTION.LIST.length, FinancialState.YEARS, FinancialState.SINKING_FUND.GOALS]).toEqual([1, ['2025'], { Car: 900 }]);
+  expect([FinancialState.TRANSACTION.LIST.length, FinancialState.YEARS, FinancialState.SINKING_FUND.GOALS]).toEqual([
+    1,
+    ['2025'],
+    { Car: 900 },
+  ]);
   expect([UserState.BANKS.CONNECTED.length, FinancialState.DISPOSABLE, UserState.INTERFACE.TOOLTIPS]).toEqual([1, 12.5, true]);
   expect(UserState.RESOURCE_VERSIONS).toEqual({ cards: 3 });
 });
@@ -72,30 +78,33 @@ const wholeSaves = [
   { name: 'sinking funds', path: '/api/sinking-funds', kind: 'sinkingFund', body: { funds: {} } },
 ];
 
-test.each(wholeSaves)('$name that could not be read are never wiped: saving waits until they have arrived', async ({ path, kind, body }) => {
-  for (const failure of ['refused', 'unreachable', 'unreadable'] as const) {
-    vi.useFakeTimers();
-    forgetApplied();
-    localStorage.clear();
-    const server = startServer(new Set([path]), failure);
-    await hydrateState();
-    const coordinator = new RealtimeCoordinator();
-    const service = new LumetoService();
-    expect((await service.insert(body, kind)).code).toBe('NOT_LOADED');
-    expect(server.sentTo(`/insert/${kind}`)).toBe(0);
+test.each(wholeSaves)(
+  '$name that could not be read are never wiped: saving waits until they have arrived',
+  async ({ path, kind, body }) => {
+    for (const failure of ['refused', 'unreachable', 'unreadable'] as const) {
+      vi.useFakeTimers();
+      forgetApplied();
+      localStorage.clear();
+      const server = startServer(new Set([path]), failure);
+      await hydrateState();
+      const coordinator = new RealtimeCoordinator();
+      const service = new LumetoService();
+      expect((await service.insert(body, kind)).code).toBe('NOT_LOADED');
+      expect(server.sentTo(`/insert/${kind}`)).toBe(0);
 
-    await vi.advanceTimersByTimeAsync(11_000);
-    expect(server.sentTo(path)).toBeGreaterThan(2);
-    expect((await service.insert(body, kind)).code).toBe('NOT_LOADED');
+      await vi.advanceTimersByTimeAsync(11_000);
+      expect(server.sentTo(path)).toBeGreaterThan(2);
+      expect((await service.insert(body, kind)).code).toBe('NOT_LOADED');
 
-    server.failing.clear();
-    await vi.advanceTimersByTimeAsync(5500);
-    expect((await service.insert(body, kind)).success).toBe(true);
-    expect(server.sentTo(`/insert/${kind}`)).toBe(1);
-    coordinator.stop();
-    vi.useRealTimers();
-  }
-});
+      server.failing.clear();
+      await vi.advanceTimersByTimeAsync(5500);
+      expect((await service.insert(body, kind)).success).toBe(true);
+      expect(server.sentTo(`/insert/${kind}`)).toBe(1);
+      coordinator.stop();
+      vi.useRealTimers();
+    }
+  },
+);
 
 test('a later failure leaves what the stores already hold', async () => {
   const server = startServer();
@@ -138,7 +147,8 @@ test('an own change does not make a ledger whole that was never read', async () 
 });
 
 test('the last known banks stand in for a failed read, but never the demo bank', async () => {
-  const keep = (id: string) => localStorage.setItem('cache.gocardless.banks', JSON.stringify({ version: '', data: { success: true, connected: [{ id: [id] }] } }));
+  const keep = (id: string) =>
+    localStorage.setItem('cache.gocardless.banks', JSON.stringify({ version: '', data: { success: true, connected: [{ id: [id] }] } }));
   startServer(new Set(['/goCardless/getBanks']));
   keep('tour-current-account');
   await hydrateState();

@@ -106,9 +106,15 @@ export async function hydrateState(): Promise<void> {
   if (!state.banks) restoreBanks();
   // Until the settings are known, the interface starts from their defaults.
   applyBootState({ ...state, config: state.config ?? (isUnread('config') ? {} : undefined) });
-  noteApplied(storedResources.filter((name) => state[name] !== undefined), versions);
+  noteApplied(
+    storedResources.filter((name) => state[name] !== undefined),
+    versions,
+  );
   // Everything else is read by containers that load after this, so they show these versions or newer ones.
-  noteApplied(RESOURCE_NAMES.filter((name) => isUnread(name) && !isStored(name)), versions);
+  noteApplied(
+    RESOURCE_NAMES.filter((name) => isUnread(name) && !isStored(name)),
+    versions,
+  );
 
   const saveAppearance = (deskAppearance: string) => service.insert({ feature_flag: { deskAppearance } }, 'config');
   const [summary] = await Promise.allSettled([

@@ -36,7 +36,9 @@ function yearSuffix(year: number): string {
 
 /** The keys 0 to 12 pick a month, so years that end so low have no key. */
 export function yearShortcutKeys(): string[] {
-  const suffixes = availableYears().map(yearSuffix).filter((suffix) => Number(suffix) > 12);
+  const suffixes = availableYears()
+    .map(yearSuffix)
+    .filter((suffix) => Number(suffix) > 12);
   return [...new Set([allYearsKey, ...suffixes])];
 }
 

@@ -1,7 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
-  clearBootstrapCaches, clearResourceCaches, clearStorageExcept, getStored, localStore, removeStoredByPrefix,
-  sealLocalStore, sessionStore, setStored, tryStored,
+  clearBootstrapCaches,
+  clearResourceCaches,
+  clearStorageExcept,
+  getStored,
+  localStore,
+  removeStoredByPrefix,
+  sealLocalStore,
+  sessionStore,
+  setStored,
+  tryStored,
 } from './storage';
 
 const keys = () => Object.keys(localStorage).sort();

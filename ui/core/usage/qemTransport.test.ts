@@ -68,12 +68,18 @@ test.each([
 
 test('without the host a batch goes straight to the server, without cookies', async () => {
   removeHost();
-  const request = vi.spyOn(window, 'fetch').mockImplementation(async (address) =>
-    String(address) === url ? new Response(null, { status: 204 }) : Response.json({ token: 't', expiresIn: 60 }),
-  );
+  const request = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async (address) =>
+      String(address) === url ? new Response(null, { status: 204 }) : Response.json({ token: 't', expiresIn: 60 }),
+    );
   await transport.send('{}', { keepalive: true });
   expect(request).toHaveBeenLastCalledWith(
     url,
-    expect.objectContaining({ keepalive: true, credentials: 'omit', headers: { Authorization: 'Bearer t', 'Content-Type': 'application/json' } }),
+    expect.objectContaining({
+      keepalive: true,
+      credentials: 'omit',
+      headers: { Authorization: 'Bearer t', 'Content-Type': 'application/json' },
+    }),
   );
 });

@@ -17,8 +17,7 @@ type Given = { [Field in keyof PendingEmailVerificationAuth]?: PendingEmailVerif
 
 const trimmed = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim());
 
-const hasPassword = ({ password, email, username }: PendingEmailVerificationAuth) =>
-  Boolean(password && (email || username));
+const hasPassword = ({ password, email, username }: PendingEmailVerificationAuth) => Boolean(password && (email || username));
 
 const hasDevice = ({ hwid, username, userId, isTrustedCookieResume }: PendingEmailVerificationAuth) =>
   Boolean(hwid && (username || userId || isTrustedCookieResume));

@@ -37,7 +37,12 @@ export async function connectBrokerage(): Promise<void> {
   if (isPortalOpening) return;
   isPortalOpening = true;
   const reply = await new SnapTradeService().createPortal().catch(() => null);
-  const isOpen = isApprovedPortal(reply?.portalUrl) && (await openExternalLink(reply.portalUrl).then(() => true, () => false));
+  const isOpen =
+    isApprovedPortal(reply?.portalUrl) &&
+    (await openExternalLink(reply.portalUrl).then(
+      () => true,
+      () => false,
+    ));
   isPortalOpening = false;
   if (isOpen) return;
   EventBus.emit('Notification:Show', {

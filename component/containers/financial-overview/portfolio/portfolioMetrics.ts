@@ -17,7 +17,8 @@ export interface PortfolioMetrics {
 
 type PartialSummary = { [Group in keyof PortfolioSummary]?: Partial<PortfolioSummary[Group]> };
 
-const numberOr = (value: unknown, other: number) => (value !== null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : other);
+const numberOr = (value: unknown, other: number) =>
+  value !== null && value !== '' && Number.isFinite(Number(value)) ? Number(value) : other;
 
 export function getPortfolioMetrics(summary: PartialSummary): PortfolioMetrics {
   const { currentValue, totalCost, unrealizedProfitLoss, costBasisUnavailable, costBasisEstimated } = summary.investments ?? {};

@@ -29,7 +29,9 @@ test.each<[string, SyncEstimate | undefined, number, string]>([
 
 test('the estimate is asked for every five minutes and right after the update, and never twice at a time', async () => {
   let answer = (_reply: object | null) => {};
-  const getSyncEstimate = vi.fn(() => new Promise((resolve, reject) => (answer = (reply) => (reply ? resolve(reply) : reject(new Error('Lost'))))));
+  const getSyncEstimate = vi.fn(
+    () => new Promise((resolve, reject) => (answer = (reply) => (reply ? resolve(reply) : reject(new Error('Lost'))))),
+  );
   const heard: unknown[] = [];
   const polling = new PortfolioSyncPolling(
     { getSyncEstimate } as unknown as SnapTradeService,

@@ -122,5 +122,12 @@ export class RestEasy extends Container {
 function rowOf({ entry, index }: { entry: RestEasyMovement; index: number }) {
   const amount = finite(entry.amount);
   const colour = entry.name === INTEREST ? undefined : signColour(amount);
-  return RestEasyTemplates.row({ colour, index, name: entry.name ?? '', date: entry.date, amount: formatSignedMoney(amount), list: 'RestEasy' });
+  return RestEasyTemplates.row({
+    colour,
+    index,
+    name: entry.name ?? '',
+    date: entry.date,
+    amount: formatSignedMoney(amount),
+    list: 'RestEasy',
+  });
 }

@@ -17,7 +17,18 @@ const newTitles = () => titles('ol[aria-label]');
 const olderTitles = () => titles('ol[aria-labelledby]');
 
 function entry(title: string, fields: Partial<NotificationEntry> = {}): NotificationEntry {
-  return { id: title, createdAt: '2025-01-05T14:03:09', tone: 'info', eyebrow: 'info', title, message: 'a\nb', unread: false, sourceKey: '', destination: '', ...fields };
+  return {
+    id: title,
+    createdAt: '2025-01-05T14:03:09',
+    tone: 'info',
+    eyebrow: 'info',
+    title,
+    message: 'a\nb',
+    unread: false,
+    sourceKey: '',
+    destination: '',
+    ...fields,
+  };
 }
 
 /** The panel follows within a frame. */
@@ -49,7 +60,10 @@ test('what was new when the panel opened stays new until it closes', async () =>
   expect([newTitles(), olderTitles(), element('notificationHistoryTitle').textContent]).toEqual([['c'], ['b', 'a'], '3 notifications']);
   EventBus.emit('Notification:OpenHistory');
   await publish({ entries: [entry('d', { unread: true }), ...state.entries] });
-  expect([newTitles(), olderTitles()]).toEqual([['d', 'c'], ['b', 'a']]);
+  expect([newTitles(), olderTitles()]).toEqual([
+    ['d', 'c'],
+    ['b', 'a'],
+  ]);
   EventBus.emit('Notification:CloseHistory');
   await publish({ entries: state.entries.map((one) => ({ ...one, unread: false })) });
   expect(olderTitles()).toHaveLength(4);
@@ -57,14 +71,16 @@ test('what was new when the panel opened stays new until it closes', async () =>
 
 test('a burst of notifications is drawn once, and before anyone sees the list', () => {
   const groups = vi.spyOn(NotificationTemplates, 'groups');
-  for (let count = 1; count <= 200; count += 1) void publish({ historyLoaded: true, loading: false, entries: [entry(`n${count}`, { unread: true }), ...state.entries] });
+  for (let count = 1; count <= 200; count += 1)
+    void publish({ historyLoaded: true, loading: false, entries: [entry(`n${count}`, { unread: true }), ...state.entries] });
   EventBus.emit('Notification:OpenHistory');
   expect([newTitles().length, groups.mock.calls.length]).toEqual([200, 1]);
   groups.mockRestore();
 });
 
 test('loading, failed and empty each have their own words', async () => {
-  const shown = () => ['notificationHistoryStatus', 'retryNotificationHistory', 'notificationHistoryEmpty'].map((id) => !element(id).hidden);
+  const shown = () =>
+    ['notificationHistoryStatus', 'retryNotificationHistory', 'notificationHistoryEmpty'].map((id) => !element(id).hidden);
   expect([shown(), element('notificationHistoryStatusMessage').textContent]).toEqual([[true, false, false], 'Loading notifications…']);
   await publish({ loading: false, syncError: 'Could not sync.' });
   expect([shown(), element('notificationHistoryStatusMessage').textContent]).toEqual([[true, true, false], 'Could not sync.']);

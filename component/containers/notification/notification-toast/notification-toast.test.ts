@@ -10,13 +10,16 @@ let heard: [string, unknown][];
 
 const element = (part = '') => document.getElementById(`notificationToast${part}`)!;
 const isShown = () => element().classList.contains('is-visible');
-const show = (request: Partial<ToastRequest> = {}) => EventBus.emit('Notification:Toast', { ...normalisePayload({ title: 'Saved' }), id: 'n1', ...request });
+const show = (request: Partial<ToastRequest> = {}) =>
+  EventBus.emit('Notification:Toast', { ...normalisePayload({ title: 'Saved' }), id: 'n1', ...request });
 
 beforeEach(() => {
   vi.useFakeTimers();
   document.body.innerHTML = page;
   heard = [];
-  removers = ['Notification:DismissEntry', 'LinkedBank:RenewAccess'].map((topic) => EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])));
+  removers = ['Notification:DismissEntry', 'LinkedBank:RenewAccess'].map((topic) =>
+    EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])),
+  );
   container = new NotificationToast(document.body);
   container.onInit();
 });

@@ -37,7 +37,8 @@ export class NotificationToast extends Container {
     UiEvents.onClick('#notificationToastAction', () => this.runAction());
     UiEvents.onClick('#notificationToastDismiss', () => this.dismiss());
     UiEvents.onClick('#notificationToastHistory', () => EventBus.emit('Notification:OpenHistory'));
-    for (const type of listenedTo) UiElement.onEventDo(this.toast, type, 'NotificationToast:attention', (event) => this.followAttention(event));
+    for (const type of listenedTo)
+      UiElement.onEventDo(this.toast, type, 'NotificationToast:attention', (event) => this.followAttention(event));
   }
 
   override onDestroy(): void {

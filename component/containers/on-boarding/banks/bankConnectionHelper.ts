@@ -34,8 +34,7 @@ const connection = 'bankConnectionPopup';
 const cancellationFailed = 'Cancellation failed — try again';
 
 const connectButtons = () => [...document.querySelectorAll<HTMLButtonElement>('.OB_connectBankAccount')];
-const connectButton = (cardId: number | undefined) =>
-  connectButtons().find(({ dataset }) => dataset.ob_connect_card_id === String(cardId));
+const connectButton = (cardId: number | undefined) => connectButtons().find(({ dataset }) => dataset.ob_connect_card_id === String(cardId));
 const connectButtonOf = (cardName: string) => connectButtons().find(({ dataset }) => dataset.ob_card_name === cardName);
 
 /** Links the cards of the wizard to their banks. */

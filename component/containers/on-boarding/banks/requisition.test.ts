@@ -1,10 +1,18 @@
 import { expect, test } from 'vitest';
 import { readRequisition } from './requisition';
 
-const accepted = { success: true, status: 'pending', connectionId: 'AAAAAAAA-bbbb-4ccc-8ddd-eeeeeeeeeeee', link: ' https://bank.example.com/consent ' };
+const accepted = {
+  success: true,
+  status: 'pending',
+  connectionId: 'AAAAAAAA-bbbb-4ccc-8ddd-eeeeeeeeeeee',
+  link: ' https://bank.example.com/consent ',
+};
 
 test('a request for consent can be followed only with a secure page and an id', () => {
-  expect(readRequisition(accepted)).toMatchObject({ link: 'https://bank.example.com/consent', connectionId: accepted.connectionId.toLowerCase() });
+  expect(readRequisition(accepted)).toMatchObject({
+    link: 'https://bank.example.com/consent',
+    connectionId: accepted.connectionId.toLowerCase(),
+  });
   const refused: [object, RegExp][] = [
     [{ status: 'failed', error: { detail: 'The bank is closed.' } }, /^The bank is closed\.$/],
     [{ error: {} }, /^This bank is unavailable/],

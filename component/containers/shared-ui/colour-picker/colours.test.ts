@@ -15,7 +15,9 @@ test.each([
 ])('reads %s', (_text, actual, expected) => expect(actual).toBe(expected));
 
 test('random colours are soft', () => {
-  const channels = Array.from({ length: 200 }, randomPastel).flatMap((colour) => colour.match(/[\da-f]{2}/g)!.map((pair) => parseInt(pair, 16)));
+  const channels = Array.from({ length: 200 }, randomPastel).flatMap((colour) =>
+    colour.match(/[\da-f]{2}/g)!.map((pair) => parseInt(pair, 16)),
+  );
   expect(channels).toHaveLength(600);
   expect(Math.min(...channels)).toBeGreaterThan(140);
 });

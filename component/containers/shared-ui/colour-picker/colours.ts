@@ -32,8 +32,19 @@ export function readChannel(text: string): number {
 export function colourFromHsl(hue: number, saturation: number, lightness: number): string {
   const chroma = (1 - Math.abs((2 * lightness) / 100 - 1)) * (saturation / 100);
   const second = chroma * (1 - Math.abs(((hue / 60) % 2) - 1));
-  const sectors = [[chroma, second, 0], [second, chroma, 0], [0, chroma, second], [0, second, chroma], [second, 0, chroma], [chroma, 0, second]];
-  const [r, g, b] = sectors[Math.floor(hue / 60) % 6]!.map((part) => Math.round((part + lightness / 100 - chroma / 2) * 255)) as [number, number, number];
+  const sectors = [
+    [chroma, second, 0],
+    [second, chroma, 0],
+    [0, chroma, second],
+    [0, second, chroma],
+    [second, 0, chroma],
+    [chroma, 0, second],
+  ];
+  const [r, g, b] = sectors[Math.floor(hue / 60) % 6]!.map((part) => Math.round((part + lightness / 100 - chroma / 2) * 255)) as [
+    number,
+    number,
+    number,
+  ];
   return joinChannels({ r, g, b });
 }
 

@@ -57,7 +57,10 @@ test('codes of three and of six digits can be typed, and mended in the middle', 
 test('channels are held to their scale, and show each other', async () => {
   const picker = add('<custom-colour-picker value="#102030"></custom-colour-picker>');
   await userEvent.click(picker);
-  const [slider, number] = ['.slider', '.slider-value'].map((kind) => inPanel<HTMLInputElement>(`${kind}[data-channel=g]`)) as [HTMLInputElement, HTMLInputElement];
+  const [slider, number] = ['.slider', '.slider-value'].map((kind) => inPanel<HTMLInputElement>(`${kind}[data-channel=g]`)) as [
+    HTMLInputElement,
+    HTMLInputElement,
+  ];
   await userEvent.fill(number, '300');
   expect([picker.value, slider.value, number.value]).toEqual(['#10ff30', '255', '255']);
   await userEvent.clear(number);

@@ -27,7 +27,8 @@ const closed = (date: CustomDate) => vi.waitFor(() => expect(part(date, 'panel')
 /** What a form hears: the new date and the one before. */
 function listen(date: CustomDate): string[] {
   const heard: string[] = [];
-  const note = ({ type, detail }: Event & { detail?: CustomDateEventDetail }) => detail?.isoValue !== undefined && heard.push(`${type} ${detail.oldValue}>${detail.value}`);
+  const note = ({ type, detail }: Event & { detail?: CustomDateEventDetail }) =>
+    detail?.isoValue !== undefined && heard.push(`${type} ${detail.oldValue}>${detail.value}`);
   for (const name of ['input', 'change']) date.addEventListener(name, note);
   return heard;
 }
@@ -119,7 +120,11 @@ test('the calendar works by keyboard alone, and leaves the dialog around it open
   expect([date.isPanelOpen(), date.shadowRoot!.activeElement, escapes.mock.calls.length]).toEqual([false, field(date), 0]);
   await closed(date);
   await userEvent.keyboard('{ArrowDown}{ArrowUp}{Enter}');
-  expect([date.value, date.isPanelOpen(), heard]).toEqual(['24/01/2026', false, ['input 31/01/2026>24/01/2026', 'change 31/01/2026>24/01/2026']]);
+  expect([date.value, date.isPanelOpen(), heard]).toEqual([
+    '24/01/2026',
+    false,
+    ['input 31/01/2026>24/01/2026', 'change 31/01/2026>24/01/2026'],
+  ]);
 });
 
 test('a pick after typing is one change', async () => {
@@ -162,13 +167,18 @@ test('only days within the limits can be chosen', async () => {
   date.openPanel();
   const days = [...openPanel().querySelectorAll<HTMLButtonElement>('.date-day')];
   expect([days.length, days.filter((day) => !day.disabled).length]).toEqual([42, 13]);
-  expect([...openPanel().querySelectorAll<HTMLButtonElement>('.date-header button')].map((button) => button.disabled)).toEqual([true, true]);
+  expect([...openPanel().querySelectorAll<HTMLButtonElement>('.date-header button')].map((button) => button.disabled)).toEqual([
+    true,
+    true,
+  ]);
   await userEvent.keyboard('{PageUp}');
   expect(focusedDay()).toBe('2026-01-08');
 });
 
 test('takes part in a form: value, label, reset and a disabled group', async () => {
-  const date = add('<form><label for="due">Due</label><fieldset><custom-date id="due" name="due" value="10/01/2026"></custom-date></fieldset></form>');
+  const date = add(
+    '<form><label for="due">Due</label><fieldset><custom-date id="due" name="due" value="10/01/2026"></custom-date></fieldset></form>',
+  );
   const form = stage.querySelector('form')!;
   const submitted = () => [...new FormData(form)];
   await userEvent.click(stage.querySelector('label')!);

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { canMoveMonth, findFault, firstShownDay, getFocusableDate, getRange, isCompleteUserInput, keySteps, normaliseDateValue } from './dateRules';
+import {
+  canMoveMonth,
+  findFault,
+  firstShownDay,
+  getFocusableDate,
+  getRange,
+  isCompleteUserInput,
+  keySteps,
+  normaliseDateValue,
+} from './dateRules';
 
 const range = getRange('2026-02-10', '2026-04-20');
 const always = getRange(null, null);

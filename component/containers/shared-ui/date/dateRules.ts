@@ -86,7 +86,12 @@ interface DateState {
 }
 
 /** The first thing that is wrong, in the words for the user; null when all is well. */
-export function findFault({ value, isTextInvalid, isRequired, range }: DateState): { flag: keyof ValidityStateFlags; message: string } | null {
+export function findFault({
+  value,
+  isTextInvalid,
+  isRequired,
+  range,
+}: DateState): { flag: keyof ValidityStateFlags; message: string } | null {
   if (isTextInvalid) return { flag: 'badInput', message: `Enter a date between ${minimumYear} and ${maximumYear}.` };
   if (value === null) return isRequired ? { flag: 'valueMissing', message: 'Please select a date.' } : null;
   if (value < range.start) return { flag: 'rangeUnderflow', message: `Select a date on or after ${formatDay(range.start)}.` };

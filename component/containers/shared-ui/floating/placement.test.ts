@@ -22,6 +22,10 @@ describe('a panel beside its control', () => {
     ['keeps clear of the left edge', place(0, 100), { left: 12 }],
     ['and of the right one', place(800, 100), { left: 704 }],
     ['takes no more than it may', place(400, 0, { size: { width: 284, height: 500 } }), { height: 354 }],
-    ['and covers its control where the window has room for neither', place(400, 60, { viewport: { width: 1000, height: 150 } }), { top: 18, height: 120 }],
+    [
+      'and covers its control where the window has room for neither',
+      place(400, 60, { viewport: { width: 1000, height: 150 } }),
+      { top: 18, height: 120 },
+    ],
   ])('%s', (_rule, placement, expected) => expect(placement).toMatchObject(expected));
 });

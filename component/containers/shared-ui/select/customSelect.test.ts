@@ -15,7 +15,8 @@ function add(markup: string): CustomSelect {
   stage.insertAdjacentHTML('beforeend', markup);
   return stage.querySelector<CustomSelect>('custom-select:last-of-type')!;
 }
-const optionsOf = (count: number) => Array.from({ length: count }, (_, index) => `<option value="${index}">Choice ${index}</option>`).join('');
+const optionsOf = (count: number) =>
+  Array.from({ length: count }, (_, index) => `<option value="${index}">Choice ${index}</option>`).join('');
 const trigger = (select: CustomSelect) => select.shadowRoot!.querySelector<HTMLElement>('.select-trigger')!;
 const label = (select: CustomSelect) => trigger(select).querySelector('.select-value')!;
 const rows = (select: CustomSelect) => [...select._dropdown.querySelectorAll<HTMLElement>('.select-option')].filter((row) => !row.hidden);
@@ -42,7 +43,12 @@ test('a single select takes any value, and shows its placeholder for one it does
 test('its options tell what is chosen, so that the markup can be stored and put back', () => {
   const select = add(`<custom-select multiple value="1,3">${optionsOf(5)}</custom-select>`);
   const chosen = () => [...select.querySelectorAll('option[selected]')].map((option) => (option as HTMLOptionElement).value);
-  expect([select.value, chosen(), select.getAttribute('value'), label(select).textContent]).toEqual([['1', '3'], ['1', '3'], '["1","3"]', 'Choice 1, Choice 3']);
+  expect([select.value, chosen(), select.getAttribute('value'), label(select).textContent]).toEqual([
+    ['1', '3'],
+    ['1', '3'],
+    '["1","3"]',
+    'Choice 1, Choice 3',
+  ]);
   select.selectValue('4');
   expect([chosen(), label(select).textContent]).toEqual([['1', '3', '4'], '3 selected']);
   select.value = [];
@@ -84,14 +90,18 @@ test('marks what waits for the user', () => {
 });
 
 test('texts of options are never markup', () => {
-  const select = add('<custom-select><option value="&quot;&gt;" data-detail="&lt;i&gt;" selected>&lt;b&gt;Bold&lt;/b&gt;</option></custom-select>');
+  const select = add(
+    '<custom-select><option value="&quot;&gt;" data-detail="&lt;i&gt;" selected>&lt;b&gt;Bold&lt;/b&gt;</option></custom-select>',
+  );
   select.openDropdown();
   expect(label(select).textContent).toBe('<b>Bold</b> <i>');
   expect(rows(select)[0]!.dataset.value).toBe('">');
 });
 
 test('works by keyboard alone, and leaves the dialog around it open', async () => {
-  const select = add(`<custom-select>${optionsOf(4)}<option disabled>Section</option><option value="last">Last</option></custom-select><button>Next</button>`);
+  const select = add(
+    `<custom-select>${optionsOf(4)}<option disabled>Section</option><option value="last">Last</option></custom-select><button>Next</button>`,
+  );
   let escapes = 0;
   // As a dialog does that wants the key before whatever lies below it.
   const countEscape = (event: KeyboardEvent) => (escapes += Number(event.key === 'Escape'));

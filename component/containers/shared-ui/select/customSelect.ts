@@ -240,7 +240,10 @@ export class CustomSelect extends HTMLElement {
   /** A menu that keeps its label, whatever is picked from it. */
   #isMaintained(): boolean {
     if (this.multiple) return false;
-    return this.dataset.maintain === 'true' || optionElements(this).some((option) => option.value === MAINTAINED_VALUE && option.dataset.maintain === 'true');
+    return (
+      this.dataset.maintain === 'true' ||
+      optionElements(this).some((option) => option.value === MAINTAINED_VALUE && option.dataset.maintain === 'true')
+    );
   }
 
   #mirrorValue(): void {

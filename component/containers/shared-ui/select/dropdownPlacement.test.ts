@@ -9,7 +9,11 @@ describe('an open list', () => {
   test.each([
     ['stands below its trigger', place(400, 100), { left: 400, top: 130, width: 120, maxHeight: 250 }],
     ['opens upward near the bottom', place(400, 500, { height: 90 }), { top: 408, maxHeight: 250 }],
-    ['stays below when there is hardly more room above', place(400, 100, { viewport: { width: 1000, height: 240 } }), { top: 130, maxHeight: 98 }],
+    [
+      'stays below when there is hardly more room above',
+      place(400, 100, { viewport: { width: 1000, height: 240 } }),
+      { top: 130, maxHeight: 98 },
+    ],
     ['is centred when wider than its trigger', place(400, 100, { width: 200, alignment: 'left' }), { left: 360, width: 200 }],
     ['starts at the left edge when asked to', place(400, 100, { width: 100, alignment: 'left' }), { left: 400 }],
     ['keeps clear of the right edge', place(940, 100, { width: 200 }), { left: 788 }],

@@ -14,14 +14,21 @@ const option = (value: string, change: Partial<CustomSelectOption> = {}): Custom
   attention: false,
   ...change,
 });
-const months = [option('0', { exclusive: true }), ...Array.from({ length: 12 }, (_, index) => option(String(index + 1))), option('13', { disabled: true })];
+const months = [
+  option('0', { exclusive: true }),
+  ...Array.from({ length: 12 }, (_, index) => option(String(index + 1))),
+  option('13', { disabled: true }),
+];
 
 test.each<[unknown, string[]]>([
   [[], ['0']],
   ['', ['0']],
   [null, ['0']],
   [['0', '3'], ['3']],
-  [[5, ' 2 ', '2'], ['2', '5']],
+  [
+    [5, ' 2 ', '2'],
+    ['2', '5'],
+  ],
   ['3,1', ['1', '3']],
   ['["3","1"]', ['1', '3']],
   ['[3', ['0']],

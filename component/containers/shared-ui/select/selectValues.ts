@@ -10,7 +10,10 @@ export function readValues(value: unknown, options: Options): string[] {
   if (text === '') return [];
   if (text.startsWith('[')) return readJsonList(text);
   if (options.some((option) => option.value === text)) return [text];
-  return text.split(',').map((piece) => piece.trim()).filter(Boolean);
+  return text
+    .split(',')
+    .map((piece) => piece.trim())
+    .filter(Boolean);
 }
 
 function readJsonList(text: string): string[] {

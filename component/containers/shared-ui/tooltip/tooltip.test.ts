@@ -8,7 +8,8 @@ import { positionTooltip } from './tooltipPlacement';
 
 const tooltips = new Tooltip();
 const settled = () => new Promise((resolve) => setTimeout(resolve));
-const shown = () => [...document.querySelectorAll<HTMLElement>('.uiTooltip[data-visible]')].map((tooltip) => tooltip.innerText.replace(/\s+/g, ' '));
+const shown = () =>
+  [...document.querySelectorAll<HTMLElement>('.uiTooltip[data-visible]')].map((tooltip) => tooltip.innerText.replace(/\s+/g, ' '));
 
 async function show(markup: string): Promise<HTMLElement[]> {
   const stage = document.createElement('main');

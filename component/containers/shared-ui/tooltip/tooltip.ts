@@ -1,6 +1,15 @@
 import { UserState } from '#core/state/userState';
 import tooltipStyles from './tooltip.css?inline';
-import { declareTooltip, fillTooltip, ignoresPreference, preferredSide, TARGET_SELECTOR, titleOf, TOOLTIP_ATTRIBUTES, type TooltipOptions } from './tooltipContent';
+import {
+  declareTooltip,
+  fillTooltip,
+  ignoresPreference,
+  preferredSide,
+  TARGET_SELECTOR,
+  titleOf,
+  TOOLTIP_ATTRIBUTES,
+  type TooltipOptions,
+} from './tooltipContent';
 import { positionTooltip } from './tooltipPlacement';
 
 const LAYER = 'data-shared-tooltip-root';

@@ -43,7 +43,8 @@ export function preferredSide(target: Element): 'top' | 'bottom' {
 /** Writes the options as the attributes that markup would declare them with. */
 export function declareTooltip(target: Element, options: TooltipOptions): void {
   const write = (attribute: string, value: string) => (value ? target.setAttribute(attribute, value) : target.removeAttribute(attribute));
-  for (const [name, attribute] of Object.entries(TEXT_ATTRIBUTES)) write(attribute, String(options[name as keyof typeof TEXT_ATTRIBUTES] ?? '').trim());
+  for (const [name, attribute] of Object.entries(TEXT_ATTRIBUTES))
+    write(attribute, String(options[name as keyof typeof TEXT_ATTRIBUTES] ?? '').trim());
   if (!options.title?.trim()) target.removeAttribute(PLAIN_TITLE);
   write(POSITION, options.position === 'top' ? 'top' : '');
   write('ignoretoggle', options.ignoreToggle === true ? 'true' : '');
@@ -68,7 +69,9 @@ export function formatShortcut(shortcut: string): string {
 
 /** Fills the tooltip with its target's texts. */
 export function fillTooltip(tooltip: HTMLElement, target: Element): void {
-  const [eyebrow, description, variant] = [TEXT_ATTRIBUTES.eyebrow, TEXT_ATTRIBUTES.description, TEXT_ATTRIBUTES.variant].map((name) => read(target, name));
+  const [eyebrow, description, variant] = [TEXT_ATTRIBUTES.eyebrow, TEXT_ATTRIBUTES.description, TEXT_ATTRIBUTES.variant].map((name) =>
+    read(target, name),
+  );
   const shortcut = formatShortcut(read(target, TEXT_ATTRIBUTES.shortcut));
   const marks = { variant, hasDescription: description && 'true', hasShortcut: shortcut && 'true' };
   for (const [name, value] of Object.entries(marks)) {

@@ -41,7 +41,18 @@ const ledger = (): LedgerEntry[] => [
 
 /** Everything on the screen that follows from the ledger. */
 const figures = () => {
-  const { SERVER_DISPOSABLE, SERVER_ASSETS, SERVER_LIABILITIES, SERVER_NET_WORTH, CREDIT, SINKING_FUND, SPENDING, INCOME, REST_EASY, TRANSACTION } = FinancialState;
+  const {
+    SERVER_DISPOSABLE,
+    SERVER_ASSETS,
+    SERVER_LIABILITIES,
+    SERVER_NET_WORTH,
+    CREDIT,
+    SINKING_FUND,
+    SPENDING,
+    INCOME,
+    REST_EASY,
+    TRANSACTION,
+  } = FinancialState;
   return structuredClone({
     figures: { disposable: SERVER_DISPOSABLE, assets: SERVER_ASSETS, liabilities: SERVER_LIABILITIES, netWorth: SERVER_NET_WORTH },
     owed: CREDIT.CARD_BALANCES[0].rawAmount,
@@ -62,7 +73,10 @@ beforeEach(() => {
   document.body.innerHTML = '<input id="monthSelectSpending" value="0">';
   Object.assign(UserState.CARDS, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
   FinancialState.TRANSACTION.LIST = ledger();
-  FinancialState.REST_EASY.ENTRY = [{ id: 1, name: 'Interest', amount: 4.2, date }, { id: 2, name: 'Emergency Fund', amount: 100, date }];
+  FinancialState.REST_EASY.ENTRY = [
+    { id: 1, name: 'Interest', amount: 4.2, date },
+    { id: 2, name: 'Emergency Fund', amount: 100, date },
+  ];
   FinancialState.CREDIT.CARD_BALANCES = [{ name: 'Amex', amount: 20.2, rawAmount: 20.2 }];
   FinancialState.SINKING_FUND.DEPOSITS = { Holiday: 200.3 };
   Object.assign(FinancialState, { SERVER_DISPOSABLE: 1000.1, SERVER_ASSETS: 5000.2, SERVER_LIABILITIES: 20.2, SERVER_NET_WORTH: 4980 });

@@ -55,7 +55,11 @@ export class LedgerDeletion {
     // The brokerage would only send it again.
     if (FinancialState.TRANSACTION.LIST.some((entry) => entry.brokerage && entry.ledger === ledger && entry.id === id)) return undefined;
     const matches = isSpread ? (entry: LedgerEntry) => entry.dpa?.parentId === id : isRow(row, ['name', 'category', 'region', 'card']);
-    const removed = takeEntries(FinancialState.TRANSACTION.LIST, (entry) => entry.ledger === ledger && !entry.brokerage && matches(entry), isSpread);
+    const removed = takeEntries(
+      FinancialState.TRANSACTION.LIST,
+      (entry) => entry.ledger === ledger && !entry.brokerage && matches(entry),
+      isSpread,
+    );
     const { amount, name, category, date, region } = shown;
     const body = { db_id: id, is_dpa: isSpread, amount, name, category, date, region, year: getDatePart(date, 2) };
     const withCard = ledger === 'Spending' && card ? { ...body, card } : body;
@@ -63,7 +67,12 @@ export class LedgerDeletion {
     return this.#deleteEntries(removed, withCard, kind, {
       title: `Deleted ${kind}: ${name}`,
       amount: fromPence(removed.reduce((sum, { entry }) => sum + toPence(entry.amount), 0)) || Number(amount),
-      details: [isSpread && 'Spread cost', ledger === 'Income' ? category : card, dataset.sinkingFund && `Sinking fund: ${dataset.sinkingFund}`, date],
+      details: [
+        isSpread && 'Spread cost',
+        ledger === 'Income' ? category : card,
+        dataset.sinkingFund && `Sinking fund: ${dataset.sinkingFund}`,
+        date,
+      ],
     });
   }
 
@@ -123,7 +132,11 @@ export class LedgerDeletion {
       return reply;
     }
     const resources = ['bankSync', 'loans', 'transactions'];
-    EventBus.emit('Realtime:HydrateRequested', { resources, resourceVersions: reply.resourceVersions ?? null, source: 'loan_repayment_delete' });
+    EventBus.emit('Realtime:HydrateRequested', {
+      resources,
+      resourceVersions: reply.resourceVersions ?? null,
+      source: 'loan_repayment_delete',
+    });
     record({ title: `Deleted loan payment: ${name || 'Loan'}`, amount: Math.abs(Number(amount)), details: [date] });
     EventBus.emit('Financial:TotalsUpdated');
     return reply;
@@ -186,5 +199,6 @@ function readRow(dataset: DOMStringMap): DeletedRow {
 /** The id decides. Only a row that never learnt its id is known by what it shows. */
 function isRow(row: DeletedRow, fields: readonly ('name' | 'category' | 'region' | 'card')[]): (entry: Partial<LedgerEntry>) => boolean {
   if (row.id) return (entry) => Number(entry.id) === row.id;
-  return (entry) => Number(entry.amount) === Number(row.amount) && entry.date === row.date && fields.every((field) => (entry[field] ?? '') === row[field]);
+  return (entry) =>
+    Number(entry.amount) === Number(row.amount) && entry.date === row.date && fields.every((field) => (entry[field] ?? '') === row[field]);
 }

@@ -1,4 +1,9 @@
-import { applyCardBalanceDeltas, getCreditBalanceSign, getCreditCashSign, sumPositiveBalances } from '#containers/input-ledger/creditActions';
+import {
+  applyCardBalanceDeltas,
+  getCreditBalanceSign,
+  getCreditCashSign,
+  sumPositiveBalances,
+} from '#containers/input-ledger/creditActions';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';

@@ -97,7 +97,10 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
 
 const entryWord = (count: number): string => (count === 1 ? 'entry' : 'entries');
 
-function buildSummaryScopeLabel({ selectedMonths: months, selectedYears: years }: Pick<SummaryScope, 'selectedMonths' | 'selectedYears'>): string {
+function buildSummaryScopeLabel({
+  selectedMonths: months,
+  selectedYears: years,
+}: Pick<SummaryScope, 'selectedMonths' | 'selectedYears'>): string {
   const month = months.includes(ALL_MONTHS) ? 'All Months' : months.length === 1 ? monthNames[months[0] - 1] : `${months.length} Months`;
   const year = years.includes(ALL_YEARS) ? 'All Years' : years.length === 1 ? years[0] : `${years.length} Years`;
   return `${month} ${year}`;

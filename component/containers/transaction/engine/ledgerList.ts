@@ -24,7 +24,13 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
   if (list) holdRowUnderEdit(rows, list);
   VirtualListRegistry.ROW.TRANSACTION = rows;
   if (!list?.isInPage) {
-    VirtualListRegistry.ID.TRANSACTION = new VirtualList({ rows, scrollId, contentId, tag: 'div', callbacks: { clusterChanged: finishRows } });
+    VirtualListRegistry.ID.TRANSACTION = new VirtualList({
+      rows,
+      scrollId,
+      contentId,
+      tag: 'div',
+      callbacks: { clusterChanged: finishRows },
+    });
     return;
   }
   list.update(rows);

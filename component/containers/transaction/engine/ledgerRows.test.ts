@@ -88,13 +88,22 @@ test('payments to one merchant on one day are one row, but only their like', () 
 
 test('rows of a day keep the order in which they were first seen, also as new objects and once they have learnt their id', () => {
   const order = new SessionTransactionOrder();
-  const names = (entries: readonly LedgerEntry[]) => list(entries, order).slice(1, -1).map((text) => text.split(' ')[1]);
+  const names = (entries: readonly LedgerEntry[]) =>
+    list(entries, order)
+      .slice(1, -1)
+      .map((text) => text.split(' ')[1]);
   const fresh = row(undefined, { name: 'New' });
   const twins = [row(undefined, { name: 'Twin' }), row(undefined, { name: 'Last' }), row(undefined, { name: 'Twin', amount: 11 })];
   expect(names([row(3, { name: 'A' }), fresh, row(1, { name: 'B' }), ...twins.slice(0, 2)])).toEqual(['A', 'New', 'B', 'Twin', 'Last']);
 
   fresh.id = 9;
   order.confirmIdentity(fresh);
-  const reloaded = [row(12, { name: 'Last' }), row(11, { name: 'Twin' }), row(1, { name: 'B, renamed' }), row(3, { name: 'A' }), row(9, { name: 'Edited' })];
+  const reloaded = [
+    row(12, { name: 'Last' }),
+    row(11, { name: 'Twin' }),
+    row(1, { name: 'B, renamed' }),
+    row(3, { name: 'A' }),
+    row(9, { name: 'Edited' }),
+  ];
   expect(names(reloaded)).toEqual(['A', 'Edited', 'B,', 'Twin', 'Last']);
 });

@@ -99,7 +99,15 @@ export class LedgerRows implements RowSource {
     let day: Day | undefined;
     for (const [position, entry] of entries.entries()) {
       if (!day || entry.date !== entries[day.start].date) {
-        day = { index: day ? endOf(day) : 0, start: position, end: position, number: day ? day.number + day.size : 1, size: 0, totals: emptyTotals(), month: null };
+        day = {
+          index: day ? endOf(day) : 0,
+          start: position,
+          end: position,
+          number: day ? day.number + day.size : 1,
+          size: 0,
+          totals: emptyTotals(),
+          month: null,
+        };
         this.#days.push(day);
       }
       count(entry, day.totals);
@@ -153,7 +161,17 @@ export class LedgerRows implements RowSource {
     const [row] = rows;
     switch (row.ledger) {
       case 'CreditRepay':
-        return TransactionRowTemplates.creditRow(row.index, row.amount, row.name, row.date, row.id, '', row.action, row.bankImport, row.optimistic);
+        return TransactionRowTemplates.creditRow(
+          row.index,
+          row.amount,
+          row.name,
+          row.date,
+          row.id,
+          '',
+          row.action,
+          row.bankImport,
+          row.optimistic,
+        );
       case 'RestEasy':
         return TransactionRowTemplates.restEasyRow(row);
       case 'LoanRepay':

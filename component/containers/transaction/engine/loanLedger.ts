@@ -35,6 +35,8 @@ export class LoanLedger {
 
   getLifecycle(loanId: unknown, isEntryArchived?: boolean): { isArchived: boolean; isUnavailable: boolean } {
     const loan = this.getLoan(loanId);
-    return loan ? { isArchived: this.isLoanFinished(loan), isUnavailable: false } : { isArchived: isEntryArchived === true, isUnavailable: true };
+    return loan
+      ? { isArchived: this.isLoanFinished(loan), isUnavailable: false }
+      : { isArchived: isEntryArchived === true, isUnavailable: true };
   }
 }

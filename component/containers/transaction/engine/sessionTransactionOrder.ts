@@ -79,5 +79,12 @@ function identityKeys(entry: LedgerEntry): string[] {
 
 function signatureOf({ ledger, date, amount, name, description, category, card, region, action, sinkingFund }: LedgerEntry): string {
   const texts = [ledger, date, name, description, category, card, region, action, sinkingFund];
-  return JSON.stringify([Number(amount).toFixed(8), ...texts.map((text) => String(text ?? '').trim().toLowerCase())]);
+  return JSON.stringify([
+    Number(amount).toFixed(8),
+    ...texts.map((text) =>
+      String(text ?? '')
+        .trim()
+        .toLowerCase(),
+    ),
+  ]);
 }

@@ -18,7 +18,14 @@ beforeEach(() => setControls({}));
 test('without a tool bar the ledger shows the present month', () => {
   const { MONTH, THIS_YEAR } = Calendar;
   const scope = { selectedMonths: [MONTH], selectedYears: [THIS_YEAR], dateMonth: MONTH, viewYear: THIS_YEAR };
-  expect(readToolbarFilters()).toEqual({ ...scope, search: '', searchFields: ['all'], filter: 'none', filterMode: 'any', filterGroups: null });
+  expect(readToolbarFilters()).toEqual({
+    ...scope,
+    search: '',
+    searchFields: ['all'],
+    filter: 'none',
+    filterMode: 'any',
+    filterGroups: null,
+  });
 });
 
 test('the tool bar decides what is asked for; the reserve’s own filters stay on the page', () => {

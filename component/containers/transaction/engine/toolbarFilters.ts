@@ -1,7 +1,15 @@
 import { Calendar } from '#core/constants';
 import { normaliseNumericSelection, toTextList } from '#core/state/selections';
 import { filterTokens } from '#domain/ledger/filters';
-import { ALL_MONTHS, ALL_YEARS, NO_FILTER, type FilterGroup, type FilterGroups, type FilterMode, type FilterToken } from '#domain/ledger/query';
+import {
+  ALL_MONTHS,
+  ALL_YEARS,
+  NO_FILTER,
+  type FilterGroup,
+  type FilterGroups,
+  type FilterMode,
+  type FilterToken,
+} from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 
 /** One token, several, or "none". */

@@ -126,7 +126,11 @@ export class TransactionEngine {
   }
 
   /** Null for a load that was overtaken, or whose answer is older than what the page shows. */
-  async #read(state: LedgerFilterState, isCurrent: () => boolean, refreshRestEasy: boolean): Promise<Answer<ProcessTransactionsReply> | null> {
+  async #read(
+    state: LedgerFilterState,
+    isCurrent: () => boolean,
+    refreshRestEasy: boolean,
+  ): Promise<Answer<ProcessTransactionsReply> | null> {
     const sinceLast = performance.now() - this.#lastLoad;
     this.#lastLoad = performance.now();
     if (sinceLast < burst) await new Promise((resolve) => setTimeout(resolve, burst));

@@ -33,7 +33,17 @@ export class DetachedOverlays {
     return this.#isReturningFocus;
   }
 
-  showDetachedOverlay({ anchor, source, type, gap = 10 }: { anchor: HTMLElement; source: HTMLElement; type: OverlayType; gap?: number }): HTMLElement {
+  showDetachedOverlay({
+    anchor,
+    source,
+    type,
+    gap = 10,
+  }: {
+    anchor: HTMLElement;
+    source: HTMLElement;
+    type: OverlayType;
+    gap?: number;
+  }): HTMLElement {
     this.hideDetachedOverlay();
     const copy = source.cloneNode(true) as HTMLElement;
     copy.classList.add('transactionDetachedOverlay');

@@ -19,8 +19,12 @@ export function answerEmptyState(action = ''): void {
 
 /** The tool bar's controls are the ledger's scope; it hears of their changes as of the user's own. */
 function lookEverywhere(): void {
-  UiElement.getId('monthSelectSpending').value([String(ALL_MONTHS)]).trigger('change');
-  UiElement.getId('selectYear').value([String(ALL_YEARS)]).trigger('change');
+  UiElement.getId('monthSelectSpending')
+    .value([String(ALL_MONTHS)])
+    .trigger('change');
+  UiElement.getId('selectYear')
+    .value([String(ALL_YEARS)])
+    .trigger('change');
 }
 
 function clearSearchAndFilters(): void {

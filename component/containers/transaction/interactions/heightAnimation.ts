@@ -35,7 +35,14 @@ export function releaseHeight(element: HTMLElement): void {
   element.style.removeProperty('overflow');
 }
 
-function move(element: HTMLElement, isShutting: boolean, from: Keyframe, to: Keyframe, timing: KeyframeAnimationOptions, finish: () => void): void {
+function move(
+  element: HTMLElement,
+  isShutting: boolean,
+  from: Keyframe,
+  to: Keyframe,
+  timing: KeyframeAnimationOptions,
+  finish: () => void,
+): void {
   releaseHeight(element);
   element.style.overflow = 'hidden';
   const animation = element.animate([from, to], { ...timing, fill: 'forwards' });

@@ -36,7 +36,9 @@ export class TransactionDetails {
 
 /** Row keys may hold slashes and quotes, so they are compared, never put into a selector. */
 function findDetails(key: string | undefined): HTMLElement | undefined {
-  return Array.from(document.querySelectorAll<HTMLElement>('.transactionDropdown')).find(({ dataset }) => dataset.transaction_dropdown === key);
+  return Array.from(document.querySelectorAll<HTMLElement>('.transactionDropdown')).find(
+    ({ dataset }) => dataset.transaction_dropdown === key,
+  );
 }
 
 export function isTransactionDetailsOpen(holder: HTMLElement): boolean {

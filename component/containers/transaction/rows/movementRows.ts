@@ -41,7 +41,12 @@ export function creditRow(
   });
 }
 
-export function creditLabels(card: string, date: string, creditAction: CreditAction = 'repayment', bankImport: BankImportBadge | null = null): Markup {
+export function creditLabels(
+  card: string,
+  date: string,
+  creditAction: CreditAction = 'repayment',
+  bankImport: BankImportBadge | null = null,
+): Markup {
   return html`${[
     detailLabel('Ledger', getCreditActionLabels(creditAction).label, 'editLedger'),
     detailLabel('Card', card, 'editCard'),

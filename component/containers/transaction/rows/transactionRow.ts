@@ -62,8 +62,37 @@ export function amountTone(isSpending: boolean, isBrokerage: boolean): string {
 }
 
 function rowDataOf(entry: TransactionRow): RowData {
-  const { name, id, amount, category, card, date, region, isSpending, index, sinkingFund: fund, description, bankImport, brokerage } = entry;
-  return { name, id, amount, category, card, date, region, isSpending, index, sinkingFund: fund, description, bankImport, brokerage, optimistic: entry.optimistic === true };
+  const {
+    name,
+    id,
+    amount,
+    category,
+    card,
+    date,
+    region,
+    isSpending,
+    index,
+    sinkingFund: fund,
+    description,
+    bankImport,
+    brokerage,
+  } = entry;
+  return {
+    name,
+    id,
+    amount,
+    category,
+    card,
+    date,
+    region,
+    isSpending,
+    index,
+    sinkingFund: fund,
+    description,
+    bankImport,
+    brokerage,
+    optimistic: entry.optimistic === true,
+  };
 }
 
 export function labels(row: RowData): Markup {
@@ -88,7 +117,11 @@ export function formatWebsite(name: string, index: string): Markup {
   const website = Object.hasOwn(UserState.MERCHANT_ICONS, merchant) ? UserState.MERCHANT_ICONS[merchant].website : '';
   if (!website) return nothing;
   const attributes = dataAttributes({ merchant, website, hide_website: index });
-  return html`<div class="transactionDetail txWebsite"${attributes}><div class="transactionDetailsContainer"><span class="txDetailsLabel">Website</span><span class="txDetailsData">${truncate(website, 40)}</span></div></div>`;
+  return html`<div class="transactionDetail txWebsite" ${attributes}>
+    <div class="transactionDetailsContainer">
+      <span class="txDetailsLabel">Website</span><span class="txDetailsData">${truncate(website, 40)}</span>
+    </div>
+  </div>`;
 }
 
 /** Instalments are changed only as a whole, by deleting their purchase. */

@@ -24,10 +24,16 @@ function draw(markup: Markup): HTMLElement {
   return holder;
 }
 
-const text = (root: ParentNode, selector: string): string[] => [...root.querySelectorAll(selector)].map((element) => element.textContent!.trim());
+const text = (root: ParentNode, selector: string): string[] =>
+  [...root.querySelectorAll(selector)].map((element) => element.textContent!.trim());
 const menuOf = (root: ParentNode): string[] => text(root, '.rowDropDownMenu button');
 const detailsOf = (root: ParentNode): Record<string, string> =>
-  Object.fromEntries([...root.querySelectorAll('.transactionDetails .transactionDetail:not(.loanPaymentEditOnly)')].map((line) => [text(line, '.txDetailsLabel')[0], text(line, '.txDetailsData')[0]]));
+  Object.fromEntries(
+    [...root.querySelectorAll('.transactionDetails .transactionDetail:not(.loanPaymentEditOnly)')].map((line) => [
+      text(line, '.txDetailsLabel')[0],
+      text(line, '.txDetailsData')[0],
+    ]),
+  );
 
 const spending = (fields: Partial<TransactionRow> = {}): TransactionRow => ({
   id: 12,
@@ -53,7 +59,14 @@ test('a row carries its key everywhere, and nothing that was typed becomes marku
   expect(row.children).toHaveLength(1);
   expect(row.querySelectorAll('img, b')).toHaveLength(0);
   expect((row.firstElementChild as HTMLElement).dataset.index).toBe('row_spending_12');
-  for (const name of ['transaction_menu_id', 'transaction_menu', 'transaction_id', 'transaction_dropdown', 'transaction_details', 'merchant_icon'])
+  for (const name of [
+    'transaction_menu_id',
+    'transaction_menu',
+    'transaction_id',
+    'transaction_dropdown',
+    'transaction_details',
+    'merchant_icon',
+  ])
     expect(row.querySelector(`[data-${name}="spending_12"]`), name).not.toBeNull();
   const edit = row.querySelector<HTMLElement>('.editRow')!;
   expect(decodeURIComponent(edit.dataset.description!)).toBe("50% off <b>'now'</b>");
@@ -88,10 +101,20 @@ test('a reserve withdrawal shows its direction by words and arrow, not by a sign
 });
 
 test.each<[string, Partial<LedgerEntry>, object, string[]]>([
-  ['a plain overpayment', { overpaymentAmount: 300, scheduledAmount: 0 }, { 'Payment type': 'Standalone overpayment', Overpayment: '£300.00' }, ['Repayment', 'Method']],
+  [
+    'a plain overpayment',
+    { overpaymentAmount: 300, scheduledAmount: 0 },
+    { 'Payment type': 'Standalone overpayment', Overpayment: '£300.00' },
+    ['Repayment', 'Method'],
+  ],
   ['a payment with more than was due', { overpaymentAmount: 50 }, { Repayment: '£250.00', Overpayment: '£50.00' }, ['Payment type']],
   ['a payment of a finished loan', { isArchived: true }, { Status: 'Finished · Archived' }, ['Overpayment']],
-  ['a payment by the bank', { source: 'bank_sync', paymentRail: 'standing_order' }, { Source: 'Bank sync', Method: 'Standing Order' }, ['Status']],
+  [
+    'a payment by the bank',
+    { source: 'bank_sync', paymentRail: 'standing_order' },
+    { Source: 'Bank sync', Method: 'Standing Order' },
+    ['Status'],
+  ],
 ])('%s says how it divides', (_what, fields, shown, missing) => {
   const row = draw(rows.loanPaymentRow({ index: 'loan_7', id: 7, loanId: 2, amount: 300, date: '03/04/2025', name: 'Car', ...fields }));
   expect(detailsOf(row)).toMatchObject({ Loan: 'Car · #2', ...shown });
@@ -106,10 +129,29 @@ test('a payment whose loan is unknown can only be read', () => {
 });
 
 test('a group adds up its rows and passes on what is new in them', () => {
-  const imported = (id: string, unseen: boolean) => ({ bankImportId: id, accountLabel: 'Monzo', importedAt: '', importSource: 'automatic', userSeenAt: null, unseen });
-  const items = [10, 20, 12.5].map((amount, position) => spending({ amount, index: `spending_${position}`, bankImport: imported(`i${position}`, position > 0) }));
-  const group = draw(rows.transactionGroupRow(items.map((transaction) => ({ transaction })), 4)).firstElementChild as HTMLElement;
-  expect(group.dataset).toMatchObject({ index: 'row_group_03/04/2025_spending_0', amount: 'row_42.5', transactionGroupSize: '3', bankAutoImportIds: 'i1,i2' });
+  const imported = (id: string, unseen: boolean) => ({
+    bankImportId: id,
+    accountLabel: 'Monzo',
+    importedAt: '',
+    importSource: 'automatic',
+    userSeenAt: null,
+    unseen,
+  });
+  const items = [10, 20, 12.5].map((amount, position) =>
+    spending({ amount, index: `spending_${position}`, bankImport: imported(`i${position}`, position > 0) }),
+  );
+  const group = draw(
+    rows.transactionGroupRow(
+      items.map((transaction) => ({ transaction })),
+      4,
+    ),
+  ).firstElementChild as HTMLElement;
+  expect(group.dataset).toMatchObject({
+    index: 'row_group_03/04/2025_spending_0',
+    amount: 'row_42.5',
+    transactionGroupSize: '3',
+    bankAutoImportIds: 'i1,i2',
+  });
   expect(text(group, ':scope > summary .transactionGroupIndicator, :scope > summary .amount')).toEqual(['Group 3', '- £42.50']);
   expect(group.querySelectorAll('.transactionGroupRowsInner > .rowContainer')).toHaveLength(3);
   expect(group.classList).toContain('bankAutoImportUnseen');
@@ -123,7 +165,13 @@ test('totals leave out what did not happen; the reserve is no part of the net', 
   const totals = { day_i: 0, day_s: 12, day_r: 5, month_i: 1000, month_s: 1200, month_r: -100 };
   expect(text(draw(rows.daily(totals, '03/04/2025')), '.totalDayFigures span')).toEqual(['+ £5.00', '- £12.00']);
   const month = draw(rows.month(2, totals, { showYear: true, year: 2025 }));
-  expect(text(month, '.totalMonthName, .totalMonthMetricValue')).toEqual(['March 2025', '+ £1,000.00', '- £1,200.00', '- £100.00', '- £200.00']);
+  expect(text(month, '.totalMonthName, .totalMonthMetricValue')).toEqual([
+    'March 2025',
+    '+ £1,000.00',
+    '- £1,200.00',
+    '- £100.00',
+    '- £200.00',
+  ]);
   expect(month.querySelector('.totalMonthMetricnegative:last-child')).not.toBeNull();
 });
 
@@ -142,7 +190,13 @@ test('an empty period names itself and offers the next step', () => {
 });
 
 test('a payment after cancelling is reported, with what to do about it', () => {
-  const flag = { ...tracked, state: 'alert', isTracked: false, merchant: 'A merchant with a very long name', lastSeenDate: '03/04/2025' } as const;
+  const flag = {
+    ...tracked,
+    state: 'alert',
+    isTracked: false,
+    merchant: 'A merchant with a very long name',
+    lastSeenDate: '03/04/2025',
+  } as const;
   const badge = draw(rows.subscriptionIndicator(flag, spending()));
   expect(text(badge, '.hoverTitle, .subscriptionHoverBadge, .subscriptionHoverWarning')).toEqual([
     'A merchant with a very ...',
@@ -163,7 +217,12 @@ test('purchases behind a sale are paged in the order in which they are recorded'
     ]),
   );
   expect(text(history, '.brokeragePurchaseCount')).toEqual(['1 of 2']);
-  expect([...history.querySelectorAll<HTMLElement>('.brokeragePurchasePage')].map((page) => [page.hidden, ...text(page, '.txDetailsLabel, .txDetailsData')])).toEqual([
+  expect(
+    [...history.querySelectorAll<HTMLElement>('.brokeragePurchasePage')].map((page) => [
+      page.hidden,
+      ...text(page, '.txDetailsLabel, .txDetailsData'),
+    ]),
+  ).toEqual([
     [false, 'Purchase date', 'Not recorded', 'Fees', '£1'],
     [true, 'Purchase date', '01/02/2024', 'Fees', 'Not recorded'],
   ]);

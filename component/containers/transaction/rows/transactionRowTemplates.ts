@@ -6,7 +6,14 @@ import { groupChildRow, groupIndicator, normaliseGroupItem, transactionGroupRow 
 import { creditCardIcon, merchantIcons, resolvedMerchantHash, restEasyIcon } from './icons';
 import { creditOutstandingCard, creditOutstandingEmpty, dpa } from './inputPieces';
 import { LoanPaymentRowTemplates, type LoanPaymentRow } from './loanPaymentRowTemplates';
-import { creditLabels, creditMovementIndicator, creditRow, restEasyMovementIndicator, restEasyMovementLabel, restEasyRow } from './movementRows';
+import {
+  creditLabels,
+  creditMovementIndicator,
+  creditRow,
+  restEasyMovementIndicator,
+  restEasyMovementLabel,
+  restEasyRow,
+} from './movementRows';
 import { detailLabel, viewDetails } from './rowParts';
 import {
   subscriptionActionButton,

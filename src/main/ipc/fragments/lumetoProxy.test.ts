@@ -25,7 +25,9 @@ const request = (path: string, options = {}) => proxy.requestLumeto({ url: apiOr
 const receivedHeaders = async (path: string, options = {}) => JSON.parse((await request(path, options)).body) as Record<string, string>;
 
 test('adds the standard headers, of which the page can replace Accept alone', async () => {
-  expect(await receivedHeaders('/api/config', { method: 'POST', body: '£', headers: { accept: 'text/plain', 'X-CSRF-Token': 'token' } })).toMatchObject({
+  expect(
+    await receivedHeaders('/api/config', { method: 'POST', body: '£', headers: { accept: 'text/plain', 'X-CSRF-Token': 'token' } }),
+  ).toMatchObject({
     host: settings.apiHost,
     accept: 'text/plain',
     'accept-encoding': 'gzip, deflate, br',
@@ -47,14 +49,26 @@ test('hands back status, text and two headers', async () => {
 
 test('keeps the sign-in cookies, tells only that they are there, and loses them all at sign-out', async () => {
   const names = ['lumeto_auth', 'lumeto_trust_token', 'lumeto_trust_user'];
-  answer = (_request, reply) => reply.setHeader('Set-Cookie', names.map((name) => `${name}=1; Max-Age=99; HttpOnly`)).end();
+  answer = (_request, reply) =>
+    reply
+      .setHeader(
+        'Set-Cookie',
+        names.map((name) => `${name}=1; Max-Age=99; HttpOnly`),
+      )
+      .end();
   await request('/auth', { method: 'POST' });
   expect(await proxy.getLumetoTrustState()).toEqual({ hasAuth: true, hasTrustToken: true, hasTrustUser: true });
 
   answer = (incoming, reply) => reply.end(JSON.stringify(incoming.headers));
   expect((await receivedHeaders('/api/config')).cookie).toBe(names.map((name) => `${name}=1`).join('; '));
 
-  answer = (_request, reply) => reply.setHeader('Set-Cookie', names.map((name) => `${name}=; Max-Age=0`)).end();
+  answer = (_request, reply) =>
+    reply
+      .setHeader(
+        'Set-Cookie',
+        names.map((name) => `${name}=; Max-Age=0`),
+      )
+      .end();
   await request('/delete/logout', { method: 'POST' });
   expect(await proxy.getLumetoTrustState()).toEqual({ hasAuth: false, hasTrustToken: false, hasTrustUser: false });
 });
@@ -117,5 +131,15 @@ test.each([
 });
 
 function cookie(details: Partial<Cookie>): Cookie {
-  return { name: 'a', value: '1', domain: settings.apiHost, path: '/', hostOnly: false, secure: true, httpOnly: false, sameSite: 'none', ...details };
+  return {
+    name: 'a',
+    value: '1',
+    domain: settings.apiHost,
+    path: '/',
+    hostOnly: false,
+    secure: true,
+    httpOnly: false,
+    sameSite: 'none',
+    ...details,
+  };
 }

@@ -34,7 +34,12 @@ describe.each([
       { url, headers: { Authorization } },
     ]),
   ])('%s: %o', async (answer, options) => {
-    expect(await check(options).then(() => 'passes', (error: Error) => error.message)).toBe(answer);
+    expect(
+      await check(options).then(
+        () => 'passes',
+        (error: Error) => error.message,
+      ),
+    ).toBe(answer);
   });
 });
 

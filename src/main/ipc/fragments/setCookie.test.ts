@@ -27,7 +27,10 @@ test('a bare pair becomes a secure cookie of the whole host', () => {
 });
 
 test.each([
-  ['Domain=.LUMETO.example; HttpOnly; Path=/auth; SameSite=None', { domain: 'lumeto.example', hostOnly: false, httpOnly: true, path: '/auth', sameSite: 'none' }],
+  [
+    'Domain=.LUMETO.example; HttpOnly; Path=/auth; SameSite=None',
+    { domain: 'lumeto.example', hostOnly: false, httpOnly: true, path: '/auth', sameSite: 'none' },
+  ],
   ['Domain=eto.example; Path=; SameSite=other', { domain: 'api.lumeto.example', hostOnly: true, path: '/', sameSite: 'unspecified' }],
   ['Max-Age=60', { expires: NOW + 60 }],
   ['Max-Age=soon; Expires=never', {}],
@@ -36,9 +39,12 @@ test.each([
   expect(parseSetCookieHeader(`a=1; ${attributes}`, URL_OF_REQUEST)).toMatchObject({ remove: false, details });
 });
 
-test.each(['Max-Age=0', 'Max-Age=-5', `Expires=${PAST}`, `Expires=${PAST}; Max-Age=60`, `Expires=${FUTURE}; Max-Age=0`])('%s deletes', (attributes) => {
-  expect(parseSetCookieHeader(`a=1; ${attributes}`, URL_OF_REQUEST)?.remove).toBe(true);
-});
+test.each(['Max-Age=0', 'Max-Age=-5', `Expires=${PAST}`, `Expires=${PAST}; Max-Age=60`, `Expires=${FUTURE}; Max-Age=0`])(
+  '%s deletes',
+  (attributes) => {
+    expect(parseSetCookieHeader(`a=1; ${attributes}`, URL_OF_REQUEST)?.remove).toBe(true);
+  },
+);
 
 test.each(['', 'a', '=1', ' =1'])('"%s" names no cookie', (header) => {
   expect(parseSetCookieHeader(header, URL_OF_REQUEST)).toBeNull();

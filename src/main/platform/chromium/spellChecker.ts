@@ -83,7 +83,10 @@ export class BrowserSpellChecker implements SpellChecker {
   /** Not before it is asked for. */
   private async openDictionary(): Promise<Dictionary> {
     const language = this.languages[0] ?? this.availableLanguages[0];
-    const [{ Dictionary }, lines] = await Promise.all([import('../spelling/dictionary.ts'), readFile(join(this.folder, `${language}.txt`))]);
+    const [{ Dictionary }, lines] = await Promise.all([
+      import('../spelling/dictionary.ts'),
+      readFile(join(this.folder, `${language}.txt`)),
+    ]);
     const dictionary = new Dictionary(lines);
     for (const word of this.ownWords.read()) dictionary.add(word);
     return dictionary;

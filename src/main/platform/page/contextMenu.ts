@@ -10,7 +10,8 @@ export function reportContextMenus(post: (message: FromPage) => void, wordAtCare
   addEventListener('contextmenu', report, { capture: true });
 }
 
-const TEXT_FIELDS = 'textarea, input:not([type=button], [type=checkbox], [type=color], [type=file], [type=image], [type=radio], [type=range], [type=reset], [type=submit])';
+const TEXT_FIELDS =
+  'textarea, input:not([type=button], [type=checkbox], [type=color], [type=file], [type=image], [type=radio], [type=range], [type=reset], [type=submit])';
 
 export function isEditable(event: Event): boolean {
   const [target] = event.composedPath();

@@ -28,7 +28,7 @@ export class WordList {
   private readonly sections = new Map<number, Section>();
 
   constructor(private readonly lines: Buffer) {
-    for (let start = 0; start < lines.length; ) {
+    for (let start = 0; start < lines.length;) {
       const size = lines.indexOf(LINE_END, start) + 1 - start;
       let end = start + size;
       while (lines[end + size - 1] === LINE_END) end += size;
@@ -43,7 +43,7 @@ export class WordList {
     const wanted = Buffer.from(word, 'latin1');
     const { start, count } = this.sections.get(wanted.length) ?? { start: 0, count: 0 };
     const size = wanted.length + 2;
-    for (let [first, last] = [0, count - 1]; first <= last; ) {
+    for (let [first, last] = [0, count - 1]; first <= last;) {
       const middle = (first + last) >> 1;
       const line = start + middle * size;
       const order = this.lines.compare(wanted, 0, wanted.length, line + 1, line + 1 + wanted.length);

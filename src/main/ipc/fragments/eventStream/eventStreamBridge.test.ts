@@ -65,10 +65,24 @@ const retrying = (statusCode: number, streamId: string) => ['network:lumeto-stre
 
 test('opens with the cookies of the moment and forwards what the page can use', async () => {
   const streamId = randomUUID();
-  await jar.set({ name: 'lumeto_auth', value: '1', domain: settings.apiHost, path: '/', hostOnly: true, secure: true, httpOnly: true, sameSite: 'none' });
+  await jar.set({
+    name: 'lumeto_auth',
+    value: '1',
+    domain: settings.apiHost,
+    path: '/',
+    hostOnly: true,
+    secure: true,
+    httpOnly: true,
+    sameSite: 'none',
+  });
   expect(await start(streamId)).toEqual({ started: true });
   const { request, reply, notice } = await accept();
-  expect(request.headers).toMatchObject({ accept: 'text/event-stream', 'accept-encoding': 'identity', cookie: 'lumeto_auth=1', origin: 'lumeto://app' });
+  expect(request.headers).toMatchObject({
+    accept: 'text/event-stream',
+    'accept-encoding': 'identity',
+    cookie: 'lumeto_auth=1',
+    origin: 'lumeto://app',
+  });
   expect(notice).toEqual(['network:lumeto-stream:state', { state: 'open', statusCode: 200, streamId }]);
   reply.write('event: ping\ndata: {}\n\nevent: resources-changed\nid: 4\ndata: {"schemaVersion":1}\n\n');
   expect(await nextNotice()).toEqual([

@@ -8,7 +8,7 @@ const LOOK_MS = 50;
 
 /** The browser of an application that was killed needs a moment to end, and holds its profile until then. */
 export async function waitForProfile(folder: string): Promise<void> {
-  for (const end = Date.now() + LONGEST_WAIT_MS; isHeld(folder) && Date.now() < end; ) await pause(LOOK_MS);
+  for (const end = Date.now() + LONGEST_WAIT_MS; isHeld(folder) && Date.now() < end;) await pause(LOOK_MS);
 }
 
 function isHeld(folder: string): boolean {

@@ -34,7 +34,10 @@ export class DeveloperTools {
     const [x, y] = [cssLayoutViewport.clientWidth, cssLayoutViewport.clientHeight].map((length) => Math.floor(length / 2));
     await this.page.ask('DOM.enable');
     const { backendNodeId } = await this.page.ask<{ backendNodeId: number }>('DOM.getNodeForLocation', { x, y });
-    const { sessionId } = await this.browser.send<{ sessionId: string }>('Target.attachToTarget', { targetId: await this.open(), flatten: true });
+    const { sessionId } = await this.browser.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId: await this.open(),
+      flatten: true,
+    });
     await this.browser.send('Runtime.evaluate', { expression: `(${SHOW_ELEMENT})(${backendNodeId})`, awaitPromise: true }, sessionId);
     await this.browser.send('Target.detachFromTarget', { sessionId });
   }
