@@ -50,3 +50,12 @@ test('a device that was left open saves its own changes, not the old settings ar
     ...buckets(['Books', 'Food', 'Gifts'], ['Subscription', 'Pets']),
   });
 });
+
+test('a group of entries that others added to keeps what they added', async () => {
+  const user = openTestApp().addUser();
+  const save = (part: object, before?: object) => user.post('/insert/config', { feature_flag: part, before });
+  await save({ panels: { ledger: 1 } });
+  await save({ panels: { ledger: 1, loans: 2 } }, { panels: { ledger: 1 } });
+  await save({ panels: { ledger: 3 } }, { panels: { ledger: 1 } });
+  expect((await user.get('/api/config')).config.panels).toEqual({ ledger: 3, loans: 2 });
+});

@@ -1,4 +1,5 @@
 import { isRecord } from '#domain/json';
+import { isSame, mergeChange } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -27,7 +28,7 @@ export const budgets: Field = {
     routes.read('/api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
 
     routes.write('/insert/budget', ({ user, body }, raise) => {
-      writeBudgets(store, user.id, body.budgets);
+      writeBudgets(store, user.id, body.budgets, body.before);
       raise('budgets');
     });
 
@@ -44,8 +45,22 @@ function readBudgets(store: Store, userId: number): BudgetPlan {
   return (readDocument(store, userId, 'budgets') as BudgetPlan | undefined) ?? {};
 }
 
-export function writeBudgets(store: Store, userId: number, plan: unknown): void {
-  writeDocument(store, userId, 'budgets', parsePlan(plan));
+/** Replaces the plan, or changes in it what differs from `known`. */
+export function writeBudgets(store: Store, userId: number, plan: unknown, known?: unknown): void {
+  const sent = parsePlan(plan);
+  writeDocument(store, userId, 'budgets', known === undefined ? sent : mergePlan(parsePlan(known), sent, readBudgets(store, userId)));
+}
+
+/** A year that is new to a plan began as a copy of the one before it: only what differs from that was changed. */
+function mergePlan(known: BudgetPlan, sent: BudgetPlan, present: BudgetPlan): BudgetPlan {
+  const withYears = (plan: BudgetPlan, years: string[]): BudgetPlan => ({
+    ...Object.fromEntries(years.map((year) => [year, budgetsOf(plan, Number(year))])),
+    ...plan,
+  });
+  const years = Object.keys(sent).filter(isYear);
+  const before = withYears(known, years);
+  const changedYears = years.filter((year) => !isSame(before[year], sent[year]));
+  return mergeChange(before, sent, withYears(present, changedYears)) as BudgetPlan;
 }
 
 /** A year nobody planned yet carries on with the budgets of the latest year before it. */

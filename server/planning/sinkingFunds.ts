@@ -1,5 +1,4 @@
-import { isRecord } from '#domain/json';
-import { fromPence, toPence, type Pence } from '#domain/money';
+import { fromPence, type Pence } from '#domain/money';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
@@ -9,17 +8,11 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Fields } from '#server/core/routes';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
+import { checkName, checkNames, keyOf, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
 
-const LONGEST_NAME = 100;
-const HIGHEST_PENCE = 1_000_000_000_000;
-
-export interface Fund {
+interface Fund extends FundChoice {
   id: number;
   name: string;
-  target: Pence;
-  /** What is put aside so far. */
-  deposit: Pence;
-  colour: string;
 }
 
 export const sinkingFunds: Field = {
@@ -43,7 +36,7 @@ export const sinkingFunds: Field = {
     routes.read('/api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
 
     routes.write('/insert/sinkingFund', ({ user, body }, raise) => {
-      replaceFunds(context, user.id, body.funds);
+      saveFunds(context, user.id, body.funds, body.before);
       raise('sinkingFunds');
     });
 
@@ -90,19 +83,21 @@ function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'
   };
 }
 
-/** Clients send the whole set after each change; what differs from the stored one is the change. */
-function replaceFunds(context: ServerContext, userId: number, value: unknown): void {
+/** Clients send the whole set after each change; what differs from the one they knew, or else from the stored one, is the change. */
+function saveFunds(context: ServerContext, userId: number, value: unknown, known?: unknown): void {
   const { store } = context;
-  const sent = parseFunds(value);
   const stored = readFunds(store, userId);
+  const present = Object.fromEntries(stored.map(({ name, target, deposit, colour }) => [name, { target, deposit, colour }]));
+  const funds = known === undefined ? parseFunds(value) : mergeFunds(parseFunds(known), parseFunds(value), present);
+  checkNames(Object.keys(funds));
   const uses = fundUse(store, userId);
   for (const fund of stored) {
-    if (sent.has(fund.name)) continue;
+    if (Object.hasOwn(funds, fund.name)) continue;
     if (uses.has(fund.name)) throw new Refusal(`${fund.name} paid for transactions in your ledger, so it can't be deleted.`);
     store.prepare('DELETE FROM sinking_funds WHERE id = ?').run(fund.id);
     record(context, userId, 'deleted', 'Deleted', fund.name, fund.deposit);
   }
-  for (const [name, { target, deposit, colour }] of sent) {
+  for (const [name, { target, deposit, colour }] of Object.entries(funds)) {
     const before = stored.find((fund) => fund.name === name);
     if (!before) {
       addFund(store, userId, { name, target, deposit, colour });
@@ -116,25 +111,6 @@ function replaceFunds(context: ServerContext, userId: number, value: unknown): v
   }
 }
 
-function parseFunds(value: unknown): Map<string, Omit<Fund, 'id' | 'name'>> {
-  if (!isRecord(value) || !isRecord(value.GOALS)) throw new Refusal('The sinking funds could not be read.');
-  const { GOALS, DEPOSITS, COLOUR } = value;
-  const [deposits, colours] = [isRecord(DEPOSITS) ? DEPOSITS : {}, isRecord(COLOUR) ? COLOUR : {}];
-  const funds = new Map<string, Omit<Fund, 'id' | 'name'>>();
-  const keys = new Set<string>();
-  for (const [name, target] of Object.entries(GOALS)) {
-    checkName(name);
-    if (keys.has(keyOf(name))) throw new Refusal('A sinking fund with this name already exists.');
-    keys.add(keyOf(name));
-    funds.set(name, {
-      target: parseAmount(target),
-      deposit: Object.hasOwn(deposits, name) ? parseAmount(deposits[name]) : 0,
-      colour: parseColour(colours[name]),
-    });
-  }
-  return funds;
-}
-
 function editFund(context: ServerContext, userId: number, body: Fields, raise: Raise): void {
   const { store } = context;
   const [name, originalName] = [textOf(body.name), textOf(body.originalName)];
@@ -142,8 +118,7 @@ function editFund(context: ServerContext, userId: number, body: Fields, raise: R
   const fund = funds.find((each) => each.name === originalName);
   if (!fund) throw new Refusal('This sinking fund no longer exists.');
   checkName(name);
-  if (funds.some((each) => each !== fund && keyOf(each.name) === keyOf(name)))
-    throw new Refusal('A sinking fund with this name already exists.');
+  checkNames(funds.map((each) => (each === fund ? name : each.name)));
   const target = parseAmount(body.target);
   if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store
@@ -169,26 +144,4 @@ type Operation = 'created' | 'deleted' | 'funded' | 'taken';
 function record(context: ServerContext, userId: number, operation: Operation, verb: string, name: string, amount: Pence): void {
   const title = `${verb} sinking fund: ${name}`;
   recordActivity(context, userId, { title, summary: 'Sinking Fund', amount, entityType: 'sinking_fund', operation });
-}
-
-function checkName(name: string): void {
-  // Control characters would make a name that can't be told from another.
-  // oxlint-disable-next-line no-control-regex
-  if (name === '' || name !== name.trim() || name.length > LONGEST_NAME || /[\u0000-\u001f\u007f]/.test(name))
-    throw new Refusal('Enter a safe sinking fund name.');
-}
-
-function parseAmount(value: unknown): Pence {
-  const pence = typeof value === 'number' ? toPence(value) : NaN;
-  if (!(pence >= 0 && pence <= HIGHEST_PENCE)) throw new Refusal('Enter an amount of zero or more.');
-  return pence;
-}
-
-function parseColour(value: unknown): string {
-  if (!/^#[0-9a-f]{6}$/i.test(textOf(value))) throw new Refusal('Choose a valid hex colour.');
-  return textOf(value).toLowerCase();
-}
-
-function keyOf(name: string): string {
-  return name.replace(/\s+/g, ' ').toLowerCase();
 }

@@ -1,0 +1,75 @@
+import { isRecord } from '#domain/json';
+import { mergeChange, mergeRecords } from '#domain/merge';
+import { toPence, type Pence } from '#domain/money';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+
+const LONGEST_NAME = 100;
+const HIGHEST_PENCE = 1_000_000_000_000;
+
+/** What a user decides about a fund. */
+export interface FundChoice {
+  target: Pence;
+  /** What is put aside so far. */
+  deposit: Pence;
+  colour: string;
+}
+
+/** By name. */
+export type FundSet = Record<string, FundChoice>;
+
+export function parseFunds(value: unknown): FundSet {
+  if (!isRecord(value) || !isRecord(value.GOALS)) throw new Refusal('The sinking funds could not be read.');
+  const { GOALS, DEPOSITS, COLOUR } = value;
+  const [deposits, colours] = [isRecord(DEPOSITS) ? DEPOSITS : {}, isRecord(COLOUR) ? COLOUR : {}];
+  return Object.fromEntries(
+    Object.entries(GOALS).map(([name, target]) => {
+      checkName(name);
+      const deposit = Object.hasOwn(deposits, name) ? parseAmount(deposits[name]) : 0;
+      return [name, { target: parseAmount(target), deposit, colour: parseColour(colours[name]) }];
+    }),
+  );
+}
+
+/**
+ * What a client changed since it knew the set, put into the present one. Money that several devices put aside or took
+ * adds up: no device knows what the others did.
+ */
+export function mergeFunds(known: FundSet, sent: FundSet, present: FundSet): FundSet {
+  const merged = mergeRecords(known, sent, present, (before, wanted, now) => {
+    const choice = mergeChange(before, wanted, now) as FundChoice | undefined;
+    if (!choice || !wanted) return choice;
+    return { ...choice, deposit: (now?.deposit ?? 0) + wanted.deposit - (before?.deposit ?? 0) };
+  });
+  for (const [name, { deposit }] of Object.entries(merged))
+    if (deposit < 0)
+      throw new Refusal(`${name} does not hold that much any more. Look at what it holds now, then choose a smaller amount.`);
+  return merged;
+}
+
+export function checkNames(names: string[]): void {
+  if (new Set(names.map(keyOf)).size < names.length) throw new Refusal('A sinking fund with this name already exists.');
+}
+
+export function checkName(name: string): void {
+  // Control characters would make a name that can't be told from another.
+  // oxlint-disable-next-line no-control-regex
+  if (name === '' || name !== name.trim() || name.length > LONGEST_NAME || /[\u0000-\u001f\u007f]/.test(name))
+    throw new Refusal('Enter a safe sinking fund name.');
+}
+
+export function parseAmount(value: unknown): Pence {
+  const pence = typeof value === 'number' ? toPence(value) : NaN;
+  if (!(pence >= 0 && pence <= HIGHEST_PENCE)) throw new Refusal('Enter an amount of zero or more.');
+  return pence;
+}
+
+export function parseColour(value: unknown): string {
+  if (!/^#[0-9a-f]{6}$/i.test(textOf(value))) throw new Refusal('Choose a valid hex colour.');
+  return textOf(value).toLowerCase();
+}
+
+/** Names with the same key read the same. */
+export function keyOf(name: string): string {
+  return name.replace(/\s+/g, ' ').toLowerCase();
+}
