@@ -8,7 +8,7 @@ const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const RIGHTS = {
   'src/settings.ts': [],
   domain: [],
-  'src/bridge': ['src/settings.ts'],
+  'src/bridge': ['domain', 'src/settings.ts'],
   'src/main': ['src/bridge', 'src/settings.ts', 'src/main/platform/index.ts', 'src/main/platform/types.ts', 'src/main/platform/emitter.ts'],
   'src/main/platform': ['src/settings.ts', 'src/bridge/channels.ts'],
   'ui/core': ['domain', 'src/bridge', 'src/settings.ts', 'package.json'],

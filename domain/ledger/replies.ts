@@ -1,9 +1,8 @@
-import type { ApiReply } from '../reply';
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from './entry';
 import type { TransactionFilterOptions } from './query';
 
 /** GET `/api/transactions/bootstrap`. */
-export interface TransactionsReply extends ApiReply {
+export interface TransactionsReply {
   transaction: LedgerEntry[];
   transactionFilterOptions: TransactionFilterOptions;
   /** The years with rows and always the current one. */
@@ -11,7 +10,7 @@ export interface TransactionsReply extends ApiReply {
 }
 
 /** POST `/api/transaction/process`. */
-export interface ProcessTransactionsReply extends ApiReply {
+export interface ProcessTransactionsReply {
   stale?: boolean;
   /** Missing when the page named the newest version as the one it lists. */
   data?: LedgerEntry[];
@@ -82,7 +81,7 @@ export interface CashFlowInsight {
 }
 
 /** GET `/restEasy/engine`. */
-export interface RestEasyEngineReply extends ApiReply {
+export interface RestEasyEngineReply {
   entries: RestEasyMovement[];
   totals: { emergency: number; interest: number; reserve: number };
   principal: number;
@@ -91,7 +90,7 @@ export interface RestEasyEngineReply extends ApiReply {
 }
 
 /** GET `/api/budgets/subscription-insights` and POST `/api/budgets/subscription-tracking`. */
-export interface SubscriptionTrackingReply extends ApiReply {
+export interface SubscriptionTrackingReply {
   subscriptionTracking: {
     transactionFlags: Record<string, SubscriptionFlag>;
     items: (TrackedSubscription & { matchedTransactionIds: number[] })[];
@@ -99,11 +98,27 @@ export interface SubscriptionTrackingReply extends ApiReply {
 }
 
 /** GET `/api/credit/balances`. */
-export interface CardBalancesReply extends ApiReply {
+export interface CardBalancesReply {
   cardBalances: CardBalance[];
 }
 
-/** A loan as the ledger reads it from POST `/loans/engine`. */
+/** POST `/loans/engine`. */
+export interface LoansReply {
+  loans: LedgerLoan[];
+  repayments: LoanPayment[];
+}
+
+export interface LoanPayment {
+  id: number;
+  loanId: number;
+  date: string;
+  amount: number;
+  overpaymentAmount: number;
+  scheduledAmount: number;
+  paymentRail: string;
+}
+
+/** A loan as the ledger reads it. */
 export interface LedgerLoan {
   id: number;
   name: string;
@@ -116,5 +131,12 @@ export interface LedgerLoan {
 
 /** GET `/api/transaction/filter-presets`, and the answer to every change of them. */
 export interface PresetsReply {
-  presets: unknown[];
+  presets: FilterPreset[];
+}
+
+export interface FilterPreset {
+  id: number;
+  name: string;
+  /** Scope, filters and search of the ledger, as the page sent them. */
+  filters: unknown;
 }

@@ -1,3 +1,4 @@
+import type { BudgetPlan } from '#domain/budgets';
 import { bucketCategories, type CardLists, type UserConfig } from '#domain/config';
 import { addDays, addMonths, firstDayOfMonth, formatIsoDay, lastDayOfPreviousMonth, parseDay, yearOf, type Day } from '#domain/dates';
 import { BASELINE, type LedgerEntry } from '#domain/ledger/entry';
@@ -10,7 +11,6 @@ import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import type { SubscriptionChoice } from '#server/ledger/engines/subscriptions';
 import { financialSummary, type Wealth } from '#server/ledger/engines/summary';
 import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry } from '#server/ledger/storedEntry';
-import type { BudgetPlan } from '#server/planning/budgets';
 import type { Loan } from '#server/planning/loans/schedule';
 import { demoBuckets, demoBudgets, demoCards, demoFunds, demoIncomeCategories, HOME, purchases, windfalls } from './household';
 import { cardRepayments, eventMovements, everydayMovements, manyMovements, standingMovements, type Movement, type Span } from './movements';

@@ -1,3 +1,4 @@
+import type { BudgetPlan, YearBudgets } from '#domain/budgets';
 import { isRecord } from '#domain/json';
 import { isSame, mergeChange } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
@@ -9,17 +10,6 @@ import { Refusal } from '#server/core/refusal';
 
 const PERIODS_KEY = '__display_periods';
 const PERIODS = ['daily', 'weekly', 'monthly'];
-
-interface BudgetDefinition {
-  amount: number;
-  categories: string[];
-  onPreview: boolean;
-}
-
-type YearBudgets = Record<string, BudgetDefinition>;
-
-/** Year → budgets by name, in the order they are shown; beside the years, how each figure is divided. */
-export type BudgetPlan = Record<string, YearBudgets | Record<string, string>>;
 
 export const budgets: Field = {
   name: 'budgets',

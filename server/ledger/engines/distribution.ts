@@ -1,24 +1,10 @@
 import type { SpendingBuckets } from '#domain/config';
 import { formatDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
+import type { DistributionReply } from '#domain/ledger/graphs';
 import { ALL_MONTHS } from '#domain/ledger/query';
 import { fromPence, type Pence } from '#domain/money';
 import { monthsOf, type LedgerBook } from '../book';
 import { flowOf } from './cashFlow';
-
-interface DistributionReply {
-  datasets: { month: number; year: number; data: [number, number][] }[];
-  summary: {
-    observationCount: number;
-    periodCount: number;
-    averageDailySpend: number;
-    mostStable: { month: number; year: number; stabilityScore: number } | null;
-    mostVolatile: { month: number; year: number; stdDev: number } | null;
-    highestOutlier: { date: string; amount: number; isOutlier: boolean } | null;
-    /** Null until there are two months to compare. */
-    spreadTrend: { direction: 'widening' | 'tightening' | 'flat'; change: number } | null;
-  };
-  hasDpaAllocations: boolean;
-}
 
 /** A month's daily spending, in pence. */
 interface Spread {

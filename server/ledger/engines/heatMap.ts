@@ -1,23 +1,9 @@
 import { daysInMonth, formatDay, makeDay, monthNames, type Day } from '#domain/dates';
+import type { HeatMapReply } from '#domain/ledger/graphs';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 import { yearSpan } from './cashFlow';
-
-interface HeatMapCell {
-  x: number;
-  y: number;
-  v: number;
-  bg: string;
-  /** Finds the day's rows in the ledger. */
-  search: string;
-  tooltip: string;
-}
-
-interface HeatMapReply {
-  matrixData: HeatMapCell[];
-  meta: { rowLabels: string[]; groupLabels: string[]; groupSize: number; showGroupLines: boolean; rowCount: number };
-}
 
 const MONTHS = monthNames.map((name) => name.slice(0, 3));
 const COLOUR = '61, 158, 255';

@@ -1,0 +1,37 @@
+import type { BankAccount, BankLists } from '../banks';
+import { form, type RouteTable } from './route';
+
+/** Without its id a connection is found by bank and name, if they leave no doubt. */
+interface ChosenConnection {
+  connectionId?: string;
+  bank?: string;
+  name?: string;
+}
+
+/** The changes of an account come one at a time. */
+type AccountChange = Partial<Pick<BankAccount, 'configuredCard' | 'timezone' | 'autoSyncEnabled' | 'autoImportEnabled'>>;
+
+/** Linked banks and their accounts; `bankReview.ts` has what they report. */
+export const banks = {
+  /** The region counts until the user has one on the server, during the first set-up. */
+  'GET /goCardless/institutions': {
+    query: form<{ region?: string }>(),
+    answers: form<{ supported: boolean; institutions: { label: string; value: string }[] }>(),
+  },
+  'GET /goCardless/getBanks': {
+    answers: form<BankLists>(),
+    signedBy: ['banks', 'bankConnectionIdentityV1'],
+    keptAs: 'gocardless.banks',
+  },
+  'POST /goCardless/createRequisition': {
+    body: form<{ bank: string; name: string; region?: string | null; connectionId?: string }>(),
+    answers: form<{ status: string; connectionId: string; link: string }>(),
+  },
+  'POST /goCardless/cancel': { body: form<ChosenConnection>() },
+  'POST /goCardless/revoke': { body: form<ChosenConnection>() },
+  'GET /goCardless/events/bank-connections': { isDirect: true },
+  'POST /goCardless/transactions': { isComing: true },
+
+  'GET /api/bank-sync/status': { query: form<{ groupSettlements?: true }>(), answers: form<{ accounts: BankAccount[] }>() },
+  'POST /api/bank-sync/accounts/{accountId}': { body: form<AccountChange>(), answers: form<{ account: BankAccount }>() },
+} satisfies RouteTable;

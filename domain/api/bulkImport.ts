@@ -1,0 +1,9 @@
+import type { RouteTable } from './route';
+
+/** A bank's file that becomes the ledger, and how its columns were read. */
+export const bulkImport = {
+  'GET /api/bulk-import/mappings': { isComing: true, signedBy: ['bulkImportMap'], keptAs: 'bootstrap.bulkImportMap' },
+  'POST /api/bulk-import/mappings': { isComing: true },
+  'POST /delete/bulk-import/mapping': { isComing: true },
+  'POST /api/bulk-import/transactions': { isComing: true },
+} satisfies RouteTable;

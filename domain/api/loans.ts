@@ -1,0 +1,19 @@
+import type { LoansReply } from '../ledger/replies';
+import { form, type RouteTable } from './route';
+
+export const loans = {
+  /** Null asks for all loans together. */
+  'POST /loans/engine': {
+    isQuery: true,
+    body: form<{ loanId: string | number | null }>(),
+    answers: form<LoansReply>(),
+    signedBy: ['loans'],
+    keptAs: 'computedLoans',
+  },
+  'POST /insert/loan/new': { isComing: true },
+  'POST /insert/loan/refinance': { isComing: true },
+  'POST /insert/loan/repayments': { isComing: true },
+  'POST /delete/loan': { isComing: true },
+  'POST /delete/loan/refinance': { isComing: true },
+  'POST /delete/loan/repayments': { body: form<{ repaymentId: number | null }>() },
+} satisfies RouteTable;
