@@ -1,6 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { applyFinancialSummary } from '#core/state/financialState';
+import { isChanging, sendChange } from '#core/state/fresh';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
 
@@ -10,23 +11,21 @@ import type { ResourceName } from '#domain/resources';
  * back and ask for the server's state.
  */
 
-let inFlight = 0;
+/** All that a change of the ledger may move. */
+const ledgerResources: ResourceName[] = ['transactions', 'restEasy', 'loans', 'sinkingFunds'];
 
 /** While a change waits for its answer, replies to other questions may not know of it yet. */
 export function isLedgerChanging(): boolean {
-  return inFlight > 0;
+  return isChanging(ledgerResources);
 }
 
 /** Always gives a reply: a lost connection counts as a refusal. */
 export async function runLedgerMutation<Reply extends ApiReply>(request: () => Promise<Reply>): Promise<Reply | ApiReply> {
-  inFlight++;
   try {
-    return (await request()) ?? { success: false };
+    return (await sendChange(ledgerResources, request)) ?? { success: false };
   } catch (failure) {
     console.warn('Ledger mutation request failed', failure);
     return { success: false, message: 'The ledger could not be updated.' };
-  } finally {
-    inFlight--;
   }
 }
 
