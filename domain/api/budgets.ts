@@ -19,7 +19,7 @@ interface InsightsScope {
 
 export const budgets = {
   'GET /api/budgets': { answers: form<{ budgets: BudgetPlan }>(), signedBy: ['budgets'], keptAs: 'bootstrap.budgets' },
-  'POST /insert/budget': { body: form<{ budgets: BudgetPlan }>() },
+  'POST /insert/budget': { body: form<{ budgets: BudgetPlan; before?: BudgetPlan }>() },
   'POST /insert/budget/edit': { body: form<BudgetChange>(), answers: form<{ budgets: BudgetPlan }>() },
   'GET /insights': { isComing: true, query: form<InsightsScope>(), signedBy: ['budgets', 'transactions'], keptAs: 'budgetInsights' },
 
