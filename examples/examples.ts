@@ -17,10 +17,6 @@ nameTheme();
 byId('exampleTheme').onclick = () => chooseAppearance(otherTheme()).then(nameTheme);
 byId('exampleLinks').innerHTML = html`${examples.map(({ id, title }) => html`<a class="link" href="#${id}">${title}</a>`)}`.text;
 byId('examples').innerHTML = html`${examples.map(
-  ({ id, title, markup }) =>
-    html`<section id="${id}">
-      <h2 class="heading">${title}</h2>
-      ${markup()}
-    </section>`,
+  ({ id, title, markup }) => html`<section id="${id}"><h2 class="heading">${title}</h2>${markup()}</section>`,
 )}`.text;
 for (const { start } of examples) await start?.();

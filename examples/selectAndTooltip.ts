@@ -12,7 +12,7 @@ export const selectAndTooltip: Example = {
         ${months.map((month, index) => html`<option value="${index + 1}">${month}</option>`)}
       </custom-select>
       <custom-select aria-label="Months" multiple="true">
-        ${months.map((month, index) => html`<option value="${index + 1}" ${index < 2 ? ' selected' : ''}>${month}</option>`)}
+        ${months.map((month, index) => html`<option value="${index + 1}"${index < 2 ? ' selected' : ''}>${month}</option>`)}
       </custom-select>
       <button class="control" type="button" data-tooltip="A short word">One line</button>
       <button

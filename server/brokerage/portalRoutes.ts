@@ -38,35 +38,22 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
   if (!portal) return sendNoQuestion(reply);
   const chosen = brokerages.find(({ slug }) => slug === portal.slug);
   const name = chosen?.name ?? 'your brokerage';
-  const logo = chosen ? html`<img class="logo" src="/brokerages/${chosen.slug}.png" alt="" />` : null;
+  const logo = chosen ? html`<img class="logo" src="/brokerages/${chosen.slug}.png" alt="">` : null;
   if (portal.state === 'granted') return sendGranted(reply, logo, `${name} is connected`);
   if (portal.state !== 'open') return sendNoAccess(reply, logo, name);
   const choice = brokerages.map(
     (brokerage, index) =>
-      html`<label
-        ><input type="radio" name="brokerage" value="${brokerage.slug}" ${index === 0 ? ' checked' : ''} />${brokerage.name}</label
-      >`,
+      html`<label><input type="radio" name="brokerage" value="${brokerage.slug}"${index === 0 ? ' checked' : ''}>${brokerage.name}</label>`,
   );
   return sendPage(
     reply,
     'Connect a brokerage · Lumeto',
-    html`${logo}
-      <h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
-      <p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
-      <form method="post">
-        ${
-          chosen
-            ? null
-            : html`<fieldset>
-                <legend>Brokerage</legend>
-                ${choice}
-              </fieldset>`
-        }
-        <fieldset>
-          <legend>History</legend>
-          <label><input type="checkbox" name="lastYearOnly" />Share the last year only</label>
-        </fieldset>
-        ${answerButtons}
-      </form>`,
+    html`${logo}<h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
+<p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
+<form method="post">
+${chosen ? null : html`<fieldset><legend>Brokerage</legend>${choice}</fieldset>`}
+<fieldset><legend>History</legend><label><input type="checkbox" name="lastYearOnly">Share the last year only</label></fieldset>
+${answerButtons}
+</form>`,
   );
 }

@@ -17,12 +17,7 @@ export const termsPage: Field = {
   migrations: [],
   routes({ server }) {
     server.get('/legal/terms-and-conditions', (_request, reply) =>
-      sendPage(
-        reply,
-        `Terms · ${settings.appName}`,
-        html`<h1>Terms</h1>
-          ${paragraphs.map((text) => html`<p>${text}</p>`)}`,
-      ),
+      sendPage(reply, `Terms · ${settings.appName}`, html`<h1>Terms</h1>${paragraphs.map((text) => html`<p>${text}</p>`)}`),
     );
   },
 };

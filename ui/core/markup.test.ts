@@ -19,8 +19,7 @@ beforeEach(() => {
 test('data never becomes markup, neither as text nor inside an attribute', () => {
   const name = `"><img src=x onerror='alert(1)'>`;
   const host = document.createElement('div');
-  host.innerHTML = html`<p title="${name}">${name}</p>
-    ${[1, 2].map((n) => html`<i>${n}</i>`)}${null}`.text;
+  host.innerHTML = html`<p title="${name}">${name}</p>${[1, 2].map((n) => html`<i>${n}</i>`)}${null}`.text;
   expect(host.querySelector('img')).toBeNull();
   expect([host.querySelector('p')?.title, host.querySelector('p')?.textContent]).toEqual([name, name]);
   expect(host.querySelectorAll('i')).toHaveLength(2);

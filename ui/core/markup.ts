@@ -24,7 +24,7 @@ export function optionMarkup({
   label?: string;
   selected?: boolean;
 }): Markup {
-  return html`<option value="${value}" ${selected ? ' selected' : ''}>${label}</option>`;
+  return html`<option value="${value}"${selected ? ' selected' : ''}>${label}</option>`;
 }
 
 /** The hint under a merchant name that was changed, naming what the file said. */

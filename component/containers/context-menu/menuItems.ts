@@ -80,24 +80,9 @@ export function updateSpellingActions(spelling: SpellingContext | null): void {
 }
 
 function suggestionMarkup(suggestion: string, index: number): Markup {
-  return html`<button
-    class="customContextMenuItem customContextMenuSuggestion menu-item"
-    type="button"
-    role="menuitem"
-    tabindex="-1"
-    data-context-menu-spelling-index="${index}"
-  >
-    <span class="truncate">${suggestion}</span><span class="customContextMenuShortcut"></span>
-  </button>`;
+  return html`<button class="customContextMenuItem customContextMenuSuggestion menu-item" type="button" role="menuitem" tabindex="-1"
+    data-context-menu-spelling-index="${index}"><span class="truncate">${suggestion}</span><span class="customContextMenuShortcut"></span></button>`;
 }
 
-const noSuggestions = html`<button
-  class="customContextMenuItem menu-item"
-  type="button"
-  role="menuitem"
-  tabindex="-1"
-  aria-disabled="true"
-  disabled
->
-  <span>No Spelling Suggestions</span><span class="customContextMenuShortcut"></span>
-</button>`;
+const noSuggestions = html`<button class="customContextMenuItem menu-item" type="button" role="menuitem" tabindex="-1"
+  aria-disabled="true" disabled><span>No Spelling Suggestions</span><span class="customContextMenuShortcut"></span></button>`;

@@ -8,9 +8,7 @@ const emptyTexts: Record<BrokerageState, Markup> = {
   loading: html`<span data-brokerage-state="loading">Loading Brokerage Accounts</span>`,
   disconnected: html`<button data-brokerage-state="disconnected" class="link" type="button">Add Brokerage Account</button>`,
   unavailable: html`<span data-brokerage-state="unavailable">Brokerage Accounts Unavailable</span>`,
-  importing: html`<span data-brokerage-state="importing" role="img" aria-label="${importing}...)"
-    >${importing}<span class="investmentEllipsis">...</span>)</span
-  >`,
+  importing: html`<span data-brokerage-state="importing" role="img" aria-label="${importing}...)">${importing}<span class="investmentEllipsis">...</span>)</span>`,
 };
 
 export const InvestmentTemplates = {
@@ -26,16 +24,14 @@ export const InvestmentTemplates = {
       data-tooltip-description="${session.description || hours}"
       data-tooltip-position="top"
       data-tooltip-ignore-toggle="true"
-    >
-      <i class="investmentSession dot is-${session.key}${session.isActive ? ' is-active' : ''}" data-market-session="${session.key}"></i
+      ><i class="investmentSession dot is-${session.key}${session.isActive ? ' is-active' : ''}" data-market-session="${session.key}"></i
       ><span class="investmentTicker">${ticker}</span>${[
         field('price', price),
         field('profit-loss', profitLoss, isLoss ? 'var(--negative)' : 'var(--positive)'),
         field('position', position),
         field('quantity', quantity),
         field('ratio', ratio),
-      ]}
-    </div>`;
+      ]}</div>`;
   },
 
   noEquities(state: BrokerageState): Markup {

@@ -2,7 +2,9 @@ import { Platform } from '#core/constants';
 import { controlWindow, hasSystemTitleBar } from '#core/hostBridge';
 import { html } from '#core/markup';
 
-const template = html` <button class="control closeButton" type="button" aria-label="Close window"><i class="icon-x"></i></button> `;
+const template = html`
+  <button class="control closeButton" type="button" aria-label="Close window"><i class="icon-x"></i></button>
+`;
 
 /** For a screen over the whole window, which has no buttons of its own where the system draws none. */
 export async function offerClosing(screen: HTMLElement): Promise<void> {

@@ -38,30 +38,23 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
   const question = sandbox.question(id);
   if (!question) return sendNoQuestion(reply);
   const { institution, state } = question;
-  const logo = html`<img class="logo" src="${question.logo}" alt="" />`;
+  const logo = html`<img class="logo" src="${question.logo}" alt="">`;
   if (state === 'refused' || state === 'ended') return sendNoAccess(reply, logo, institution);
   if (state === 'granted') return sendGranted(reply, logo, `${institution} is linked`);
   const accounts = question.accounts.map(
     ({ id: account, name }, index) =>
-      html`<label
-        ><input type="checkbox" name="account" value="${account}" ${index === 0 ? ' checked' : ''} />${name}<span
-          >•••• ${lastDigits(account)}</span
-        ></label
-      >`,
+      html`<label><input type="checkbox" name="account" value="${account}"${index === 0 ? ' checked' : ''}>${name}<span>•••• ${lastDigits(account)}</span></label>`,
   );
   return sendPage(
     reply,
     `${institution} · Lumeto`,
-    html`${logo}
-      <h1>Share your ${institution} accounts with Lumeto?</h1>
-      <p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
-      <form method="post">
-        <fieldset>
-          <legend>Accounts</legend>
-          ${accounts}
-        </fieldset>
-        ${notice ? html`<p role="alert">${notice}</p>` : null} ${answerButtons}
-      </form>`,
+    html`${logo}<h1>Share your ${institution} accounts with Lumeto?</h1>
+<p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
+<form method="post">
+<fieldset><legend>Accounts</legend>${accounts}</fieldset>
+${notice ? html`<p role="alert">${notice}</p>` : null}
+${answerButtons}
+</form>`,
   );
 }
 

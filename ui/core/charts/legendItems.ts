@@ -49,7 +49,8 @@ export function swatchColour({ legendColor, borderColor, backgroundColor }: Colo
 
 export const ChartLegendTemplates = {
   legends: ({ text }: Pick<LegendItem, 'text'>): Markup =>
-    html`<span class="customLegendColor"></span><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`,
+    html`<span class="customLegendColor"></span
+      ><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`,
 };
 
 export interface LegendGroup {

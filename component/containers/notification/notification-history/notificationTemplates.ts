@@ -30,20 +30,14 @@ function entry({ id, createdAt, tone, eyebrow, title, message, destination }: No
 }
 
 function groups(newEntries: readonly NotificationEntry[], olderEntries: readonly NotificationEntry[]): Markup {
-  const newList =
-    newEntries.length > 0 &&
-    html`<ol aria-label="Notifications">
-      ${newEntries.map(entry)}
-    </ol>`;
+  const newList = newEntries.length > 0 && html`<ol aria-label="Notifications">${newEntries.map(entry)}</ol>`;
   if (olderEntries.length === 0) return html`${newList || null}`;
   return html`${newList || null}
     <header class="notificationHistoryOlder">
       <h3 id="olderNotificationsTitle">Older Notifications</h3>
       <button id="clearOlderNotifications" class="link" type="button">Clear All</button>
     </header>
-    <ol aria-labelledby="olderNotificationsTitle">
-      ${olderEntries.map(entry)}
-    </ol>`;
+    <ol aria-labelledby="olderNotificationsTitle">${olderEntries.map(entry)}</ol>`;
 }
 
 export const NotificationTemplates = { groups, entry };

@@ -39,10 +39,7 @@ export function describeChoice(reply: Answer | null, offered: readonly Instituti
 export function fillInstitutions(placeholder: string, institutions: readonly InstitutionOption[] = []): void {
   const select = UiElement.getId<HTMLElementTagNameMap['custom-select']>(selectId);
   if (!select.el) return;
-  select.value('').html(
-    html`<option disabled selected data-remove="true">${placeholder}</option>
-      ${institutions.map(optionMarkup)}`,
-  );
+  select.value('').html(html`<option disabled selected data-remove="true">${placeholder}</option>${institutions.map(optionMarkup)}`);
   select.el.parseOptions();
   select.el.disabled = institutions.length === 0;
 }

@@ -32,15 +32,7 @@ export const colourPickerTemplate = html`
               <div class="slider-row">
                 <span aria-hidden="true">${channel.toUpperCase()}</span>
                 <input type="range" class="slider" data-channel="${channel}" min="0" max="255" value="255" aria-label="${name}" />
-                <input
-                  type="number"
-                  class="slider-value"
-                  data-channel="${channel}"
-                  min="0"
-                  max="255"
-                  value="255"
-                  aria-label="${name} value"
-                />
+                <input type="number" class="slider-value" data-channel="${channel}" min="0" max="255" value="255" aria-label="${name} value" />
               </div>
             `,
           )}

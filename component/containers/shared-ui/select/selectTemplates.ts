@@ -38,7 +38,7 @@ const keyLabels: Record<string, string> = {
 function keyMarkup(token: string): Markup {
   const label = keyLabels[token.toLowerCase()] ?? (token.length === 1 ? token.toUpperCase() : token);
   const size = /^[A-Z\d]$/.test(label) ? html` data-shortcut-token-size="single"` : null;
-  return html`<kbd class="select-shortcut-key" ${size}>${label}</kbd>`;
+  return html`<kbd class="select-shortcut-key"${size}>${label}</kbd>`;
 }
 
 function shortcutMarkup(shortcut: string): Markup {
@@ -59,7 +59,7 @@ export function optionMarkup(option: CustomSelectOption, index: number): Markup 
   const { value, detail, disabled, shortcut } = option;
   const classes = ['select-option', shortcut ? 'has-shortcut' : 'has-no-shortcut', disabled ? 'disabled' : ''].join(' ').trim();
   return html`
-    <div class="${classes}" role="option" data-value="${value}" data-index="${index}" ${disabled ? html` aria-disabled="true"` : null}>
+    <div class="${classes}" role="option" data-value="${value}" data-index="${index}"${disabled ? html` aria-disabled="true"` : null}>
       <span class="select-option-indicator" aria-hidden="true"></span>
       <span class="select-option-label${detail ? ' has-detail' : ''}">${labelMarkup(option)}</span>
       <span class="select-option-attention" aria-hidden="true"></span>

@@ -25,21 +25,12 @@ export function brokerageDetails(brokerage: BrokerageRecord | null | undefined, 
   if (!brokerage?.id) return nothing;
   const bodyId = `brokerage-trade-${index || brokerage.id}`;
   return html`<div class="brokerageTradeDetails">
-    <button type="button" class="brokerageBranchHeader brokerageTradeToggle" aria-expanded="false" aria-controls="${bodyId}">
-      <span>Trade Details</span><i class="icon-down"></i>
-    </button>
-    <div id="${bodyId}" class="brokerageTradeBody" aria-hidden="true" inert>
-      <div class="brokerageTradeClip">
-        <div class="brokerageTradeBranch">
-          <div data-brokerage-details="${brokerage.id}">
-            ${brokerageDetailRows(brokerage.rows)}
-            <p class="brokerageDetailStatus" role="status"></p>
-          </div>
-          ${brokeragePurchases(brokerage)}
-        </div>
-      </div>
-    </div>
-  </div>`;
+<button type="button" class="brokerageBranchHeader brokerageTradeToggle" aria-expanded="false" aria-controls="${bodyId}"><span>Trade Details</span><i class="icon-down"></i></button>
+<div id="${bodyId}" class="brokerageTradeBody" aria-hidden="true" inert><div class="brokerageTradeClip"><div class="brokerageTradeBranch">
+<div data-brokerage-details="${brokerage.id}">${brokerageDetailRows(brokerage.rows)}<p class="brokerageDetailStatus" role="status"></p></div>
+${brokeragePurchases(brokerage)}
+</div></div></div>
+</div>`;
 }
 
 export function brokerageDetailRows(rows: readonly Row[] = []): Markup {
@@ -50,9 +41,7 @@ export function brokerageDetailRows(rows: readonly Row[] = []): Markup {
 
 export function brokeragePurchases({ id, rows }: BrokerageRecord): Markup {
   const panel = brokeragePurchaseHistory(rows);
-  return html`<div class="brokeragePurchaseHistory" data-brokerage-purchases="${id}" ${panel.text ? nothing : html` hidden`}>
-    ${panel}
-  </div>`;
+  return html`<div class="brokeragePurchaseHistory" data-brokerage-purchases="${id}"${panel.text ? nothing : html` hidden`}>${panel}</div>`;
 }
 
 export function brokeragePurchaseHistory(rows: readonly Row[] = []): Markup {
@@ -61,20 +50,14 @@ export function brokeragePurchaseHistory(rows: readonly Row[] = []): Markup {
   if (purchases.length === 0 && !note) return nothing;
   const fields = shownFields(purchases);
   return html`<div class="brokeragePurchasePanel">
-    <div class="brokerageBranchHeader brokeragePurchaseHeading">
-      <span>Purchase History</span>${purchases.length > 0 ? pager(purchases.length) : nothing}
-    </div>
-    <div class="brokeragePurchaseBody">
-      ${purchases.map(
-        (purchase, position) =>
-          html`<div class="brokeragePurchasePage" ${position > 0 ? html` hidden` : nothing}>
-            ${fields.map((field) =>
-              detailLabel(KNOWN_FIELDS.get(field) ?? field, purchase.get(field) || 'Not recorded', 'brokerageDetail'),
-            )}
-          </div>`,
-      )}${note ? html`<p class="brokeragePurchaseNote">${note}</p>` : nothing}
-    </div>
-  </div>`;
+<div class="brokerageBranchHeader brokeragePurchaseHeading"><span>Purchase History</span>${purchases.length > 0 ? pager(purchases.length) : nothing}</div>
+<div class="brokeragePurchaseBody">${purchases.map(
+    (purchase, position) =>
+      html`<div class="brokeragePurchasePage"${position > 0 ? html` hidden` : nothing}>${fields.map((field) =>
+        detailLabel(KNOWN_FIELDS.get(field) ?? field, purchase.get(field) || 'Not recorded', 'brokerageDetail'),
+      )}</div>`,
+  )}${note ? html`<p class="brokeragePurchaseNote">${note}</p>` : nothing}</div>
+</div>`;
 }
 
 /** In the order in which their numbers first appear. */
@@ -96,17 +79,6 @@ function shownFields(purchases: readonly Map<string, string>[]): string[] {
 
 function pager(count: number): Markup {
   const arrow = (step: -1 | 1, label: string, isDisabled: boolean): Markup =>
-    html`<button
-      type="button"
-      class="brokeragePurchaseArrow"
-      data-purchase-step="${step}"
-      aria-label="${label}"
-      aria-disabled="${isDisabled}"
-    >
-      <i class="icon-arrow-right"></i>
-    </button>`;
-  return html`<div role="group" aria-label="Purchase navigation">
-    ${arrow(-1, 'Previous purchase', true)}<span class="brokeragePurchaseCount" role="status" aria-atomic="true">1 of ${count}</span
-    >${arrow(1, 'Next purchase', count === 1)}
-  </div>`;
+    html`<button type="button" class="brokeragePurchaseArrow" data-purchase-step="${step}" aria-label="${label}" aria-disabled="${isDisabled}"><i class="icon-arrow-right"></i></button>`;
+  return html`<div role="group" aria-label="Purchase navigation">${arrow(-1, 'Previous purchase', true)}<span class="brokeragePurchaseCount" role="status" aria-atomic="true">1 of ${count}</span>${arrow(1, 'Next purchase', count === 1)}</div>`;
 }

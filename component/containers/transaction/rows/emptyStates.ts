@@ -35,11 +35,7 @@ function emptyState({ title, copy, steps, classes = '' }: EmptyState): Markup {
       ({ action, label }) =>
         html`<button type="button" class="transactionEmptyStateAction control" data-transaction-empty-action="${action}">${label}</button>`,
     );
-  return html`<div class="transactionEmptyState${classes}" role="status">
-    <span class="transactionEmptyStateTitle">${title}</span>
-    <p class="transactionEmptyStateCopy">${copy}</p>
-    <div class="transactionEmptyStateActions">${buttons}</div>
-  </div>`;
+  return html`<div class="transactionEmptyState${classes}" role="status"><span class="transactionEmptyStateTitle">${title}</span><p class="transactionEmptyStateCopy">${copy}</p><div class="transactionEmptyStateActions">${buttons}</div></div>`;
 }
 
 function isPossible({ needs }: Step): boolean {

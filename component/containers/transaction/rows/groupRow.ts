@@ -45,26 +45,13 @@ export function transactionGroupRow(items: readonly GroupItem[], displayIndex: n
     rows.every((row) => row.brokerage),
   );
   const attributes = rowAttributes({ date, name, amount, card: first.card, category: first.category, region, index: key });
-  const closed = html`<details
-    class="rowContainer transactionGroupRow${imports.className}"
-    ${attributes}${imports.dataAttribute}${dataAttributes({ 'transaction-group-size': rows.length })}
-  >
-    <summary class="mainTransactionRow transactionGroupSummary">
-      <div class="merchantsContainer">
-        <span class="idList transactionGroupIndex"
-          ><span class="transactionGroupIndexCollapsed">${displayIndex}</span><span class="transactionGroupIndexOpen"></span></span
-        >${merchantIcons(name, key, region)}
-        <div class="rowTexts"><span class="editName" title="${name}">${name}</span><span class="rowCaption">${first.category}</span></div>
-      </div>
-      <div class="transactionAmount">
-        <div class="editAmount">
-          <span class="transactionAmountLabels">${groupIndicator(rows.length)}</span
-          ><span class="amount${tone}">${movedMoney(isSpending ? '-' : '+', amount)}</span>
-        </div>
-      </div>
-    </summary>
-    <div class="transactionGroupRows"><div class="transactionGroupRowsInner"></div></div>
-  </details>`;
+  const closed = html`<details class="rowContainer transactionGroupRow${imports.className}"${attributes}${imports.dataAttribute}${dataAttributes({ 'transaction-group-size': rows.length })}>
+<summary class="mainTransactionRow transactionGroupSummary">
+<div class="merchantsContainer"><span class="idList transactionGroupIndex"><span class="transactionGroupIndexCollapsed">${displayIndex}</span><span class="transactionGroupIndexOpen"></span></span>${merchantIcons(name, key, region)}<div class="rowTexts"><span class="editName" title="${name}">${name}</span><span class="rowCaption">${first.category}</span></div></div>
+<div class="transactionAmount"><div class="editAmount"><span class="transactionAmountLabels">${groupIndicator(rows.length)}</span><span class="amount${tone}">${movedMoney(isSpending ? '-' : '+', amount)}</span></div></div>
+</summary>
+<div class="transactionGroupRows"><div class="transactionGroupRowsInner"></div></div>
+</details>`;
   return new RowMarkup(closed, { rows: () => html`${items.map(groupChildRow)}` });
 }
 

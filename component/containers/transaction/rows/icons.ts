@@ -21,17 +21,8 @@ export function merchantIcons(name: string, index: string, region = '', imageHas
   const hash = ICON_HASH.test(given) ? given : resolvedMerchantHash(name, region);
   const letter = letterOf(name);
   if (!hash)
-    return html`<span class="merchantNoIcon" data-docs="merchantIcons" data-merchant_icon="${index}" style="${letterColours(name)}"
-      >${letter}</span
-    >`;
-  return html`<span
-    class="merchantIconSpending"
-    data-docs="merchantIcons"
-    data-merchant_icon="${index}"
-    data-merchant_icon_fallback="${letter}"
-    style="${letterColours(name)}"
-    ><img class="merchantIconImage" src="${Endpoints.RESOLVE_ICONS(hash)}" alt="${letter}" loading="lazy" decoding="async"
-  /></span>`;
+    return html`<span class="merchantNoIcon" data-docs="merchantIcons" data-merchant_icon="${index}" style="${letterColours(name)}">${letter}</span>`;
+  return html`<span class="merchantIconSpending" data-docs="merchantIcons" data-merchant_icon="${index}" data-merchant_icon_fallback="${letter}" style="${letterColours(name)}"><img class="merchantIconImage" src="${Endpoints.RESOLVE_ICONS(hash)}" alt="${letter}" loading="lazy" decoding="async"></span>`;
 }
 
 export function creditCardIcon(card: string): Markup {
@@ -45,9 +36,7 @@ export function restEasyIcon(): Markup {
 }
 
 export function productLogo(title: string, classes: string): Markup {
-  return html`<span class="merchantIconSpending ${classes}"
-    ><img class="merchantIconImage lumetoLogo" src="${AssetPaths.IMAGES}lumeto-dark.svg" alt="${title}"
-  /></span>`;
+  return html`<span class="merchantIconSpending ${classes}"><img class="merchantIconImage lumetoLogo" src="${AssetPaths.IMAGES}lumeto-dark.svg" alt="${title}"></span>`;
 }
 
 function letterOf(name: string): string {

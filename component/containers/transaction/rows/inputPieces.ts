@@ -5,16 +5,12 @@ import { money, nothing } from './rowData';
 /** Pieces of the manual-entry panel that look like the ledger's. */
 
 export function creditOutstandingCard(card: string, amount: number, isSelected = false): Markup {
-  return html`<button type="button" class="creditOutstandingCard${isSelected ? ' isSelected' : ''}" data-credit_outstanding_card="${card}">
-    <span class="creditOutstandingCardLabel">${card}</span><span class="creditOutstandingCardValue">${money(amount)}</span>
-  </button>`;
+  return html`<button type="button" class="creditOutstandingCard${isSelected ? ' isSelected' : ''}" data-credit_outstanding_card="${card}"><span class="creditOutstandingCardLabel">${card}</span><span class="creditOutstandingCardValue">${money(amount)}</span></button>`;
 }
 
 export function creditOutstandingEmpty(): Markup {
   const hasCards = UserState.CARDS.CREDIT.length > 0;
-  return html`<div class="creditOutstandingEmpty">
-    ${hasCards ? 'No credit card balances to repay.' : 'Add a credit card in Settings to track outstanding balances here.'}
-  </div>`;
+  return html`<div class="creditOutstandingEmpty">${hasCards ? 'No credit card balances to repay.' : 'Add a credit card in Settings to track outstanding balances here.'}</div>`;
 }
 
 /** One piece of the timeline of instalments: the way between two, or one with its dates. */

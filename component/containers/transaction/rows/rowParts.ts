@@ -17,15 +17,11 @@ export class RowMarkup extends Markup {
 
 /** One line of a row's details. In-row editing finds its place by the classes. */
 export function detailLabel(label: MarkupValue, value: MarkupValue, classes = ''): Markup {
-  return html`<div class="transactionDetail ${classes}">
-    <div class="transactionDetailsContainer"><span class="txDetailsLabel">${label}</span><span class="txDetailsData">${value}</span></div>
-  </div>`;
+  return html`<div class="transactionDetail ${classes}"><div class="transactionDetailsContainer"><span class="txDetailsLabel">${label}</span><span class="txDetailsData">${value}</span></div></div>`;
 }
 
 export function menuButton(label: string, icon: string, classes: string, attributes: Markup): Markup {
-  return html`<button type="button" class="${classes} menuItem menu-item" ${attributes}>
-    <i class="${icon}"></i><span>${label}</span>
-  </button>`;
+  return html`<button type="button" class="${classes} menuItem menu-item"${attributes}><i class="${icon}"></i><span>${label}</span></button>`;
 }
 
 type Values = Record<string, string | number | boolean | null | undefined>;
@@ -70,44 +66,17 @@ interface RowParts extends RowIdentity {
 /** The shape that every single row shares: main line, menu, and details that open below. */
 export function listRow(row: RowParts): RowMarkup {
   const { index, displayIndex = index, classes = '', caption = '', amountClasses = '', tone = '' } = row;
-  const closed = html`<div class="rowContainer${classes}" ${row.attributes}>
-    <div class="mainTransactionRow">
-      <div class="merchantsContainer">
-        <span class="idList">${displayIndex}</span>${row.icon}
-        <div class="rowTexts">
-          <span class="editName" title="${row.name}">${row.name}</span
-          >${caption ? html`<span class="rowCaption">${caption}</span>` : nothing}
-        </div>
-      </div>
-      <div class="transactionAmount">
-        <div class="editAmount${amountClasses}">
-          <span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span>
-        </div>
-        <i
-          class="icon-down rowDropDownMenuIcon"
-          data-transaction_menu_id="${index}"
-          role="button"
-          tabindex="0"
-          aria-label="Actions for ${row.name}"
-          aria-haspopup="menu"
-          aria-expanded="false"
-        ></i>
-        <div class="rowDropDownMenu menu" data-transaction_menu="${index}"></div>
-      </div>
-    </div>
-    <div class="transactionDropdown" data-transaction_dropdown="${index}">
-      <div class="transactionDetails" data-transaction_details="${index}"></div>
-    </div>
-  </div>`;
+  const closed = html`<div class="rowContainer${classes}"${row.attributes}>
+<div class="mainTransactionRow">
+<div class="merchantsContainer"><span class="idList">${displayIndex}</span>${row.icon}<div class="rowTexts"><span class="editName" title="${row.name}">${row.name}</span>${caption ? html`<span class="rowCaption">${caption}</span>` : nothing}</div></div>
+<div class="transactionAmount"><div class="editAmount${amountClasses}"><span class="transactionAmountLabels">${row.badges}</span><span class="amount${tone}">${row.amount}</span></div><i class="icon-down rowDropDownMenuIcon" data-transaction_menu_id="${index}" role="button" tabindex="0" aria-label="Actions for ${row.name}" aria-haspopup="menu" aria-expanded="false"></i><div class="rowDropDownMenu menu" data-transaction_menu="${index}"></div></div>
+</div>
+<div class="transactionDropdown" data-transaction_dropdown="${index}"><div class="transactionDetails" data-transaction_details="${index}"></div></div>
+</div>`;
   return new RowMarkup(closed, { menu: () => html`${row.menu()}`, details: () => html`${row.details()}` });
 }
 
 /** A small sign beside the amount with a card that explains it. */
 export function indicator(kind: string, label: string, eyebrow: string, title: string): Markup {
-  return html`<span class="subscriptionIndicator ${kind}"
-    ><span class="subscriptionIndicatorLabel badge">${label}</span
-    ><span class="subscriptionIndicatorHover hover-card"
-      ><span class="hoverEyebrow">${eyebrow}</span><span class="hoverTitle">${title}</span></span
-    ></span
-  >`;
+  return html`<span class="subscriptionIndicator ${kind}"><span class="subscriptionIndicatorLabel badge">${label}</span><span class="subscriptionIndicatorHover hover-card"><span class="hoverEyebrow">${eyebrow}</span><span class="hoverTitle">${title}</span></span></span>`;
 }

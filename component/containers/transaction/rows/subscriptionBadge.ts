@@ -30,47 +30,28 @@ export function subscriptionIndicator(flag: Subscription | null | undefined, row
   const state = stateOf(flag);
   const merchant = flag.merchant || row.name || 'Subscription';
   const stateClass = state === 'tracked' ? (flag.isTracked ? ' is-tracked' : '') : ` is-${state}`;
-  return html`<span
-    class="subscriptionIndicator${stateClass}"
-    data-subscription-watch="true"
-    role="button"
-    tabindex="0"
-    aria-expanded="false"
-    aria-haspopup="dialog"
-    aria-label="View subscription details for ${merchant}"
-    ><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span
-  >`;
+  return html`<span class="subscriptionIndicator${stateClass}" data-subscription-watch="true" role="button" tabindex="0" aria-expanded="false" aria-haspopup="dialog" aria-label="View subscription details for ${merchant}"><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span>`;
 }
 
 function watchCard(flag: Subscription, row: SubscribedRow, state: SubscriptionState, merchant: string): Markup {
   const { dateLabel, date, statusLabel, badge } = states[state];
   const latest = numberOf(flag.lastAmount ?? row.amount);
   const warning = flag.warningText?.trim() || (state === 'alert' ? 'A charge was detected after cancellation.' : '');
-  return html`<div
-    class="subscriptionIndicatorHover subscriptionWatchHover hover-card is-${state}"
-    data-docs="transactionSubscriptions"
-    role="dialog"
-    aria-label="Subscription details"
-  >
-    <span class="hoverEyebrow">Subscription Watch</span>
-    <div class="hoverHeading">
-      <span class="hoverTitle">${truncate(merchant, 23)}</span
-      ><span class="subscriptionHoverBadge badge ${badgeTones[state]} is-${state}">${badge}</span>
-    </div>
-    <span class="hoverStatus">${flag.statusLabel || statusLabel}</span>
-    <div class="hoverStats">
-      ${[
-        hoverStat('Average charge', money(numberOf(flag.averageAmount ?? latest))),
-        hoverStat('Payments', Math.max(1, numberOf(flag.occurrenceCount))),
-        hoverStat('First seen', flag.firstSeenDate || row.date || 'Unknown'),
-        hoverStat(dateLabel, flag[date] || flag.lastRenewalDate || flag.lastSeenDate || row.date || 'Unknown'),
-      ]}
-    </div>
-    ${warning ? html`<p class="subscriptionHoverWarning">${warning}</p>` : nothing}
-    <div class="hoverDivider"></div>
-    <div class="hoverFooter"><span>Latest charge</span><b>${money(latest)}</b></div>
-    ${subscriptionPopupActions(row, flag)}
-  </div>`;
+  return html`<div class="subscriptionIndicatorHover subscriptionWatchHover hover-card is-${state}" data-docs="transactionSubscriptions" role="dialog" aria-label="Subscription details">
+<span class="hoverEyebrow">Subscription Watch</span>
+<div class="hoverHeading"><span class="hoverTitle">${truncate(merchant, 23)}</span><span class="subscriptionHoverBadge badge ${badgeTones[state]} is-${state}">${badge}</span></div>
+<span class="hoverStatus">${flag.statusLabel || statusLabel}</span>
+<div class="hoverStats">${[
+    hoverStat('Average charge', money(numberOf(flag.averageAmount ?? latest))),
+    hoverStat('Payments', Math.max(1, numberOf(flag.occurrenceCount))),
+    hoverStat('First seen', flag.firstSeenDate || row.date || 'Unknown'),
+    hoverStat(dateLabel, flag[date] || flag.lastRenewalDate || flag.lastSeenDate || row.date || 'Unknown'),
+  ]}</div>
+${warning ? html`<p class="subscriptionHoverWarning">${warning}</p>` : nothing}
+<div class="hoverDivider"></div>
+<div class="hoverFooter"><span>Latest charge</span><b>${money(latest)}</b></div>
+${subscriptionPopupActions(row, flag)}
+</div>`;
 }
 
 export function hoverStat(label: string, value: string | number): Markup {
@@ -103,9 +84,7 @@ function isTrackable({ id }: Pick<SubscribedRow, 'id'>): boolean {
 export function subscriptionActionButton(row: Pick<SubscribedRow, 'id'>, action: SubscriptionAction, classes = ''): Markup {
   const { action: name = 'track', label = 'Track', icon = 'icon-bookmark' } = action;
   const attributes = dataAttributes({ action: name, db_id: row.id, ledger: 'Spending' });
-  return html`<button type="button" class="trackSubscription ${classes}" ${attributes}>
-    <i class="${icon}"></i><span>${label}</span>
-  </button>`;
+  return html`<button type="button" class="trackSubscription ${classes}"${attributes}><i class="${icon}"></i><span>${label}</span></button>`;
 }
 
 export function subscriptionPopupActions(row: SubscribedRow, flag: Subscription): Markup {

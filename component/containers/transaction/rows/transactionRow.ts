@@ -117,11 +117,7 @@ export function formatWebsite(name: string, index: string): Markup {
   const website = Object.hasOwn(UserState.MERCHANT_ICONS, merchant) ? UserState.MERCHANT_ICONS[merchant].website : '';
   if (!website) return nothing;
   const attributes = dataAttributes({ merchant, website, hide_website: index });
-  return html`<div class="transactionDetail txWebsite" ${attributes}>
-    <div class="transactionDetailsContainer">
-      <span class="txDetailsLabel">Website</span><span class="txDetailsData">${truncate(website, 40)}</span>
-    </div>
-  </div>`;
+  return html`<div class="transactionDetail txWebsite"${attributes}><div class="transactionDetailsContainer"><span class="txDetailsLabel">Website</span><span class="txDetailsData">${truncate(website, 40)}</span></div></div>`;
 }
 
 /** Instalments are changed only as a whole, by deleting their purchase. */
