@@ -13,20 +13,18 @@ export interface ActivityEntry {
   amount: number | null;
   /** `spending`, `income`, `credit_repayment`, `loan_repayment`, `rest_easy`, … */
   entityType: string;
-  operation: ActivityOperation;
+  operation:
+    | 'created'
+    | 'updated'
+    | 'deleted'
+    | 'funded'
+    | 'taken'
+    | 'refinanced'
+    | 'target_updated'
+    | 'bulk_updated'
+    | 'bulk_deleted'
+    | 'bulk_imported';
   timestamp: string;
   /** What differs before and after, with amounts as the API writes them. */
   metadata: Record<string, unknown>;
 }
-
-export type ActivityOperation =
-  | 'created'
-  | 'updated'
-  | 'deleted'
-  | 'funded'
-  | 'taken'
-  | 'refinanced'
-  | 'target_updated'
-  | 'bulk_updated'
-  | 'bulk_deleted'
-  | 'bulk_imported';

@@ -18,6 +18,18 @@ export interface LoginPayload extends ApiReply {
   firstLogin?: boolean;
 }
 
+/** The same as its reply's own fields. */
+export type SignedIn = Omit<LoginPayload, 'success'>;
+
+/** What the user can see and change of their account. */
+export interface AccountProfile {
+  username: string;
+  email: string;
+  userId: number;
+  createdAt: string;
+  lastLogin: string | null;
+}
+
 function isIdentifier(value: unknown): value is string | number {
   return typeof value === 'string' || typeof value === 'number';
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { contract, type RoutesWith } from '#domain/api/contract';
+import type { Route } from '#domain/api/route';
 import type { ResourceName } from '#domain/resources';
+import { pathOf } from './core/exchange';
 import { openDemoUser } from './demo/demoUser';
 import { openTestApp, type TestReply, type TestUser } from './testing/testApp';
 
@@ -14,25 +17,18 @@ const ALL_TIME = {
   filterMode: 'any',
 };
 
-/** What clients keep, and the versions that sign it: while those stand still they never ask again. */
-const KEPT: [path: string, signedBy: ResourceName[], query?: object][] = [
-  ['/api/config', ['config']],
-  ['/api/cards', ['cards']],
-  ['/api/budgets', ['budgets']],
-  ['/api/transactions/bootstrap', ['transactions']],
-  ['/api/sinking-funds', ['sinkingFunds']],
-  ['/api/portfolio', ['portfolio']],
-  ['/api/merchant-icons/map', ['merchantMap']],
-  ['/api/transaction/filter-presets', ['filterPresets']],
-  ['/api/transaction/process', ['transactions', 'config', 'cards'], ALL_TIME],
-  ['/goCardless/getBanks', ['banks']],
-  ['/api/budgets/subscription-insights?activeTab=active', ['budgets', 'transactions', 'config']],
-  ['/charts/heatmap', ['transactions', 'config'], { viewYear: [1], currency: '£' }],
-  ['/api/charts/gaussian', ['transactions', 'config'], { viewYear: [1], includeDpaAllocations: false }],
-  ['/loans/engine', ['loans'], { loanId: null }],
-  ['/restEasy/engine', ['restEasy']],
-  ['/api/financial/summary', ['transactions', 'cards', 'banks', 'sinkingFunds', 'portfolio', 'restEasy', 'loans']],
-];
+type Kept = Exclude<RoutesWith<{ signedBy: object }>, RoutesWith<{ isComing: true }>>;
+
+/** What clients keep: while the versions that sign it stand still they never ask again. */
+const KEPT = (Object.entries(contract) as [Kept, Route][]).filter(([, { signedBy, isComing }]) => signedBy && !isComing);
+
+/** The bodies of those that are asked for by POST. */
+const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = {
+  'POST /api/transaction/process': ALL_TIME,
+  'POST /charts/heatmap': { viewYear: [1], currency: '£' },
+  'POST /api/charts/gaussian': { viewYear: [1], includeDpaAllocations: false },
+  'POST /loans/engine': { loanId: null },
+};
 
 type Write = (user: TestUser) => Promise<TestReply>;
 
@@ -165,7 +161,10 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
   const app = openTestApp();
   openDemoUser(app.context);
   const user = app.signIn('Demo');
-  const read = () => Promise.all(KEPT.map(([path, , query]) => (query ? user.post(path, query) : user.get(path))));
+  const read = () =>
+    Promise.all(
+      KEPT.map(([name]) => (name in ASKED ? user.post(pathOf(name), ASKED[name as keyof typeof ASKED]) : user.get(pathOf(name)))),
+    );
   const plainReplies = (replies: TestReply[]) => replies.map((reply) => JSON.stringify({ ...reply, resourceVersions: undefined }));
 
   let replies = plainReplies(await read());
@@ -177,11 +176,11 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
     const raised = (Object.keys(later) as ResourceName[]).filter((name) => later[name] > versions[name]);
     expect(reply.resourceVersions, what).toEqual(Object.fromEntries(raised.map((name) => [name, later[name]])));
     const changed = plainReplies(await read());
-    for (const [index, [path, signedBy]] of KEPT.entries())
+    for (const [index, [kept, { signedBy = [] }]] of KEPT.entries())
       if (changed[index] !== replies[index])
         expect(
           signedBy.some((name) => raised.includes(name)),
-          `${what} changes ${path}`,
+          `${what} changes ${kept}`,
         ).toBe(true);
     [replies, versions] = [changed, later];
   }

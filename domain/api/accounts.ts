@@ -1,5 +1,5 @@
 import type { CardLists } from '../config';
-import type { LoginPayload } from '../session';
+import type { AccountProfile, SignedIn } from '../session';
 import { form, type RouteTable } from './route';
 
 /** Whoever remembers the device signs in without a password; the cookie is the proof. */
@@ -11,16 +11,6 @@ interface SignIn {
   username?: string | null;
   userId?: string | number | null;
   hwid: string;
-}
-
-type SignedIn = Omit<LoginPayload, 'success'>;
-
-interface AccountProfile {
-  username: string;
-  email: string;
-  userId: number;
-  createdAt: string;
-  lastLogin: string | null;
 }
 
 interface AddressProof {

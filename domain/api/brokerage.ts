@@ -6,7 +6,7 @@ import { form, type RouteTable } from './route';
 export const brokerage = {
   'GET /api/portfolio': { answers: form<PortfolioReply>(), signedBy: ['portfolio'], keptAs: 'bootstrap.portfolio' },
 
-  'GET /api/snaptrade/brokerages': { answers: form<{ brokerages: BrokerageOption[] }>() },
+  'GET /api/snaptrade/brokerages': { answers: form<{ brokerages: readonly BrokerageOption[] }>() },
   'GET /api/snaptrade/connections': { answers: form<BrokerageConnectionsReply>() },
   /** Without a brokerage the user chooses one in the portal. */
   'POST /api/snaptrade/connections/portal': { body: form<{ broker?: string }>(), answers: form<{ portalUrl: string }>() },

@@ -1,7 +1,7 @@
 import type { ResourceName } from '../resources';
 
 /** One thing that the page may ask of the server. Types stand in a `form`; what the server checks is its own affair. */
-interface Route {
+export interface Route {
   /** What the page sends. The server knows the names alone: every value has to be checked. */
   body?: object;
   /** Parameters in the address. */

@@ -105,10 +105,10 @@ export interface CardBalancesReply {
 /** POST `/loans/engine`. */
 export interface LoansReply {
   loans: LedgerLoan[];
-  repayments: LoanPayment[];
+  repayments: LoanRepayment[];
 }
 
-export interface LoanPayment {
+export interface LoanRepayment {
   id: number;
   loanId: number;
   date: string;

@@ -7,7 +7,6 @@ import type { Routes } from '#server/core/routes';
 import { randomToken, tokenHash } from '#server/core/secrets';
 import { forgetUsage } from '#server/usage/usageEvents';
 import { expireCookie } from './cookies';
-import { openRoute } from './openRoute';
 import { requirePassword } from './profileRoutes';
 import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
@@ -31,7 +30,7 @@ export const deletionMigrations: Migration[] = [
 export function deletionRoutes(routes: Routes, context: ServerContext): void {
   const { store } = context;
 
-  routes.task('/account/delete', async ({ user: session, body }, _request, reply) => {
+  routes.task('POST /account/delete', async ({ user: session, body }, _request, reply) => {
     if (textOf(body.confirmation).trim() !== 'DELETE') throw new Refusal('Type DELETE to confirm deletion.');
     await requirePassword(context, findUser(context, session) as User, textOf(body.currentPassword), 'The password is not correct.');
     const receipt = randomToken();
@@ -48,7 +47,7 @@ export function deletionRoutes(routes: Routes, context: ServerContext): void {
   });
 
   // Whoever asks has no session any more.
-  openRoute(routes, context, '/account/deletion-status', (body) => {
+  routes.open('POST /account/deletion-status', ({ body }) => {
     const deletion = store
       .prepare('SELECT is_finished FROM account_deletions WHERE receipt_hash = ?')
       .pluck()

@@ -1,10 +1,10 @@
-import type { LoginPayload } from '#domain/session';
+import type { SignedIn } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
 import type { SessionUser } from '#server/core/routes';
 import { usageHash, type User } from './users';
 
 /** What a client needs to know at the start of its work; sign-in, account status and onboarding answer with it. */
-export function loginPayload(context: ServerContext, user: User, session: SessionUser): Omit<LoginPayload, 'success'> {
+export function loginPayload(context: ServerContext, user: User, session: SessionUser): SignedIn {
   return {
     userId: user.id,
     username: user.username,

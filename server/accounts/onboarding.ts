@@ -21,7 +21,7 @@ export const onboarding: Field = {
   routes(routes, context) {
     const { store, changes } = context;
 
-    routes.task('/onboarded', async ({ user: session, body }) => {
+    routes.task('POST /onboarded', async ({ user: session, body }) => {
       const { hasOnboarded } = findUser(context, session) as User;
       // After a lost answer the client sends the same again.
       if (!hasOnboarded)
@@ -32,7 +32,7 @@ export const onboarding: Field = {
       return { ...loginPayload(context, findUser(context, session) as User, session) };
     });
 
-    routes.write('/intro/seen', ({ user }) => {
+    routes.write('POST /intro/seen', ({ user }) => {
       store.prepare('UPDATE users SET has_seen_intro = 1 WHERE id = ?').run(user.id);
     });
   },

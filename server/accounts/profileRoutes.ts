@@ -1,8 +1,9 @@
 import type { FastifyRequest } from 'fastify';
+import type { AccountProfile } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import type { Fields, Routes } from '#server/core/routes';
+import type { Routes } from '#server/core/routes';
 import { MINUTE, secondsNow } from '#server/core/time';
 import { forgetAttempts, mayTry } from './attempts';
 import { requestCode, TOO_MANY_CODES, useCode, WRONG_CODE } from './codes';
@@ -21,12 +22,12 @@ const EMAIL_IN_USE = 'That email address is already in use.';
 export function profileRoutes(routes: Routes, context: ServerContext): void {
   const { store } = context;
 
-  routes.read('/account', ({ user: session }) => {
+  routes.read('GET /account', ({ user: session }) => {
     const user = userOf(context, session.id);
     return { ...loginPayload(context, user, session), ...profile(user) };
   });
 
-  routes.task('/account', async ({ user: session, body }, request) => {
+  routes.task('POST /account', async ({ user: session, body }, request) => {
     const change = { username: textOf(body.username).trim(), email: textOf(body.email).trim(), newPassword: textOf(body.newPassword) };
     const before = userOf(context, session.id);
     checkChange(context, before, change);
@@ -43,7 +44,7 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
     return profile(userOf(context, user.id));
   });
 
-  routes.query('/account/email-verification', ({ user, body }) => {
+  routes.task('POST /account/email-verification', async ({ user, body }) => {
     const email = freeEmail(context, user.id, body);
     if (!context.verifiesEmail) {
       rememberProof(context, user.id, email);
@@ -53,7 +54,7 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
     return { email, emailVerified: false, requiresEmailVerification: true };
   });
 
-  routes.query('/account/email-verification/verify', ({ user, body }) => {
+  routes.task('POST /account/email-verification/verify', async ({ user, body }) => {
     const email = freeEmail(context, user.id, body);
     if (!useCode(context, user.id, 'change-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
     rememberProof(context, user.id, email);
@@ -99,7 +100,7 @@ function endOtherAccess(context: ServerContext, session: { id: number; sessionId
   forgetDevices(context, session.id, request);
 }
 
-function freeEmail(context: ServerContext, userId: number, body: Fields): string {
+function freeEmail(context: ServerContext, userId: number, body: { email: unknown }): string {
   const email = textOf(body.email).trim().toLowerCase();
   if (!isEmail(email)) throw new Refusal('Enter a valid email address.');
   if (isOthers(findUser(context, { email }), userId)) throw new Refusal(EMAIL_IN_USE);
@@ -134,6 +135,6 @@ function userOf(context: ServerContext, id: number): User {
   return user;
 }
 
-function profile(user: User): Fields {
+function profile(user: User): AccountProfile {
   return { username: user.username, email: user.email, userId: user.id, createdAt: user.createdAt, lastLogin: user.lastLoginAt };
 }

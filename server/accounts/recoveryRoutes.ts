@@ -5,40 +5,39 @@ import type { Routes } from '#server/core/routes';
 import { forgetAttempts } from './attempts';
 import { isCode, requestCode, TOO_MANY_CODES, useCode, WRONG_CODE, type CodePurpose } from './codes';
 import { hashPassword, isEmail, isStrongPassword } from './credentials';
-import { openRoute } from './openRoute';
 import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
 import { findUser, keyOf, type User } from './users';
 
 /** Codes by mail: proof of an address and a forgotten password. Replies never tell whether an address has an account. */
 export function recoveryRoutes(routes: Routes, context: ServerContext): void {
-  openRoute(routes, context, '/verify-email', (body) => {
+  routes.open('POST /verify-email', ({ body }) => {
     const { email, user } = accountOf(context, body);
     if (!user || !useCode(context, user.id, 'verify-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
     context.store.prepare('UPDATE users SET email_verified = 1 WHERE id = ?').run(user.id);
     return { email: user.email, emailVerified: true };
   });
 
-  openRoute(routes, context, '/verify-email/resend', (body) => {
+  routes.open('POST /verify-email/resend', ({ body }) => {
     const { email, user } = accountOf(context, body);
     if (user?.emailVerified) return { email, emailVerified: true };
     sendTo(context, email, user, 'verify-email');
     return { email };
   });
 
-  openRoute(routes, context, '/forgot-password', (body) => {
+  routes.open('POST /forgot-password', ({ body }) => {
     const { email, user } = accountOf(context, body);
     sendTo(context, email, user, 'reset-password');
     return { email };
   });
 
-  openRoute(routes, context, '/forgot-password/verify', (body) => {
+  routes.open('POST /forgot-password/verify', ({ body }) => {
     const { email, user } = accountOf(context, body);
     if (!user || !isCode(context, user.id, 'reset-password', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
     return { email };
   });
 
-  openRoute(routes, context, '/reset-password', async (body) => {
+  routes.open('POST /reset-password', async ({ body }) => {
     const { email, user } = accountOf(context, body);
     const password = textOf(body.password);
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.');

@@ -1,23 +1,21 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
+import type { SignedIn } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import type { Fields, Routes } from '#server/core/routes';
+import type { Routes } from '#server/core/routes';
 import { forgetAttempts, mayTry } from './attempts';
 import { hasLiveCode, requestCode } from './codes';
 import { expireCookie } from './cookies';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
 import { isLeaving } from './deletion';
 import { loginPayload } from './loginPayload';
-import { openRoute, type OpenHandler } from './openRoute';
 import { endSessionOf, startSession } from './sessions';
 import { endTrustOf, forgetDevice, forgetTrust, prolongTrust, trustDevice, trustedUserOf } from './trustedDevices';
 import { addUser, findUser, keyOf, type User } from './users';
 
 export function signInRoutes(routes: Routes, context: ServerContext): void {
-  const open = (path: string, handler: OpenHandler): void => openRoute(routes, context, path, handler);
-
-  open('/auth', async (body, request, reply) => {
+  routes.open('POST /auth', async ({ body }, request, reply) => {
     const device = textOf(body.hwid);
     if (!('password' in body)) {
       const user = trustedUser(context, body, request);
@@ -37,7 +35,7 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
     return enter(context, user, request, reply);
   });
 
-  open('/create', async (body, request, reply) => {
+  routes.open('POST /create', async ({ body }, request, reply) => {
     const [username, email, password] = [textOf(body.username).trim(), textOf(body.email).trim(), textOf(body.password)];
     if (!isUsername(username))
       throw new Refusal('Name must be 3-30 characters and can only include letters, numbers, underscores, or hyphens.');
@@ -54,7 +52,7 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
   });
 
   // The client forgets its user on any answer, so nothing here may refuse: a trust left behind would sign in again.
-  open('/delete/logout', (body, request, reply) => {
+  routes.open('POST /delete/logout', ({ body }, request, reply) => {
     const userId = endSessionOf(context, request);
     if (userId !== null) forgetDevice(context, userId, textOf(body.hwid));
     endTrustOf(context, request);
@@ -63,7 +61,7 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
   });
 }
 
-function enter(context: ServerContext, user: User, request: FastifyRequest, reply: FastifyReply): Fields {
+function enter(context: ServerContext, user: User, request: FastifyRequest, reply: FastifyReply): SignedIn {
   const session = startSession(context, user.id, request, reply);
   context.store.prepare('UPDATE users SET last_login_at = ? WHERE id = ?').run(context.now().toISOString(), user.id);
   context.days.note(user.id);

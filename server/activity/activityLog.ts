@@ -1,30 +1,13 @@
+import type { ActivityEntry } from '#domain/activity';
 import { fromPence, type Pence } from '#domain/money';
 import type { Field, ServerContext } from '#server/core/context';
 
 const MOST_ENTRIES = 100;
 const USUAL_ENTRIES = 50;
 
-export interface Activity {
-  /** What was done to what, then the name: "Added spending: Tesco". */
-  title: string;
-  /** A short detail, such as the category. */
-  summary: string;
+export interface Activity extends Omit<ActivityEntry, 'id' | 'amount' | 'timestamp' | 'metadata'> {
   amount: Pence | null;
-  /** `spending`, `income`, `credit_repayment`, `loan_repayment`, `rest_easy`, … */
-  entityType: string;
-  operation:
-    | 'created'
-    | 'updated'
-    | 'deleted'
-    | 'funded'
-    | 'taken'
-    | 'refinanced'
-    | 'target_updated'
-    | 'bulk_updated'
-    | 'bulk_deleted'
-    | 'bulk_imported';
-  /** What differs before and after, with amounts as the API writes them. */
-  metadata?: Record<string, unknown>;
+  metadata?: ActivityEntry['metadata'];
 }
 
 /** The user's record of changes to their money. */
@@ -48,7 +31,7 @@ export const activity: Field = {
     },
   ],
   routes(routes, { store }) {
-    routes.read('/api/financial/activity', ({ user, query }) => {
+    routes.read('GET /api/financial/activity', ({ user, query }) => {
       const limit = Math.min(wholeNumber(query.get('limit')) || USUAL_ENTRIES, MOST_ENTRIES);
       const offset = wholeNumber(query.get('offset'));
       const rows = store
@@ -84,12 +67,12 @@ interface ActivityRow {
   summary: string;
   amount: Pence | null;
   entity_type: string;
-  operation: string;
+  operation: ActivityEntry['operation'];
   at: string;
   metadata: string;
 }
 
-function toEntry(row: ActivityRow): Record<string, unknown> {
+function toEntry(row: ActivityRow): ActivityEntry {
   return {
     id: row.id,
     title: row.title,

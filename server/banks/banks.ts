@@ -5,7 +5,6 @@ import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
-import type { Fields } from '#server/core/routes';
 import { changeBankAccount, readBankAccounts } from './accounts';
 import { BankConnections, type BankConnection } from './connections';
 import { consentRoutes } from './sandbox/consentRoutes';
@@ -27,41 +26,41 @@ export const banks: Field = {
     const regionOf = (userId: number, told: unknown) => readConfig(store, userId).region ?? (isRegion(told) ? told : 'United Kingdom');
     consentRoutes(routes.server, sandbox, (consentId) => connections.settle(consentId));
 
-    routes.read('/goCardless/institutions', async ({ user, query }) => {
+    routes.read('GET /goCardless/institutions', async ({ user, query }) => {
       const offered = await sandbox.institutions(regionOf(user.id, query.get('region')));
       return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
     });
 
-    routes.read('/goCardless/getBanks', ({ user }) => ({
+    routes.read('GET /goCardless/getBanks', ({ user }) => ({
       ...describeConnections(connections.list(user.id)),
       resourceVersions: context.changes.versions(user.id),
     }));
 
-    routes.task('/goCardless/createRequisition', async ({ user, body }) => {
+    routes.task('POST /goCardless/createRequisition', async ({ user, body }) => {
       const region = regionOf(user.id, body.region);
       const { id, link, resourceVersions } = await connections.start(user.id, region, textOf(body.bank), textOf(body.connectionId));
       return { status: 'pending', connectionId: id, link, resourceVersions };
     });
 
-    routes.task('/goCardless/cancel', async ({ user, body }) => {
+    routes.task('POST /goCardless/cancel', async ({ user, body }) => {
       const connection = choose(connections.list(user.id), body, ({ state }) => state === 'pending');
       return { resourceVersions: await connections.cancel(connection) };
     });
 
-    routes.task('/goCardless/revoke', async ({ user, body }) => {
+    routes.task('POST /goCardless/revoke', async ({ user, body }) => {
       const connection = choose(connections.list(user.id), body, ({ state }) => state !== 'pending');
       return { resourceVersions: await connections.revoke(connection) };
     });
 
-    routes.stream('/goCardless/events/bank-connections', ({ user }, reply) => context.streams.open(reply, user, 'banks'));
+    routes.stream('GET /goCardless/events/bank-connections', ({ user }, reply) => context.streams.open(reply, user, 'banks'));
 
-    routes.read('/api/bank-sync/status', ({ user }) => ({ accounts: readBankAccounts(store, user.id) }));
+    routes.read('GET /api/bank-sync/status', ({ user }) => ({ accounts: readBankAccounts(store, user.id) }));
 
-    routes.write('/api/bank-sync/accounts/:accountId', ({ user, body, params }, raise) => {
-      const { accountId = '' } = params;
+    routes.write('POST /api/bank-sync/accounts/{accountId}', ({ user, body, params }, raise) => {
+      const { accountId } = params;
       changeBankAccount(context, user.id, accountId, body);
       raise('bankSync');
-      return { account: readBankAccounts(store, user.id).find((account) => account.accountId === accountId) };
+      return { account: readBankAccounts(store, user.id).find((account) => account.accountId === accountId)! };
     });
 
     context.farewells.push(async (userId) => {
@@ -88,7 +87,11 @@ function describeConnections(all: readonly BankConnection[]): BankLists {
 }
 
 /** Finds the connection a client means. Without an id, bank and name have to leave no doubt. */
-function choose(all: readonly BankConnection[], body: Fields, fits: (connection: BankConnection) => boolean): BankConnection {
+function choose(
+  all: readonly BankConnection[],
+  body: Record<string, unknown>,
+  fits: (connection: BankConnection) => boolean,
+): BankConnection {
   const id = textOf(body.connectionId).toLowerCase();
   const meant = all.filter(fits).filter((each) => (id ? each.id === id : each.institutionId === body.bank && each.name === body.name));
   const [connection] = meant;

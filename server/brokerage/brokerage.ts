@@ -7,7 +7,7 @@ export const brokerage: Field = {
   name: 'brokerage',
   migrations: brokerageMigrations,
   routes(routes, { store }) {
-    routes.read('/api/portfolio', ({ user }) => ({
+    routes.read('GET /api/portfolio', ({ user }) => ({
       portfolio: describePortfolio(readAccounts(store, user.id), currencyOf(store, user.id)),
     }));
   },

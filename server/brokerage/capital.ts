@@ -6,7 +6,6 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import type { Fields } from '#server/core/routes';
 import { forgetGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
 
 /** What was paid into each account, for the user to confirm. */
@@ -41,7 +40,7 @@ function sourceOf(applied: Pence | null, earlier: Pence | null, invested: Pence)
 }
 
 /** The confirmed amount leaves the main account. */
-export function confirmCapital(context: ServerContext, userId: number, body: Fields): void {
+export function confirmCapital(context: ServerContext, userId: number, body: Record<string, unknown>): void {
   const { store } = context;
   const account = readAccounts(store, userId).find(({ id }) => id === body.accountId);
   if (!account) throw new Refusal('This brokerage account no longer exists.');

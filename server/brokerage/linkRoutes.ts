@@ -20,9 +20,9 @@ export const brokerageLinks: Field = {
     const links = new BrokerageLinks(context, sandbox);
     portalRoutes(routes.server, sandbox, (portalId) => links.settle(portalId));
 
-    routes.read('/api/snaptrade/brokerages', async () => ({ brokerages: await sandbox.brokerages() }));
+    routes.read('GET /api/snaptrade/brokerages', async () => ({ brokerages: await sandbox.brokerages() }));
 
-    routes.read('/api/snaptrade/connections', ({ user }) => {
+    routes.read('GET /api/snaptrade/connections', ({ user }) => {
       const all = links.list(user.id);
       const shown = all.filter(({ state }) => state !== 'reserved');
       return {
@@ -32,32 +32,30 @@ export const brokerageLinks: Field = {
           brokerageLogoUrl: `https://${settings.brokerageLogoHost}/brokerages/${slug}.png`,
           connectedAt: at,
           disabled: state === 'attention',
-          state,
+          state: state === 'attention' ? state : 'connected',
         })),
         reserved: all.length - shown.length,
         limit: MOST_LINKS,
       };
     });
 
-    routes.task('/api/snaptrade/connections/portal', async ({ user, body }) => ({
+    routes.task('POST /api/snaptrade/connections/portal', async ({ user, body }) => ({
       portalUrl: await links.open(user.id, textOf(body.broker) || null),
     }));
 
-    routes.task('/api/snaptrade/connections/:id/reconnect', async ({ user, params }) => ({
-      portalUrl: await links.repair(user.id, params.id ?? ''),
+    routes.task('POST /api/snaptrade/connections/{id}/reconnect', async ({ user, params }) => ({
+      portalUrl: await links.repair(user.id, params.id),
     }));
 
-    routes.task(
-      '/api/snaptrade/connections/:id',
-      async ({ user, params }) => ({ resourceVersions: await links.remove(user.id, params.id ?? '') }),
-      'DELETE',
-    );
+    routes.task('DELETE /api/snaptrade/connections/{id}', async ({ user, params }) => ({
+      resourceVersions: await links.remove(user.id, params.id),
+    }));
 
-    routes.read('/api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextPrices(context, user.id) }));
+    routes.read('GET /api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextPrices(context, user.id) }));
 
-    routes.read('/api/snaptrade/capital', ({ user }) => ({ accounts: capitalAccounts(store, user.id) }));
+    routes.read('GET /api/snaptrade/capital', ({ user }) => ({ accounts: capitalAccounts(store, user.id) }));
 
-    routes.write('/api/snaptrade/capital', ({ user, body }, raise) => {
+    routes.write('POST /api/snaptrade/capital', ({ user, body }, raise) => {
       confirmCapital(context, user.id, body);
       raise('portfolio', 'transactions');
     });

@@ -14,9 +14,9 @@ export const config: Field = {
   name: 'config',
   migrations: [],
   routes(routes, { store }) {
-    routes.read('/api/config', ({ user }) => ({ config: readConfig(store, user.id) }));
+    routes.read('GET /api/config', ({ user }) => ({ config: readConfig(store, user.id) }));
 
-    routes.write('/insert/config', ({ user, body }, raise) => {
+    routes.write('POST /insert/config', ({ user, body }, raise) => {
       changeConfig(store, user.id, body.feature_flag, body.before);
       raise('config');
     });

@@ -1,7 +1,10 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { RouteName, RoutesWith } from '#domain/api/contract';
 import type { Raise } from './changes';
 import type { ServerContext } from './context';
+import { pathOf, type Incoming, type Outgoing } from './exchange';
 import { recordOf } from './input';
+import { comesFromForeignPage } from './pageOrigin';
 import { Refusal } from './refusal';
 import { isSameText } from './secrets';
 
@@ -11,17 +14,14 @@ export interface SessionUser {
   csrfToken: string;
 }
 
-interface ApiRequest {
-  user: SessionUser;
-  body: Record<string, unknown>;
-  query: URLSearchParams;
-  params: Record<string, string>;
-}
+type ApiRequest<Name extends RouteName> = Incoming<Name> & { user: SessionUser };
+type Answer<Name extends RouteName> = Outgoing<Name> | Promise<Outgoing<Name>>;
 
-/** The resource's own fields; `success` and the versions are added. */
-export type Fields = Record<string, unknown>;
-
-type Writing = 'POST' | 'DELETE';
+/** Whoever serves a route of the contract takes its `isComing` off. */
+type Served = Exclude<RouteName, RoutesWith<{ isComing: true }>>;
+type Read = Extract<Served, `GET ${string}`>;
+type Query = Extract<Served, RoutesWith<{ isQuery: true }>>;
+type Write = Exclude<Served, Read | Query>;
 
 /** Tells whose request it is, from its cookies. */
 export type Authenticate = (request: FastifyRequest) => SessionUser | null;
@@ -37,44 +37,46 @@ export class Routes {
     private readonly authenticate: Authenticate,
   ) {}
 
-  read(path: string, handler: (request: ApiRequest) => Fields | Promise<Fields>): void {
-    this.server.get(path, (request, reply) => answer(reply, () => handler(this.accept(request, false))));
+  read<Name extends Read>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
+    this.serve(name, (request) => handler(this.accept(request, false)));
   }
 
-  write(path: string, handler: (request: ApiRequest, raise: Raise) => Fields | void, method: Writing = 'POST'): void {
-    this.server.route({
-      method,
-      url: path,
-      handler: (request, reply) =>
-        answer(reply, () => {
-          const accepted = this.accept(request, true);
-          const { result, resourceVersions } = this.context.changes.commit(accepted.user.id, (raise) => handler(accepted, raise));
-          return { ...result, resourceVersions };
-        }),
+  write<Name extends Write>(name: Name, handler: (request: ApiRequest<Name>, raise: Raise) => Outgoing<Name>): void {
+    this.serve(name, (request) => {
+      const accepted = this.accept<Name>(request, true);
+      const { result, resourceVersions } = this.context.changes.commit(accepted.user.id, (raise) => handler(accepted, raise));
+      return { ...result, resourceVersions };
     });
   }
 
   /** A POST that only reads: a query too large for an address. */
-  query(path: string, handler: (request: ApiRequest) => Fields | Promise<Fields>): void {
-    this.server.post(path, (request, reply) => answer(reply, () => handler(this.accept(request, true))));
+  query<Name extends Query>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
+    this.serve(name, (request) => handler(this.accept(request, true)));
   }
 
   /** A write whose work waits, for a password's hash or another server. It commits its changes itself. */
-  task(
-    path: string,
-    handler: (accepted: ApiRequest, request: FastifyRequest, reply: FastifyReply) => Promise<Fields>,
-    method: Writing = 'POST',
+  task<Name extends Write>(
+    name: Name,
+    handler: (accepted: ApiRequest<Name>, request: FastifyRequest, reply: FastifyReply) => Promise<Outgoing<Name>>,
   ): void {
-    this.server.route({
-      method,
-      url: path,
-      handler: (request, reply) => answer(reply, () => handler(this.accept(request, true), request, reply)),
+    this.serve(name, (request, reply) => handler(this.accept(request, true), request, reply));
+  }
+
+  /** A route that works without a session; in the place of a CSRF token the page's origin counts. */
+  open<Name extends Served>(
+    name: Name,
+    handler: (sent: Incoming<Name>, request: FastifyRequest, reply: FastifyReply) => Answer<Name>,
+  ): void {
+    this.serve(name, (request, reply) => {
+      if (request.method !== 'GET' && comesFromForeignPage(request, this.context.pageOrigins))
+        throw new Refusal('This page may not sign in here.', { status: 403 });
+      return handler(readRequest(request), request, reply);
     });
   }
 
   /** A GET that stays open; `open` takes over the reply. */
-  stream(path: string, open: (accepted: ApiRequest, reply: FastifyReply) => void): void {
-    this.server.get(path, (request, reply) => {
+  stream<Name extends Read>(name: Name, open: (accepted: ApiRequest<Name>, reply: FastifyReply) => void): void {
+    this.server.get(pathOf(name), (request, reply) => {
       try {
         open(this.accept(request, false), reply);
         return reply;
@@ -84,30 +86,39 @@ export class Routes {
     });
   }
 
-  private accept(request: FastifyRequest, checksToken: boolean): ApiRequest {
+  private serve(name: Served, work: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
+    this.server.route({
+      method: name.split(' ', 1),
+      url: pathOf(name),
+      handler: async (request, reply) => {
+        try {
+          return await reply.send({ success: true, ...((await work(request, reply)) as object | undefined) });
+        } catch (error) {
+          return refuse(reply, error);
+        }
+      },
+    });
+  }
+
+  private accept<Name extends RouteName>(request: FastifyRequest, checksToken: boolean): ApiRequest<Name> {
     const user = this.authenticate(request);
     if (!user) throw new Refusal('Unauthorized', { status: 401 });
     if (checksToken && !isSameText(String(request.headers['x-csrf-token'] ?? ''), user.csrfToken))
       throw new Refusal('Your session was renewed. Please try again.', { status: 403, csrfToken: user.csrfToken });
     this.context.days.note(user.id);
-    return {
-      user,
-      body: recordOf(request.body),
-      query: new URLSearchParams(request.url.split('?')[1] ?? ''),
-      params: request.params as Record<string, string>,
-    };
+    return { ...readRequest<Name>(request), user };
   }
+}
+
+function readRequest<Name extends RouteName>(request: FastifyRequest): Incoming<Name> {
+  return {
+    body: recordOf(request.body) as Incoming<Name>['body'],
+    query: new URLSearchParams(request.url.split('?')[1] ?? ''),
+    params: request.params as Incoming<Name>['params'],
+  };
 }
 
 /** Every reply is JSON with `success`, also when the handler refuses. */
-export async function answer(reply: FastifyReply, work: () => Fields | Promise<Fields>): Promise<FastifyReply> {
-  try {
-    return await reply.send({ success: true, ...(await work()) });
-  } catch (error) {
-    return refuse(reply, error);
-  }
-}
-
 function refuse(reply: FastifyReply, error: unknown): FastifyReply {
   if (!(error instanceof Refusal)) throw error;
   const { status = 200, ...fields } = error.detail;

@@ -14,33 +14,33 @@ import { readReserve } from './reserve';
 import { readLedgerData, readWealth } from './userData';
 
 export function readingRoutes(routes: Routes, context: ServerContext): void {
-  routes.read('/api/transactions/bootstrap', ({ user }) => {
+  routes.read('GET /api/transactions/bootstrap', ({ user }) => {
     const { book, today } = readLedgerData(context, user.id);
     return ledgerBootstrap(book, today);
   });
   /** A page that lists the newest rows already is spared them: of a big ledger they are megabytes. */
-  routes.query('/api/transaction/process', ({ user, body, query }) => {
+  routes.query('POST /api/transaction/process', ({ user, body, query }) => {
     const { data, ...processed } = processTransactions(readLedgerData(context, user.id), readProcessQuery(body));
     const isListed = Number(query.get('listed')) === context.changes.versions(user.id).transactions;
     return isListed ? processed : { data, ...processed };
   });
-  routes.read('/api/credit/balances', ({ user }) => {
+  routes.read('GET /api/credit/balances', ({ user }) => {
     const { book, cards } = readLedgerData(context, user.id);
     return { cardBalances: cardBalances(book, cards) };
   });
-  routes.query('/charts/heatmap', ({ user, body }) => {
+  routes.query('POST /charts/heatmap', ({ user, body }) => {
     const [{ book, today }, { years, currency }] = [readLedgerData(context, user.id), readProcessQuery(body)];
     return { ...spendingHeatMap(book, years, today, currency) };
   });
-  routes.query('/api/charts/gaussian', ({ user, body }) => {
+  routes.query('POST /api/charts/gaussian', ({ user, body }) => {
     const { book, buckets, today } = readLedgerData(context, user.id);
     return { ...spendingDistribution(book, buckets, readProcessQuery(body).years, today, body.includeDpaAllocations === true) };
   });
-  routes.read('/api/snaptrade/activity/:id/details', ({ user, params }) => {
-    const brokerage = findTrade(context.store, user.id, params.id ?? '');
+  routes.read('GET /api/snaptrade/activity/{id}/details', ({ user, params }) => {
+    const brokerage = findTrade(context.store, user.id, params.id);
     if (!brokerage) throw new Refusal('This trade is no longer in your ledger.');
     return { brokerage };
   });
-  routes.read('/restEasy/engine', ({ user }) => reserveEngine(readReserve(context.store, user.id)));
-  routes.read('/api/financial/summary', ({ user }) => ({ ...financialSummary(readWealth(context, user.id)) }));
+  routes.read('GET /restEasy/engine', ({ user }) => reserveEngine(readReserve(context.store, user.id)));
+  routes.read('GET /api/financial/summary', ({ user }) => ({ ...financialSummary(readWealth(context, user.id)) }));
 }

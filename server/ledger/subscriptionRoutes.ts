@@ -21,9 +21,9 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
     return { subscriptionTracking: { transactionFlags: subscriptionFlags(items), items } };
   };
 
-  routes.read('/api/budgets/subscription-insights', ({ user }) => tracking(user.id));
+  routes.read('GET /api/budgets/subscription-insights', ({ user }) => tracking(user.id));
 
-  routes.write('/api/budgets/subscription-tracking', ({ user, body }, raise) => {
+  routes.write('POST /api/budgets/subscription-tracking', ({ user, body }, raise) => {
     const payment = findEntry(store, user.id, Number(body.transactionId));
     if (payment?.ledger !== 'Spending' || payment.spread_id || payment.brokerage)
       throw new Refusal('Only your own spending can be tracked as a subscription.');
@@ -33,7 +33,7 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
     return tracking(user.id);
   });
 
-  routes.task('/api/bank-sync/imports/seen', async ({ user, body }) => {
+  routes.task('POST /api/bank-sync/imports/seen', async ({ user, body }) => {
     const ids = body.bankImportIds;
     if (!isTextList(ids) || ids.length > MOST_IMPORTS_SEEN) throw new Refusal('These entries could not be marked as seen.');
     const markSeen = store.prepare(

@@ -29,7 +29,7 @@ export const merchantMap: Field = {
     },
   ],
   routes(routes, { store }) {
-    routes.read('/api/merchant-icons/map', ({ user }) => ({ merchantMap: readMerchantMap(store, user.id) }));
+    routes.read('GET /api/merchant-icons/map', ({ user }) => ({ merchantMap: readMerchantMap(store, user.id) }));
   },
 };
 

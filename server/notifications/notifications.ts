@@ -40,7 +40,7 @@ export const notifications: Field = {
     },
   ],
   routes(routes, { store, now }) {
-    routes.read('/api/notifications', ({ user, query }) => {
+    routes.read('GET /api/notifications', ({ user, query }) => {
       const rows = store
         .prepare(
           `SELECT * FROM notifications WHERE user_id = ? AND cleared = 0 AND sequence < ifnull(?, 9e18)
@@ -52,7 +52,7 @@ export const notifications: Field = {
       return { entries, nextCursor, unreadCount: countUnread(store, user.id), clearedCount: countCleared(store, user.id) };
     });
 
-    routes.write('/api/notifications', ({ user, body }, raise) => {
+    routes.write('POST /api/notifications', ({ user, body }, raise) => {
       const entry = parseEntry(body);
       const known = store
         .prepare("SELECT * FROM notifications WHERE user_id = @user AND (id = @id OR (source_key <> '' AND source_key = @sourceKey))")
@@ -70,7 +70,7 @@ export const notifications: Field = {
       return { created: true, entry: toNotification(row) };
     });
 
-    routes.write('/api/notifications/read', ({ user, body }, raise) => {
+    routes.write('POST /api/notifications/read', ({ user, body }, raise) => {
       const { changes } = store
         .prepare('UPDATE notifications SET unread = 0 WHERE user_id = ? AND unread = 1 AND id IN (SELECT value FROM json_each(?))')
         .run(user.id, JSON.stringify(parseIds(body.ids, MOST_IDS)));
@@ -78,7 +78,7 @@ export const notifications: Field = {
       return { unreadCount: countUnread(store, user.id) };
     });
 
-    routes.write('/api/notifications/clear', ({ user, body }, raise) => {
+    routes.write('POST /api/notifications/clear', ({ user, body }, raise) => {
       const through = parseSequence(textOf(body.through));
       if (through === null) throw new Refusal('Nothing was chosen to clear.');
       const { changes } = store
@@ -91,7 +91,7 @@ export const notifications: Field = {
       const kept = store
         .prepare('SELECT id FROM notifications WHERE user_id = ? AND sequence <= ? AND cleared = 0 ORDER BY sequence')
         .pluck();
-      return { keptIds: kept.all(user.id, through) };
+      return { keptIds: kept.all(user.id, through) as string[] };
     });
   },
 };

@@ -15,14 +15,14 @@ export const budgets: Field = {
   name: 'budgets',
   migrations: [],
   routes(routes, { store }) {
-    routes.read('/api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
+    routes.read('GET /api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
 
-    routes.write('/insert/budget', ({ user, body }, raise) => {
+    routes.write('POST /insert/budget', ({ user, body }, raise) => {
       writeBudgets(store, user.id, body.budgets, body.before);
       raise('budgets');
     });
 
-    routes.write('/insert/budget/edit', ({ user, body }, raise) => {
+    routes.write('POST /insert/budget/edit', ({ user, body }, raise) => {
       const plan = editBudget(readBudgets(store, user.id), body);
       writeDocument(store, user.id, 'budgets', plan);
       raise('budgets');

@@ -13,9 +13,9 @@ export const cards: Field = {
   name: 'cards',
   migrations: [],
   routes(routes, { store }) {
-    routes.read('/api/cards', ({ user }) => ({ cards: readCards(store, user.id) }));
+    routes.read('GET /api/cards', ({ user }) => ({ cards: readCards(store, user.id) }));
 
-    routes.write('/insert/card', ({ user, body }, raise) => {
+    routes.write('POST /insert/card', ({ user, body }, raise) => {
       writeCards(store, user.id, body.cards, body.before);
       raise('cards');
     });

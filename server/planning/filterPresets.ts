@@ -1,5 +1,6 @@
 import { isRecord } from '#domain/json';
 import { FILTER_GROUPS } from '#domain/ledger/query';
+import type { FilterPreset } from '#domain/ledger/replies';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { isTextList, textOf } from '#server/core/input';
@@ -24,9 +25,9 @@ export const filterPresets: Field = {
     },
   ],
   routes(routes, { store }) {
-    routes.read('/api/transaction/filter-presets', ({ user }) => ({ presets: readPresets(store, user.id) }));
+    routes.read('GET /api/transaction/filter-presets', ({ user }) => ({ presets: readPresets(store, user.id) }));
 
-    routes.write('/api/transaction/filter-presets', ({ user, body }, raise) => {
+    routes.write('POST /api/transaction/filter-presets', ({ user, body }, raise) => {
       const name = textOf(body.name).trim();
       if (name === '' || name.length > LONGEST_NAME) throw new Refusal('Name the preset with up to 80 characters.');
       const filters = parseFilters(body.filters);
@@ -34,10 +35,10 @@ export const filterPresets: Field = {
       store.prepare('UPDATE filter_presets SET name = ?, filters = ? WHERE id = ?').run(name, filters, id);
       raise('filterPresets');
       const presets = readPresets(store, user.id);
-      return { presets, preset: presets.find((preset) => preset.id === id) };
+      return { presets, preset: presets.find((preset) => preset.id === id)! };
     });
 
-    routes.write('/delete/transaction/filter-preset', ({ user, body }, raise) => {
+    routes.write('POST /delete/transaction/filter-preset', ({ user, body }, raise) => {
       store.prepare('DELETE FROM filter_presets WHERE id = ?').run(ownPreset(store, user.id, body.id));
       raise('filterPresets');
       return { presets: readPresets(store, user.id) };
@@ -45,7 +46,7 @@ export const filterPresets: Field = {
   },
 };
 
-function readPresets(store: Store, userId: number): { id: number; name: string; filters: unknown }[] {
+function readPresets(store: Store, userId: number): FilterPreset[] {
   const rows = store.prepare('SELECT id, name, filters FROM filter_presets WHERE user_id = ? ORDER BY id').all(userId) as {
     id: number;
     name: string;

@@ -6,7 +6,6 @@ import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import type { Fields } from '#server/core/routes';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
 import { checkName, checkNames, keyOf, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
 
@@ -33,14 +32,14 @@ export const sinkingFunds: Field = {
     },
   ],
   routes(routes, context) {
-    routes.read('/api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
+    routes.read('GET /api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
 
-    routes.write('/insert/sinkingFund', ({ user, body }, raise) => {
+    routes.write('POST /insert/sinkingFund', ({ user, body }, raise) => {
       saveFunds(context, user.id, body.funds, body.before);
       raise('sinkingFunds');
     });
 
-    routes.write('/insert/sinkingFund/edit', ({ user, body }, raise) => {
+    routes.write('POST /insert/sinkingFund/edit', ({ user, body }, raise) => {
       editFund(context, user.id, body, raise);
       return { sinkingFunds: fundSet(context.store, user.id) };
     });
@@ -111,7 +110,7 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   }
 }
 
-function editFund(context: ServerContext, userId: number, body: Fields, raise: Raise): void {
+function editFund(context: ServerContext, userId: number, body: Record<string, unknown>, raise: Raise): void {
   const { store } = context;
   const [name, originalName] = [textOf(body.name), textOf(body.originalName)];
   const funds = readFunds(store, userId);

@@ -2,6 +2,7 @@ import { isRecord } from '#domain/json';
 import { QEM_BATCH_MAX_EVENTS, readQemEvent } from '#domain/usage';
 import { isLeaving } from '#server/accounts/deletion';
 import type { Field } from '#server/core/context';
+import { pathOf } from '#server/core/exchange';
 import { signToken, TOKEN_SECONDS, userOfToken } from './token';
 import { UsageEvents, usageMigrations } from './usageEvents';
 
@@ -13,9 +14,9 @@ export const usage: Field = {
   migrations: usageMigrations,
   routes(routes, context) {
     const kept = new UsageEvents(context);
-    routes.query('/qem/ingestion-token', ({ user }) => ({ token: signToken(context, user.id), expiresIn: TOKEN_SECONDS }));
+    routes.query('POST /qem/ingestion-token', ({ user }) => ({ token: signToken(context, user.id), expiresIn: TOKEN_SECONDS }));
 
-    routes.server.post('/qem/events/batch', { bodyLimit: MAX_BATCH_BYTES }, (request, reply) => {
+    routes.server.post(pathOf('POST /qem/events/batch'), { bodyLimit: MAX_BATCH_BYTES }, (request, reply) => {
       const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       const userId = userOfToken(context, token);
       if (userId === null || isLeaving(context, userId)) return reply.code(401).send({ success: false, message: 'Unauthorized' });

@@ -5,8 +5,8 @@ import { releases } from './releases';
 export const releaseNotes: Field = {
   name: 'releaseNotes',
   migrations: [],
-  routes({ server }) {
+  routes(routes) {
     const document: ReleaseHistory = { schemaVersion: 1, entries: releases };
-    server.get('/api/content/whats-new', () => ({ success: true, document }));
+    routes.open('GET /api/content/whats-new', () => ({ document }));
   },
 };

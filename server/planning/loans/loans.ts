@@ -1,8 +1,8 @@
 import { dayOf, formatDay } from '#domain/dates';
+import type { LoanRepayment } from '#domain/ledger/replies';
 import { fromPence } from '#domain/money';
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
-import type { Fields } from '#server/core/routes';
 import { loanState } from './state';
 import { readLoanPayments, readLoans, type LoanPayment } from './storedLoans';
 import { loanMigrations } from './tables';
@@ -11,7 +11,7 @@ export const loans: Field = {
   name: 'loans',
   migrations: loanMigrations,
   routes(routes, { store, now }) {
-    routes.query('/loans/engine', ({ user, body }) => {
+    routes.query('POST /loans/engine', ({ user, body }) => {
       const [all, payments] = [readLoans(store, user.id), readLoanPayments(store, user.id)];
       if (body.loanId && !all.some((loan) => loan.id === Number(body.loanId))) throw new Refusal('This loan no longer exists.');
       return {
@@ -22,7 +22,7 @@ export const loans: Field = {
   },
 };
 
-function describePayment({ id, loanId, day, pence, overpaidPence, paymentRail }: LoanPayment): Fields {
+function describePayment({ id, loanId, day, pence, overpaidPence, paymentRail }: LoanPayment): LoanRepayment {
   return {
     id,
     loanId,

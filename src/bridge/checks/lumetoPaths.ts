@@ -1,4 +1,5 @@
 import { contract, type ParamOf, type RouteName } from '#domain/api/contract';
+import type { Route } from '#domain/api/route';
 
 type LumetoMethod = 'DELETE' | 'GET' | 'POST';
 
@@ -34,8 +35,8 @@ const LUMETO_ALLOWED_PATHS: readonly PathRule[] = allowedPaths();
 
 function allowedPaths(): PathRule[] {
   const methods = new Map<string, LumetoMethod[]>();
-  for (const [name, route] of Object.entries(contract)) {
-    if ('isDirect' in route) continue;
+  for (const [name, route] of Object.entries<Route>(contract)) {
+    if (route.isDirect) continue;
     const [method, path] = name.split(' ') as [LumetoMethod, string];
     methods.set(path, [...(methods.get(path) ?? []), method]);
   }
