@@ -3,14 +3,16 @@ export const LEDGER_KINDS = ['Spending', 'Income', 'CreditRepay', 'LoanRepay'] a
 
 export type LedgerKind = (typeof LEDGER_KINDS)[number];
 
+/** `RestEasy` only on rows that the page makes of reserve movements. */
+export type RowKind = LedgerKind | 'RestEasy';
+
 export type CreditAction = 'repayment' | 'cash_advance';
 
 /** One row of the ledger, as it crosses the API and as the page shows and changes it. */
 export interface LedgerEntry {
   /** Missing only while a row made on the page waits for the server. */
   id?: number;
-  /** `RestEasy` only on rows that the page makes of reserve movements. */
-  ledger: LedgerKind | 'RestEasy';
+  ledger: RowKind;
   /** "DD/MM/YYYY". */
   date: string;
   /** Positive, but for a reserve movement; a loan payment's total. */
@@ -135,11 +137,15 @@ export function normaliseCreditAction(value: unknown): CreditAction {
     : 'repayment';
 }
 
+export function isInterest({ name }: { name?: string }): boolean {
+  return name === 'Interest';
+}
+
 /** Name and category of the starting income alone. */
 export const BASELINE = 'baseline';
 
 /** The starting income that onboarding writes: it can be changed in amount only. */
-export function isOpeningBalance(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'category'>): boolean {
+export function isBaselineIncome(entry: Pick<LedgerEntry, 'ledger' | 'name' | 'category'>): boolean {
   return entry.ledger === 'Income' && isBaseline(entry.name) && isBaseline(entry.category);
 }
 

@@ -1,5 +1,5 @@
 import { formatDay, parseDay } from '#domain/dates';
-import { isOpeningBalance, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
+import { isBaselineIncome, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { Raise } from '#server/core/changes';
@@ -37,7 +37,7 @@ export function deleteTransaction(
     pence: toPence(Number(request.amount)),
   });
   if (row.brokerage) throw new Refusal('Entries of a brokerage account can only be changed by the brokerage.');
-  if (isOpeningBalance(row)) throw new Refusal('The opening balance can be changed, but not deleted.');
+  if (isBaselineIncome(row)) throw new Refusal('The opening balance can be changed, but not deleted.');
 
   const pence = row.spread_id === null ? row.pence : spreadTotal(store, row.spread_id);
   freeBankRecords(store, row, raise);

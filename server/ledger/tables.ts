@@ -7,7 +7,7 @@ export const ledgerMigrations: Migration[] = [
     sql: `CREATE TABLE ledger_entries (
             id INTEGER PRIMARY KEY AUTOINCREMENT,
             user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
-            ledger TEXT NOT NULL CHECK (ledger IN ('Spending', 'Income', 'CreditRepay', 'LoanRepay')),
+            ledger TEXT NOT NULL,
             day INTEGER NOT NULL,
             pence INTEGER NOT NULL CHECK (pence >= 0),
             name TEXT NOT NULL,

@@ -118,20 +118,3 @@ export function dateInsertionIndex(entry: DatedEntry, list: readonly DatedEntry[
   }
   return low;
 }
-
-interface BaselineCandidate {
-  name?: string | null;
-  category?: string | null;
-  isSpending?: boolean | null;
-  flow?: string | null;
-}
-
-/** The protected income row that carries the user's starting balance. */
-export function isBaselineIncome(entry: BaselineCandidate): boolean {
-  const reads = (value: string | null | undefined, word: string) =>
-    String(value ?? '')
-      .trim()
-      .toLowerCase() === word;
-  const isIncome = typeof entry.isSpending === 'boolean' ? !entry.isSpending : reads(entry.flow, 'income');
-  return isIncome && reads(entry.name, 'baseline') && reads(entry.category, 'baseline');
-}

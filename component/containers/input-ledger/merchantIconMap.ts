@@ -1,6 +1,7 @@
 import { titleCase } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { kindRules } from '#domain/ledger/kinds';
 import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { canonicalRegion, regionHashFor } from './merchantIcons';
 
@@ -36,7 +37,10 @@ function merchantsOfLedger(): Map<string, Merchant> {
   const merchants = new Map<string, Merchant>();
   const keys = new Map<string, string>();
   for (const { ledger, name, category, card, region } of FinancialState.TRANSACTION.LIST) {
-    if ((ledger !== 'Spending' && ledger !== 'Income') || !name) continue;
+    const { side, account } = kindRules[ledger];
+    const isPurchase = account === 'purchase';
+    // Other kinds bear the name of a card or a loan.
+    if ((!isPurchase && side !== 'income') || !name) continue;
     let key = keys.get(name);
     if (key === undefined) keys.set(name, (key = normaliseName(name)));
     if (!key) continue;
@@ -49,7 +53,7 @@ function merchantsOfLedger(): Map<string, Merchant> {
     if (spelling.length > merchant.name.length) merchant.name = spelling;
     merchant.categories.add(category);
     merchant.regions.add(region);
-    if (ledger !== 'Spending') continue;
+    if (!isPurchase) continue;
     merchant.latestCard ??= card ?? '';
     merchant.cards.add(card);
   }

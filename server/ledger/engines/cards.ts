@@ -1,14 +1,8 @@
 import type { CardLists } from '#domain/config';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { debtOf } from '#domain/ledger/kinds';
 import type { CardBalance } from '#domain/ledger/replies';
-import { fromPence, toPence, type Pence } from '#domain/money';
+import { fromPence, type Pence } from '#domain/money';
 import { remembered, type LedgerBook, type LedgerMonth } from '../book';
-
-/** What a row adds to the debt of the card it names. */
-export function debtOf(row: LedgerEntry): Pence {
-  if (row.ledger === 'Spending' || row.action === 'cash_advance') return toPence(row.amount);
-  return row.ledger === 'CreditRepay' ? -toPence(row.amount) : 0;
-}
 
 const debtsOfMonth = remembered((rows: LedgerMonth) => {
   const debts = new Map<string, Pence>();

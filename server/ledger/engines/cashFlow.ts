@@ -1,5 +1,6 @@
 import { yearOf, type Day } from '#domain/dates';
-import { isOpeningBalance, type LedgerEntry } from '#domain/ledger/entry';
+import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
+import { kindRules } from '#domain/ledger/kinds';
 import { ALL_YEARS } from '#domain/ledger/query';
 import type { CashFlowQueryState, CashFlowTotals } from '#domain/ledger/replies';
 import { monthIndexOf } from '#domain/ledger/scope';
@@ -25,8 +26,8 @@ export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number
     const month = monthIndexOf(row.date);
     let flow = flows.get(month);
     if (!flow) flows.set(month, (flow = { month, income: 0, spending: 0 }));
-    if (row.ledger === 'Income') flow.income += pence;
-    else flow.spending += pence;
+    const { side } = kindRules[row.ledger];
+    if (side !== 'none') flow[side] += pence;
   }
   const [firstYear, lastYear] = yearSpan(years, [...flows.keys()], today);
   const [first, last] = [firstYear * 12, lastYear * 12 + 11];
@@ -42,9 +43,9 @@ export function yearSpan(years: readonly number[], months: readonly number[], to
   return [span.reduce((least, year) => Math.min(least, year)), span.reduce((most, year) => Math.max(most, year))];
 }
 
-/** What the user began with did not flow in, and paying a card bill is no spending of its own. */
+/** What the user began with did not flow in. */
 export function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
-  if (row.ledger === 'CreditRepay' || isOpeningBalance(row)) return 0;
+  if (kindRules[row.ledger].side === 'none' || isBaselineIncome(row)) return 0;
   if (!row.dpa || byInstalment) return toPence(row.amount);
   return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;
 }

@@ -1,6 +1,7 @@
 import type { SpendingBuckets } from '#domain/config';
 import { formatDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
 import type { DistributionReply } from '#domain/ledger/graphs';
+import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS } from '#domain/ledger/query';
 import { fromPence, type Pence } from '#domain/money';
 import { monthsOf, type LedgerBook } from '../book';
@@ -37,7 +38,7 @@ export function spendingDistribution(
   for (const row of months.flatMap((month) => book.get(month)!)) {
     if (row.dpa) hasDpaAllocations = true;
     const day = parseDay(row.date)!;
-    const pence = row.ledger === 'Spending' && !fixed.has(row.category) && day <= today ? flowOf(row, byInstalment) : 0;
+    const pence = kindRules[row.ledger].account === 'purchase' && !fixed.has(row.category) && day <= today ? flowOf(row, byInstalment) : 0;
     if (pence > 0) days.set(day, (days.get(day) ?? 0) + pence);
   }
   const spreads = spreadsOf(days);

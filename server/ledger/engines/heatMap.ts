@@ -1,5 +1,6 @@
 import { daysInMonth, formatDay, makeDay, monthNames, type Day } from '#domain/dates';
 import type { HeatMapReply } from '#domain/ledger/graphs';
+import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
@@ -57,7 +58,7 @@ function strength(pence: Pence, largest: Pence): number {
 const spentByDate = remembered((rows: LedgerMonth) => {
   const spent = new Map<number, Pence>();
   for (const row of rows) {
-    if (row.ledger !== 'Spending' && row.ledger !== 'LoanRepay') continue;
+    if (kindRules[row.ledger].side !== 'spending') continue;
     const date = Number(row.date.slice(0, 2));
     spent.set(date, (spent.get(date) ?? 0) + toPence(row.amount));
   }

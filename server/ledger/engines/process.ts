@@ -1,6 +1,7 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
 import type { Day } from '#domain/dates';
 import { filterMatcher } from '#domain/ledger/filters';
+import { kindRules } from '#domain/ledger/kinds';
 import { isNarrowed } from '#domain/ledger/matching';
 import { ALL_MONTHS, type LedgerQuery } from '#domain/ledger/query';
 import type { ProcessTransactionsReply } from '#domain/ledger/replies';
@@ -40,7 +41,7 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
   return {
     data: shown,
     globalTotals: ledgerTotals(inScope, cards, buckets),
-    credit: { entries: inScope.filter((row) => row.ledger === 'CreditRepay'), cardBalances: cardBalances(book, cards) },
+    credit: { entries: inScope.filter((row) => kindRules[row.ledger].account === 'borrowed'), cardBalances: cardBalances(book, cards) },
     subscriptionTracking: {
       transactionFlags: subscriptionFlags(subscriptions(book, data.subscriptionChoices), (id) => shownIds.has(id)),
     },

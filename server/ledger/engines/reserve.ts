@@ -1,5 +1,5 @@
 import { formatDay, monthOf, type Day } from '#domain/dates';
-import type { RestEasyMovement } from '#domain/ledger/entry';
+import { isInterest, type RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, type Pence } from '#domain/money';
 
@@ -9,11 +9,6 @@ export interface ReserveMovement {
   day: Day;
   pence: Pence;
   name: string;
-}
-
-/** Interest is new money; everything else comes from the main account or goes back to it. */
-export function isInterest(movement: Pick<ReserveMovement, 'name'>): boolean {
-  return movement.name === 'Interest';
 }
 
 function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence; emergency: Pence } {

@@ -1,5 +1,6 @@
 import { formatDay, parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
+import { kindRules } from '#domain/ledger/kinds';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
@@ -31,7 +32,7 @@ function subscriptionKey(entry: Pick<LedgerEntry, 'name' | 'region'>): string {
 
 /** Instalments end by themselves, and a brokerage's rows are no merchant's. */
 function canRecur(entry: LedgerEntry): boolean {
-  return entry.ledger === 'Spending' && !entry.dpa && !entry.brokerage;
+  return kindRules[entry.ledger].account === 'purchase' && !entry.dpa && !entry.brokerage;
 }
 
 /** The recurring payments that the user watches, the one paid last first. */

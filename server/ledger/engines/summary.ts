@@ -1,13 +1,14 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
+import { isInterest } from '#domain/ledger/entry';
+import { cashOf, debtOf, kindRules } from '#domain/ledger/kinds';
 import { monthIndexOf } from '#domain/ledger/scope';
-import { fromPence, toPence, type Pence } from '#domain/money';
+import { fromPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import type { PortfolioWorth } from '#server/brokerage/portfolio';
 import { loanSchedule, outstandingOn, type Loan, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { remembered, type LedgerBook, type LedgerMonth } from '../book';
-import { debtOf } from './cards';
-import { isInterest, type ReserveMovement } from './reserve';
+import type { ReserveMovement } from './reserve';
 
 /** Everything the user owns and owes. */
 export interface Wealth {
@@ -67,12 +68,12 @@ function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pen
       if (moved.month > lastMonth) continue;
       isEmpty = false;
       cash += moved.cash;
-      for (const [card, { spent, borrowed }] of moved.cards) {
+      for (const [card, { purchase, borrowed }] of moved.cards) {
         const debt = debts.get(card);
-        if (debt === undefined) cash -= spent;
+        if (debt === undefined) cash -= purchase;
         else {
           cash += borrowed;
-          debts.set(card, debt + spent + borrowed);
+          debts.set(card, debt + purchase + borrowed);
         }
       }
     }
@@ -84,8 +85,8 @@ interface Moved {
   month: number;
   /** Income less loan payments: what moves cash whatever the user's cards are. */
   cash: Pence;
-  /** Purchases, and cash advances less repayments. */
-  cards: Map<string, { spent: Pence; borrowed: Pence }>;
+  /** What was bought with each card, and its cash advances less repayments. */
+  cards: Map<string, { purchase: Pence; borrowed: Pence }>;
 }
 
 /** A purchase counts whole when it is made, so an instalment belongs to an earlier month than its own. */
@@ -95,11 +96,11 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
     const month = monthIndexOf(row.dpa?.start ?? row.date);
     let moved = months.get(month);
     if (!moved) months.set(month, (moved = { month, cash: 0, cards: new Map() }));
-    if (row.ledger === 'Income') moved.cash += toPence(row.amount);
-    else if (row.ledger === 'LoanRepay') moved.cash -= toPence(row.amount);
-    else {
-      const card = moved.cards.get(row.card ?? '') ?? { spent: 0, borrowed: 0 };
-      card[row.ledger === 'Spending' ? 'spent' : 'borrowed'] += debtOf(row);
+    const { account } = kindRules[row.ledger];
+    if (account === 'cash') moved.cash += cashOf(row);
+    else if (account !== 'reserve') {
+      const card = moved.cards.get(row.card ?? '') ?? { purchase: 0, borrowed: 0 };
+      card[account] += debtOf(row);
       moved.cards.set(row.card ?? '', card);
     }
   }

@@ -2,10 +2,10 @@ import { getCreditActionLabels, normaliseCreditAction } from '#containers/input-
 import { rebuildMerchantIcons } from '#containers/input-ledger/merchantIconMap';
 import { getDatePart } from '#core/dates';
 import { EventBus } from '#core/eventBus';
-import { isBaselineIncome, isTruthyText } from '#core/markup';
+import { isTruthyText } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isBaselineIncome, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
@@ -44,7 +44,7 @@ export class LedgerDeletion {
 
   async deleteTransaction({ dataset }: HTMLElement): Outcome {
     const row = readRow(dataset);
-    if (isBaselineIncome(row)) return undefined;
+    if (isBaselineIncome({ ...row, ledger: row.flow as RowKind })) return undefined;
     if (row.flow === 'LoanRepay') return this.deleteLoanPayment(row);
     if (row.flow === 'RestEasy') return this.deleteRestEasyMovement(row);
     if (row.flow === 'CreditRepay') return this.deleteCreditMovement(row, dataset.credit_action);

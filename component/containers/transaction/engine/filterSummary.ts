@@ -4,6 +4,7 @@ import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
+import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence, toPence } from '#domain/money';
@@ -46,27 +47,27 @@ export function buildFilterSummary(entries: readonly LedgerEntry[], scope: Summa
 
 function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selectedYears }: SummaryScope) {
   const inScope = scopeMatcher(selectedMonths, selectedYears);
-  const sums = { income: 0, outgoing: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
+  const sums = { income: 0, spending: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
   for (const { ledger, amount, date } of entries) {
     const pence = toPence(Number(amount) || 0);
     if (pence === 0 || !ledger || !inScope(date)) continue;
-    if (ledger === 'CreditRepay') {
-      sums.credit += pence;
-      sums.creditMovements++;
-    } else if (ledger === 'RestEasy') {
+    const { side, account } = kindRules[ledger];
+    if (side !== 'none') {
+      sums[side] += pence;
+      sums.cashEntries++;
+    } else if (account === 'reserve') {
       sums.reserve += pence;
       sums.reserveMovements++;
-    } else {
-      if (ledger === 'Income') sums.income += pence;
-      else sums.outgoing += ledger === 'LoanRepay' ? Math.abs(pence) : pence;
-      sums.cashEntries++;
+    } else if (account === 'borrowed') {
+      sums.credit += pence;
+      sums.creditMovements++;
     }
   }
   return sums;
 }
 
 function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
-  const { income, outgoing, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
+  const { income, spending, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
   const money = (pence: number): string => formatMoney(fromPence(pence));
   const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
   const across = `across ${cashEntries} ${entryWord(cashEntries)}.${excluded}`;
@@ -82,16 +83,16 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
     const detail = 'Adjust category, month, year, or search to widen the results.';
     return { pence: 0, headlineLabel: 'Filtered total', headlineTone: 'neutral', headlineDetail: detail };
   }
-  if (income > 0 && outgoing === 0)
+  if (income > 0 && spending === 0)
     return { pence: income, headlineLabel: 'Income total', headlineTone: 'positive', headlineDetail: `Visible inflow ${across}` };
-  if (outgoing > 0 && income === 0)
-    return { pence: outgoing, headlineLabel: 'Outgoing total', headlineTone: 'negative', headlineDetail: `Visible outflow ${across}` };
-  const net = income - outgoing;
+  if (spending > 0 && income === 0)
+    return { pence: spending, headlineLabel: 'Outgoing total', headlineTone: 'negative', headlineDetail: `Visible outflow ${across}` };
+  const net = income - spending;
   return {
     pence: net,
     headlineLabel: 'Net movement',
     headlineTone: net > 0 ? 'positive' : net < 0 ? 'negative' : 'neutral',
-    headlineDetail: `${money(income + outgoing)} moved ${across}`,
+    headlineDetail: `${money(income + spending)} moved ${across}`,
   };
 }
 

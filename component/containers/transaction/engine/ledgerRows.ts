@@ -1,12 +1,12 @@
 import { getDatePart } from '#core/dates';
 import type { RowSource } from '#core/lists/virtualList';
 import type { Markup } from '#core/markup';
-import { isOpeningBalance, normaliseCreditAction, type LedgerEntry } from '#domain/ledger/entry';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { kindRules } from '#domain/ledger/kinds';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import { groupKey, type GroupItem } from '../rows/groupRow';
-import type { LoanPaymentRow } from '../rows/loanPaymentRowTemplates';
-import type { CreditRow, TransactionRow } from '../rows/rowData';
+import { groupKey } from '../rows/groupRow';
+import { listedKinds } from '../rows/rowKinds';
 import type { RowContents, RowMarkup } from '../rows/rowParts';
 import type { ListRunningTotals } from '../rows/totalRows';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
@@ -157,28 +157,9 @@ export class LedgerRows implements RowSource {
 
   #writeRows(entries: readonly LedgerEntry[]): RowMarkup {
     const rows = entries.map((entry) => ({ ...this.#setup.complete(entry), index: this.#keyOf(entry), displayIndex: '' }));
-    if (rows.length > 1) return TransactionRowTemplates.transactionGroupRow(rows.map(toGroupItem), '');
-    const [row] = rows;
-    switch (row.ledger) {
-      case 'CreditRepay':
-        return TransactionRowTemplates.creditRow(
-          row.index,
-          row.amount,
-          row.name,
-          row.date,
-          row.id,
-          '',
-          row.action,
-          row.bankImport,
-          row.optimistic,
-        );
-      case 'RestEasy':
-        return TransactionRowTemplates.restEasyRow(row);
-      case 'LoanRepay':
-        return TransactionRowTemplates.loanPaymentRow(row as LoanPaymentRow);
-      default:
-        return TransactionRowTemplates.transactRow({ ...row, isSpending: row.ledger !== 'Income' });
-    }
+    const { draw, grouping } = listedKinds[rows[0].ledger];
+    if (rows.length === 1 || !grouping) return draw(rows[0]);
+    return TransactionRowTemplates.transactionGroupRow(rows.map(grouping.toItem), '');
   }
 
   #keyOfRows(entries: readonly LedgerEntry[]): string {
@@ -187,10 +168,8 @@ export class LedgerRows implements RowSource {
   }
 
   #keyOf(entry: LedgerEntry): string {
-    const kinds: Partial<Record<LedgerEntry['ledger'], string>> = { RestEasy: 'rest', LoanRepay: 'loan' };
-    const kind = kinds[entry.ledger] ?? (entry.ledger || 'transaction').toLowerCase();
     // A place must never read like some other row's id.
-    return `${kind}_${entry.id || `new${this.#entries.length - this.#entries.indexOf(entry)}`}`;
+    return `${listedKinds[entry.ledger].key}_${entry.id || `new${this.#entries.length - this.#entries.indexOf(entry)}`}`;
   }
 }
 
@@ -225,38 +204,28 @@ function toListTotals({ income, spending, reserve }: Totals): ListRunningTotals 
   return { day_i: i, day_s: s, day_r: r, month_i: i, month_s: s, month_r: r };
 }
 
-/** Paying a card's bill is no spending of its own. */
 function count({ ledger, amount }: LedgerEntry, totals: Totals): void {
   const pence = toPence(Number(amount) || 0);
-  if (ledger === 'CreditRepay') return;
-  if (ledger === 'RestEasy') totals.reserve += pence;
-  else if (ledger === 'Income') totals.income += pence;
-  else totals.spending += ledger === 'LoanRepay' ? Math.abs(pence) : pence;
+  const { side, account } = kindRules[ledger];
+  if (account === 'reserve') totals.reserve += pence;
+  else if (side !== 'none') totals[side] += pence;
 }
 
 /**
- * Rows of one day that say the same in different letters are one group; loan
- * payments and the reserve's movements stay single. A ledger has few names, so
- * each is worked out once.
+ * Rows of one day that say the same in different letters are one group. A ledger
+ * has few names, so each is worked out once.
  */
 class GroupNames {
   readonly #known = new Map<string, Map<string, string | null>>();
 
   of(entry: LedgerEntry): string | null {
     const { ledger, name } = entry;
-    if (!name || ledger === 'LoanRepay' || ledger === 'RestEasy') return null;
-    const kind = ledger === 'CreditRepay' ? normaliseCreditAction(entry.action) : ledger === 'Income' ? ledger : 'Spending';
+    const kind = name ? listedKinds[ledger].grouping?.by(entry) : null;
+    if (!kind) return null;
     let names = this.#known.get(kind);
     if (!names) this.#known.set(kind, (names = new Map()));
-    // The opening balance stands alone, but another income may bear its name.
-    if (ledger === 'Income' && isOpeningBalance(entry)) return null;
     let key = names.get(name);
     if (key === undefined) names.set(name, (key = name.trim() ? `${kind}:${name.trim().toLowerCase()}` : null));
     return key;
   }
-}
-
-function toGroupItem(row: LedgerEntry & { index: string }): GroupItem {
-  if (row.ledger === 'CreditRepay') return { credit: row as CreditRow };
-  return { transaction: { ...row, isSpending: row.ledger !== 'Income' } as TransactionRow };
 }

@@ -1,5 +1,6 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { kindRules } from '#domain/ledger/kinds';
 import type { LedgerTotals } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { ledgerTotals as addUp } from '#domain/ledger/totals';
@@ -21,6 +22,6 @@ export function recountLedgerTotals(): void {
   const { selectedMonths, selectedYears } = getToolbarDateFilters();
   const inScope = scopeMatcher(selectedMonths, selectedYears);
   const rows = FinancialState.TRANSACTION.LIST.filter(({ date }) => inScope(date));
-  FinancialState.CREDIT.ENTRY = rows.filter(({ ledger }) => ledger === 'CreditRepay');
+  FinancialState.CREDIT.ENTRY = rows.filter(({ ledger }) => kindRules[ledger].account === 'borrowed');
   applyLedgerTotals(addUp(rows, UserState.CARDS, UserState.CATEGORIES.SPENDING_BUCKETS));
 }

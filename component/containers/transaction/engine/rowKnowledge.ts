@@ -1,6 +1,7 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { kindRules } from '#domain/ledger/kinds';
 import type { LoanLedger } from './loanLedger';
 
 type KnownRow = LedgerEntry & { sinkingFundColour?: string };
@@ -17,7 +18,7 @@ export function addKnowledge(row: LedgerEntry, loans: LoanLedger): KnownRow {
     const { isArchived, isUnavailable } = loans.getLifecycle(row.loanId, row.isArchived);
     return { ...row, isArchived, isLoanLifecycleUnavailable: isUnavailable };
   }
-  if (row.ledger !== 'Spending') return row;
+  if (kindRules[row.ledger].account !== 'purchase') return row;
   const sinkingFundColour = FinancialState.SINKING_FUND.COLOUR[row.sinkingFund ?? ''] ?? '';
   return { ...row, sinkingFundColour, subscription: getTransactionSubscription(row) };
 }

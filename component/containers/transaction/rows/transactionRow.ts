@@ -1,5 +1,6 @@
-import { encodeDataValue, html, isBaselineIncome, normaliseName, truncate, type Markup } from '#core/markup';
+import { encodeDataValue, html, normaliseName, truncate, type Markup } from '#core/markup';
 import { UserState } from '#core/state/userState';
+import { isBaselineIncome, type LedgerKind } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { brokerageDetails } from './brokerageDetails';
 import { dpaHover, sinkingFund } from './fundAndDpaBadges';
@@ -24,7 +25,7 @@ export function transactRow(entry: TransactionRow): RowMarkup {
   const row = rowDataOf(entry);
   const { name, index, region = '', category, card, isSpending } = row;
   const imports = bankImportRowPresentation(entry.bankImport);
-  const isOpening = isBaselineIncome(row);
+  const isOpening = isBaselineIncome({ ...row, ledger: ledgerOf(row) });
   return listRow({
     index,
     displayIndex: entry.displayIndex,
@@ -59,6 +60,10 @@ export function transactRow(entry: TransactionRow): RowMarkup {
 export function amountTone(isSpending: boolean, isBrokerage: boolean): string {
   if (!isSpending) return ' positive';
   return isBrokerage ? ' negative' : '';
+}
+
+function ledgerOf({ isSpending }: Pick<RowData, 'isSpending'>): LedgerKind {
+  return isSpending ? 'Spending' : 'Income';
 }
 
 function rowDataOf(entry: TransactionRow): RowData {
@@ -98,7 +103,7 @@ function rowDataOf(entry: TransactionRow): RowData {
 export function labels(row: RowData): Markup {
   const { brokerage, isSpending } = row;
   return html`${[
-    detailLabel('Ledger', isSpending ? 'Spending' : 'Income', 'editLedger'),
+    detailLabel('Ledger', ledgerOf(row), 'editLedger'),
     detailLabel('Category', row.category, 'editCategory'),
     isSpending && !brokerage ? detailLabel('Card', row.card, 'editCard') : nothing,
     brokerage ? nothing : detailLabel('Region', row.region, 'editRegion'),
@@ -133,14 +138,14 @@ export function editButton(row: RowData, dpa?: Allocation): Markup {
     description: encodeDataValue(row.description ?? ''),
     brokerage: Boolean(row.brokerage),
     'sinking-fund': row.sinkingFund,
-    flow: row.isSpending ? 'Spending' : 'Income',
+    flow: ledgerOf(row),
     index: row.index,
     db_id: row.id,
   });
 }
 
 export function deleteButton(row: RowData, dpa?: Allocation): Markup {
-  if (row.optimistic || row.brokerage || isBaselineIncome(row)) return nothing;
+  if (row.optimistic || row.brokerage || isBaselineIncome({ ...row, ledger: ledgerOf(row) })) return nothing;
   const values = {
     name: row.name,
     amount: row.amount,
@@ -151,7 +156,7 @@ export function deleteButton(row: RowData, dpa?: Allocation): Markup {
     is_dpa: dpa?.isDpa,
     dpa_total: dpa?.total,
     db_id: (dpa?.isDpa && dpa.parentId) || row.id,
-    flow: row.isSpending ? 'Spending' : 'Income',
+    flow: ledgerOf(row),
     'sinking-fund': row.sinkingFund,
   };
   return deleteMenuButton(values, dpa?.isDpa ? 'Delete All' : 'Delete');
