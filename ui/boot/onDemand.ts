@@ -1,27 +1,29 @@
 import { loadContainer, type ContainerEntry } from '#core/containers/containerHost';
-import { EventBus } from '#core/eventBus';
+import { EventBus, type Topics } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
 
+type Name = 'About' | 'Changelog';
+
 /** Public containers that neither the first screen nor the workspace waits for, each by the first part of its topics. */
-const containers: Record<string, () => Promise<ContainerEntry>> = {
+const containers: Record<Name, () => Promise<ContainerEntry>> = {
   About: async () => ({ container: (await import('#containers/about/about')).About }),
   Changelog: async () => ({ container: (await import('#containers/changelog/changelog')).Changelog }),
 };
 
 /** Loads the container when it is first wanted, and then hands over what it has missed. */
-function offer(name: string, load: () => Promise<ContainerEntry>): void {
-  let missed: unknown[] = [];
+function offer(name: Name, load: () => Promise<ContainerEntry>): void {
+  let missed: Topics[`${Name}:Open`][] = [];
   let isLoading = false;
   const removers = [
-    EventBus.subscribe<string>(`${name}:Close`, () => (missed = [])),
-    EventBus.subscribe<string>(`${name}:Open`, async (request) => {
+    EventBus.subscribe(`${name}:Close`, () => (missed = [])),
+    EventBus.subscribe(`${name}:Open`, async (request) => {
       missed.push(request);
       if (isLoading) return;
       isLoading = true;
       try {
         await loadContainer(await load());
         for (const unsubscribe of removers) unsubscribe();
-        for (const each of missed) EventBus.emit<string>(`${name}:Open`, each);
+        for (const each of missed) EventBus.emit(`${name}:Open`, each);
       } catch (failure) {
         console.error(`${name} can't be opened:`, failure);
       }
@@ -32,7 +34,7 @@ function offer(name: string, load: () => Promise<ContainerEntry>): void {
 }
 
 export function offerOnDemand(): void {
-  for (const [name, load] of Object.entries(containers)) offer(name, load);
+  for (const [name, load] of Object.entries(containers)) offer(name as Name, load);
   bindBridge(
     'appMenu',
     'onToolbarAction',

@@ -13,6 +13,13 @@ import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
 import { warmSharedControls } from './sharedControls';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'LinkedBank:CheckRenewal': void;
+    'Review:SessionReady': void;
+  }
+}
+
 function startPolls(entries: readonly PollEntry[]): void {
   for (const { poll } of entries) void new poll().onInit();
 }

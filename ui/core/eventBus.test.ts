@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest';
-import { EventBus } from './eventBus';
+import { EventBus, type Topic } from './eventBus';
 
 declare module './eventBus' {
   interface Topics {
     'Test:Value': { amount: number };
     'Test:Plain': void;
+    'Test:Twice': string;
+    'Test:Changing': void;
+    'Test:Slow': void;
+    'Test:One': void;
+    'Test:Two': void;
   }
 }
 
@@ -58,13 +63,14 @@ test('a kept value is the very object that was set', () => {
   EventBus.set('Test:Value', value);
   expect(heard).toBe(value);
   expect(EventBus.get('Test:Value')).toBe(value);
-  expect(EventBus.get('constructor')).toBeUndefined();
+  expect(EventBus.get('constructor' as Topic)).toBeUndefined();
 });
 
 test('emitAsync waits for all work and keeps the order of the handlers', async () => {
   EventBus.subscribe('Test:Slow', () => new Promise((done) => setTimeout(done, 10, 'slow')));
   EventBus.subscribe('Test:Slow', () => 'quick');
   expect(await EventBus.emitAsync('Test:Slow')).toEqual(['slow', 'quick']);
+  // @ts-expect-error: undeclared topics don't compile.
   expect(await EventBus.emitAsync('Test:Nobody')).toEqual([]);
   EventBus.subscribe('Test:Plain', () => Promise.reject(new Error('no answer')));
   await expect(EventBus.emitAsync('Test:Plain')).rejects.toThrow('no answer');
@@ -75,8 +81,10 @@ test('a batch is split at blanks and commas and removed as one', () => {
   const remove = EventBus.batchSubscribe(' ,Test:One,, Test:Two ', () => count++);
   EventBus.emit('Test:One');
   EventBus.emit('Test:Two');
-  EventBus.emit('');
+  EventBus.emit('' as 'Test:One');
   expect(count).toBe(2);
+  // @ts-expect-error: one of them is misspelt.
+  EventBus.batchSubscribe('Test:One Test:Tow', () => count++)();
   remove();
   EventBus.emit('Test:One');
   expect(count).toBe(2);

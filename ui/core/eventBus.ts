@@ -1,20 +1,27 @@
 /**
- * What each topic carries. The module that emits a topic or sets a keyed value
- * names its payload here by declaration merging:
+ * What each topic carries; the compiler knows no others. Whoever listens to a
+ * topic, sends it or keeps a value under its name says so by declaration merging:
  *
  *     declare module '#core/eventBus' {
  *       interface Topics { 'Loans:Change': LoanRecord }
  *     }
  *
- * Topics without a payload are declared `void`. Undeclared topics pass as well,
- * with the payload type the handler states.
+ * Topics without a payload are declared `void`. Two areas may declare the same
+ * topic, and the compiler names them where they differ.
  */
 // oxlint-disable-next-line typescript/no-empty-interface
 export interface Topics {}
 
-type Declared = Extract<keyof Topics, string>;
-type Undeclared<K extends string> = K extends Declared ? never : K;
+export type Topic = Extract<keyof Topics, string>;
+type Payload<K extends Topic> = Heard<Topics[K]>;
+type Heard<T> = T extends void ? undefined : T;
 type PayloadArguments<T> = undefined extends T ? [payload?: T] : [payload: T];
+/** The topics of one text, split as `batchSubscribe` splits it. */
+type Split<Text extends string> = Text extends `${infer First}${' ' | ','}${infer Rest}`
+  ? Split<First> | Split<Rest>
+  : Text extends ''
+    ? never
+    : Text;
 
 /** Takes the topic's payload; what it returns matters to `emitAsync` only. */
 export type Handler<T = unknown> = (payload: T) => unknown;
@@ -23,49 +30,44 @@ export type Remover = () => void;
 const handlersByTopic = new Map<string, readonly Handler[]>();
 const data: Record<string, unknown> = Object.create(null);
 
-function subscribe<K extends Declared>(topic: K, handler: Handler<Topics[K]>): Remover;
-function subscribe<K extends string, T = unknown>(topic: Undeclared<K>, handler: Handler<T>): Remover;
-function subscribe(topic: string, handler: Handler<never>): Remover {
+function subscribe<K extends Topic>(topic: K, handler: Handler<Payload<K>>): Remover {
   // Lists are replaced, never changed, so a running emit keeps the one it started with.
   handlersByTopic.set(topic, [...(handlersByTopic.get(topic) ?? []), handler as Handler]);
   return () => unsubscribe(topic, handler);
 }
 
-function unsubscribe(topic: string, handler: Handler<never>): void {
+function unsubscribe<K extends Topic>(topic: K, handler: Handler<Payload<K>>): void {
   const remaining = handlersByTopic.get(topic)?.filter((one) => one !== handler);
   if (remaining?.length) handlersByTopic.set(topic, remaining);
   else handlersByTopic.delete(topic);
 }
 
-function batchSubscribe<T = unknown>(topics: string | readonly string[], handler: Handler<T>): Remover {
-  const names = typeof topics === 'string' ? topics.split(/[\s,]+/).filter(Boolean) : topics;
-  const removers = names.map((name) => subscribe<string, T>(name, handler));
+function batchSubscribe<Text extends string>(
+  topics: Split<Text> extends Topic ? Text : Topic,
+  handler: Handler<Payload<Split<Text> & Topic>>,
+): Remover;
+function batchSubscribe<K extends Topic>(topics: readonly K[], handler: Handler<Payload<K>>): Remover;
+function batchSubscribe(topics: string | readonly Topic[], handler: Handler<never>): Remover {
+  const names = typeof topics === 'string' ? (topics.split(/[\s,]+/).filter(Boolean) as Topic[]) : topics;
+  const removers = names.map((name) => subscribe(name, handler as Handler));
   return () => removers.forEach((remove) => remove());
 }
 
-function emit<K extends Declared>(topic: K, ...payload: PayloadArguments<Topics[K]>): void;
-function emit<K extends string>(topic: Undeclared<K>, payload?: unknown): void;
-function emit(topic: string, payload?: unknown): void {
+function emit<K extends Topic>(topic: K, ...[payload]: PayloadArguments<Topics[K]>): void {
   for (const handler of handlersByTopic.get(topic) ?? []) handler(payload);
 }
 
-function emitAsync<K extends Declared>(topic: K, ...payload: PayloadArguments<Topics[K]>): Promise<unknown[]>;
-function emitAsync<K extends string>(topic: Undeclared<K>, payload?: unknown): Promise<unknown[]>;
-async function emitAsync(topic: string, payload?: unknown): Promise<unknown[]> {
+async function emitAsync<K extends Topic>(topic: K, ...[payload]: PayloadArguments<Topics[K]>): Promise<unknown[]> {
   return Promise.all((handlersByTopic.get(topic) ?? []).map((handler) => handler(payload)));
 }
 
-function set<K extends Declared>(key: K, value: Topics[K]): void;
-function set<K extends string>(key: Undeclared<K>, value: unknown): void;
-function set(key: string, value: unknown): void {
+function set<K extends Topic>(key: K, value: Topics[K]): void {
   data[key] = value;
-  emit(key, value);
+  for (const handler of handlersByTopic.get(key) ?? []) handler(value);
 }
 
-function get<K extends Declared>(key: K): Topics[K] | undefined;
-function get<K extends string>(key: Undeclared<K>): unknown;
-function get(key: string): unknown {
-  return data[key];
+function get<K extends Topic>(key: K): Topics[K] | undefined {
+  return data[key] as Topics[K] | undefined;
 }
 
 /**

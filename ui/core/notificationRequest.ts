@@ -1,3 +1,4 @@
+import type { Topic } from './eventBus';
 import type { NotificationTone } from '#domain/notifications';
 
 /** What any part of the workspace emits to tell the user something: a toast, kept in the history. */
@@ -10,7 +11,7 @@ export interface NotificationRequest {
   sourceKey?: string;
   /** Where the entry leads, see the notification container; an action may name it as well. */
   destination?: string;
-  action?: { event: string; label?: string };
+  action?: { event: Topic; label?: string };
   /** Milliseconds; 0 keeps the toast until it is dismissed. */
   duration?: number;
 }

@@ -1,6 +1,12 @@
 import { Container } from '#core/containers/container';
 import { EventBus } from '#core/eventBus';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'BankSync:Summary': BankSyncSummary | undefined;
+  }
+}
+
 /** What the review of bank and brokerage activity says of itself. */
 interface BankSyncSummary {
   needsReview?: number;
@@ -15,8 +21,8 @@ export class FinancialOverview extends Container {
   private bankReviewCount: number | null = null;
 
   override onInit(): void {
-    EventBus.subscribe<string, BankSyncSummary | undefined>('BankSync:Summary', (summary) => this.showBankReviewWarning(summary));
-    this.showBankReviewWarning(EventBus.get('BankSync:Summary') as BankSyncSummary | undefined);
+    EventBus.subscribe('BankSync:Summary', (summary) => this.showBankReviewWarning(summary));
+    this.showBankReviewWarning(EventBus.get('BankSync:Summary'));
   }
 
   /** Speaks up when there is more to review than there was last. */

@@ -215,7 +215,7 @@ test('another user sees nothing of the one before, whatever is still under way',
   localStorage.setItem('userId', '2');
   server.entries = [];
   await refresh;
-  EventBus.emit<string>('Login:Success', {});
+  EventBus.emit('Login:Success', {} as never);
   await atRest();
   expect(titles()).toEqual([]);
 });

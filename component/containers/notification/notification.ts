@@ -113,7 +113,7 @@ export class Notification extends Container {
     if (!entry?.destination) return;
     this.dismissEntry(id);
     EventBus.emit('Notification:CloseHistory');
-    EventBus.emit<string>(destinations[entry.destination], sourceIds(entry.sourceKey));
+    EventBus.emit(destinations[entry.destination], sourceIds(entry.sourceKey));
   }
 
   /** Waits for a request; what comes after it must not run for a user who has left meanwhile. */

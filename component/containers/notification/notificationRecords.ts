@@ -1,3 +1,4 @@
+import type { Topic } from '#core/eventBus';
 import type { NotificationRequest } from '#core/notificationRequest';
 import { isRecord } from '#domain/json';
 import {
@@ -10,7 +11,7 @@ import {
 } from '#domain/notifications';
 
 /** Where entries may lead: each key with the topic that opens the place. */
-export const destinations: Record<NotificationDestination, string> = {
+export const destinations: Record<NotificationDestination, Topic> = {
   connections: 'LinkedBank:RenewAccess',
   reconciliation: 'BankSync:OpenReview',
   'bank-recovery': 'LinkedBank:OpenRecovery',
@@ -29,10 +30,17 @@ export interface ToastRequest {
   message: string;
   sourceKey?: string;
   destination?: NotificationDestination | '';
-  actionEvent: string;
+  /** The topic that the button emits; without one there is no button. */
+  actionEvent: Topic | '';
   actionLabel: string;
   /** Milliseconds; 0 stays until it is dismissed. */
   duration: number;
+}
+
+/** What an action hands over to the place it leads to. */
+export interface SourceIds {
+  connectionId?: string;
+  accountId?: string;
 }
 
 export interface NotificationHistoryState {
@@ -62,6 +70,10 @@ declare module '#core/eventBus' {
     'Notification:OpenHistory': void;
     'Notification:CloseHistory': void;
     'Notification:DismissToast': void;
+    'BankSync:OpenReview': SourceIds | undefined;
+    'BrokerageCapital:Review': SourceIds;
+    'LinkedBank:OpenRecovery': SourceIds;
+    'LinkedBank:RenewAccess': SourceIds;
   }
 }
 
@@ -82,7 +94,7 @@ export function normalisePayload(payload: unknown): ToastRequest {
   const request: Partial<Record<keyof NotificationRequest, unknown>> = isRecord(payload) ? payload : {};
   const action = isRecord(request.action) ? request.action : {};
   const tone = readTone(request.tone);
-  const actionEvent = readText(action.event);
+  const actionEvent = readText(action.event) as Topic | '';
   const isDuration = typeof request.duration === 'number' && Number.isFinite(request.duration) && request.duration >= 0;
   return {
     tone,
@@ -126,7 +138,7 @@ export function compareEntries(a: NotificationEntry, b: NotificationEntry): numb
 }
 
 /** The id inside "<kind>:<id>[:<more>]", which the places that entries lead to ask for. */
-export function sourceIds(sourceKey = ''): { connectionId?: string; accountId?: string } {
+export function sourceIds(sourceKey = ''): SourceIds {
   const id = sourceKey.split(':')[1] || undefined;
   return { connectionId: id, accountId: id };
 }

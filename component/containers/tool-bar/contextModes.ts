@@ -9,10 +9,18 @@ interface ToolBarContext {
   loanHasLoans?: boolean;
 }
 
+interface CollapseRequest {
+  animate?: boolean;
+  syncToolbarContext?: boolean;
+}
+
 declare module '#core/eventBus' {
   interface Topics {
     'ToolBar:Context': ToolBarContext | undefined;
     'Loans:ToolbarAction': { action: string };
+    'Budget:CloseNewBudgetDropdown': void;
+    'Budget:CollapseRequested': CollapseRequest | undefined;
+    'Loans:CollapseRequested': CollapseRequest | undefined;
   }
 }
 

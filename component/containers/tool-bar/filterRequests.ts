@@ -39,6 +39,7 @@ declare module '#core/eventBus' {
     'ToolBar:ApplyBudgetFilter': BudgetFilter | undefined;
     'ToolBar:ApplyLoanFilter': LoanFilter | undefined;
     'SinkingFund:ViewTransactions': SinkingFundView | undefined;
+    'Budget:PreviewAmountsReveal': void;
   }
 }
 

@@ -23,7 +23,7 @@ const type = (text: string) => {
 };
 
 /** What makes the ledger load anew. */
-const reloads = ['Spending:Search', 'Spending:Filter', 'FinancialMonth:Change', 'FinancialYear:Change'];
+const reloads = ['Spending:Search', 'Spending:Filter', 'FinancialMonth:Change', 'FinancialYear:Change'] as const;
 let heard: string[] = [];
 const { THIS_YEAR, MONTH } = Calendar;
 

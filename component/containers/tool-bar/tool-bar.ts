@@ -24,6 +24,18 @@ import { NotificationsButton } from './notificationsButton';
 import { handleAppMenuToolbarAction, handleAppShortcutAction, selectLedger, showWithPanels } from './toolbarActions';
 import { ToolbarPanels } from './toolbarPanels';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'Budget:NewBudgetRequested': void;
+    'HeatMap:SpendingMonth': 'heatMap';
+    'Loans:Refreshed': void;
+    'RecentChanges:Open': void;
+    'Shortcut:filterTransaction': void;
+    'Shortcut:searchTransaction': void;
+    'SinkingFund:Change': void;
+  }
+}
+
 /**
  * The strip between the overview and the ledger. Its controls are where the
  * ledger's months, years, search and filters live: others read them there.

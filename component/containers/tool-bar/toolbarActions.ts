@@ -1,7 +1,16 @@
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
 
-const bulkTopics: Record<string, string> = { bulkEdit: 'Bulk:OpenEdit', bulkImport: 'Bulk:OpenImport' };
+declare module '#core/eventBus' {
+  interface Topics {
+    'Bulk:OpenEdit': void;
+    'Bulk:OpenImport': void;
+    'InputLedger:OpenManual': { mode: string };
+    'Settings:OpenTab': { tab: string };
+  }
+}
+
+const bulkTopics: Record<string, 'Bulk:OpenEdit' | 'Bulk:OpenImport'> = { bulkEdit: 'Bulk:OpenEdit', bulkImport: 'Bulk:OpenImport' };
 
 const menuButtons: Record<string, string> = {
   documentation: 'openDocs',

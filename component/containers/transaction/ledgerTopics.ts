@@ -28,5 +28,15 @@ declare module '#core/eventBus' {
     'Transaction:OrderIdentityConfirmed': LedgerEntry;
     /** One for each confirmed change of money. */
     'RecentChanges:Record': { title: string; meta: string; amount: number };
+    'Spending:Search': ScopeChange | undefined;
+    'Spending:Filter': ScopeChange | undefined;
+    'FinancialMonth:Change': ScopeChange | undefined;
+    /** The month that a shortcut has chosen, or 0 for all. */
+    'Shortcut:SpendingMonth': string;
+    'Transaction:GroupContentChanged': { group?: HTMLElement };
+    'Transaction:DetailsContentChanged': { dropdown?: HTMLElement };
+    'Transaction:RefreshCreditBalances': void;
+    'Transaction:RenderCreditOutstandingCards': void;
+    'Transaction:SyncCreditPage': void;
   }
 }

@@ -47,14 +47,11 @@ export class Transaction extends Container {
     EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
       if (resources.includes('restEasy')) void this.#refresh({ refreshRestEasy: true });
     }),
-    EventBus.subscribe('Spending:Search', (change?: ScopeChange) => this.#changeScope(change, { animateList: false })),
-    EventBus.batchSubscribe('Spending:Filter Shortcut:SpendingMonth FinancialMonth:Change FinancialYear:Change', (change?: ScopeChange) =>
-      this.#changeScope(change),
-    ),
-    EventBus.subscribe('Transaction:GroupContentChanged', ({ group }: { group?: HTMLElement }) => refreshTransactionGroupHeight(group)),
-    EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }: { dropdown?: HTMLElement }) =>
-      refreshTransactionDetailsHeight(dropdown),
-    ),
+    EventBus.subscribe('Spending:Search', (change) => this.#changeScope(change, { animateList: false })),
+    EventBus.batchSubscribe('Spending:Filter FinancialMonth:Change FinancialYear:Change', (change) => this.#changeScope(change)),
+    EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
+    EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
+    EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),
   ];
 
   override onInit(): void {
@@ -98,7 +95,7 @@ export class Transaction extends Container {
     else await this.#load({ animateList, refreshRestEasy });
   }
 
-  #changeScope(change: ScopeChange | undefined, options?: LedgerLoadOptions): void {
+  #changeScope(change?: ScopeChange, options?: LedgerLoadOptions): void {
     if (change?.skipTransactionRefresh) return;
     this.#overlays.hideDetachedOverlay();
     void this.#show(options);

@@ -13,6 +13,7 @@ declare module '../eventBus' {
   interface Topics {
     /** Whether the last question for the portfolio went unanswered. */
     'Portfolio:Stale': boolean;
+    'ProductTour:Active': boolean;
   }
 }
 

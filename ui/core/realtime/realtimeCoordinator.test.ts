@@ -50,8 +50,8 @@ beforeEach(() => {
     'Realtime:ResourcesChanged',
     'Portfolio:Invalidated',
     'Loans:Change',
-  ];
-  removers = topics.map((topic) => EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])));
+  ] as const;
+  removers = topics.map((topic) => EventBus.subscribe(topic, (payload) => heard.push([topic, payload])));
 });
 
 afterEach(() => {
@@ -190,12 +190,12 @@ test('notifications that could not be saved are, as soon as the server is back',
   const refresh = vi.fn();
   const remove = EventBus.subscribe('Notification:Refresh', refresh);
   connect('open');
-  EventBus.set<string>('Notification:HistoryChanged', { syncError: 'Could not sync.' });
+  EventBus.set('Notification:HistoryChanged', { syncError: 'Could not sync.' } as never);
   connect('retrying');
   expect(refresh).not.toHaveBeenCalled();
   connect('open');
   expect(refresh).toHaveBeenCalledOnce();
-  EventBus.set<string>('Notification:HistoryChanged', undefined);
+  EventBus.set('Notification:HistoryChanged', undefined as never);
   remove();
 });
 

@@ -8,6 +8,15 @@ import { fillCards, fillConfig, fillSinkingFunds, fillTransactions } from '../st
 import { isUnread, noteApplied } from '../state/storeVersions';
 import { UserState } from '../state/userState';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'BankSync:Refresh': { rejectOnError: boolean } | undefined;
+    'Financial:ServerSummaryUpdated': void;
+    'Loans:Change': { source: string } | undefined;
+    'Realtime:BanksChanged': void;
+  }
+}
+
 /** A reply that has what was asked for; anything else fails the refresh, so that it is tried again. */
 async function read<Fields>(request: Promise<Answer<Fields>>, name: keyof Fields): Promise<Answer<Fields> & Fields> {
   const reply = await request;

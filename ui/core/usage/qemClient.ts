@@ -13,6 +13,12 @@ import { UsageDelivery, type FlushOptions } from './usageDelivery';
 import { UsageQueue } from './usageQueue';
 import { UsageSession } from './usageSession';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'Account:Deleted': void;
+  }
+}
+
 const QEM_ENABLED: boolean = true;
 const QEM_BATCH_URL = Endpoints.URL('/qem/events/batch');
 const QEM_FLUSH_INTERVAL_MS = 15_000;

@@ -12,6 +12,8 @@ declare module '#core/eventBus' {
   interface Topics {
     'MainAccount:Change': void;
     'BrokerageCapital:Status': { confirmationRequired: boolean };
+    'LoanRepayment:Change': void;
+    'SinkingFund:Change': void;
   }
 }
 

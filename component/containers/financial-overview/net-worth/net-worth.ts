@@ -17,6 +17,7 @@ declare module '#core/eventBus' {
     /** Whether the last question for the user's overall figures went unanswered. */
     'Financial:SummaryStale': boolean;
     'Financial:RefreshSummary': void;
+    'LoanBalance:Change': void;
   }
 }
 
@@ -37,9 +38,8 @@ export class NetWorth extends Container {
 
   constructor(private readonly host: HTMLElement) {
     super(host);
-    EventBus.batchSubscribe<{ localOnly?: boolean } | undefined>(
-      ['LoanBalance:Change', 'RestEasy:Change', 'Financial:TotalsUpdated'],
-      (change) => (change?.localOnly ? this.showLocalChange() : this.setupNetWorth()),
+    EventBus.batchSubscribe(['LoanBalance:Change', 'RestEasy:Change', 'Financial:TotalsUpdated'], (change) =>
+      change?.localOnly ? this.showLocalChange() : this.setupNetWorth(),
     );
     EventBus.subscribe('Financial:ServerSummaryUpdated', () => this.noteOutcome(false));
     EventBus.subscribe('Financial:RefreshSummary', () => this.setupNetWorth());

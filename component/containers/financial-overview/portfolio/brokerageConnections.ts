@@ -7,6 +7,8 @@ declare module '#core/eventBus' {
   interface Topics {
     /** Null after a failed load. */
     'SnapTrade:Connections': BrokerageConnection[] | null;
+    /** The tour's own connections while it shows them. */
+    'ProductTour:Connections': { brokerage?: { connections?: BrokerageConnection[] } } | null;
   }
 }
 
@@ -14,7 +16,7 @@ declare module '#core/eventBus' {
 export type BrokerageState = 'loading' | 'disconnected' | 'unavailable' | 'importing';
 
 export function getBrokerageState(): BrokerageState {
-  const tour = EventBus.get('ProductTour:Connections') as { brokerage?: { connections?: BrokerageConnection[] } } | undefined;
+  const tour = EventBus.get('ProductTour:Connections');
   const connections = tour?.brokerage?.connections ?? EventBus.get('SnapTrade:Connections');
   if (connections === null) return 'unavailable';
   if (!Array.isArray(connections)) return 'loading';

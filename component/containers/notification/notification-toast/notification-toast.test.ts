@@ -17,8 +17,8 @@ beforeEach(() => {
   vi.useFakeTimers();
   document.body.innerHTML = page;
   heard = [];
-  removers = ['Notification:DismissEntry', 'LinkedBank:RenewAccess'].map((topic) =>
-    EventBus.subscribe<string>(topic, (payload) => heard.push([topic, payload])),
+  removers = (['Notification:DismissEntry', 'LinkedBank:RenewAccess'] as const).map((topic) =>
+    EventBus.subscribe(topic, (payload) => heard.push([topic, payload])),
   );
   container = new NotificationToast(document.body);
   container.onInit();

@@ -105,7 +105,7 @@ export class NotificationToast extends Container {
   private runAction(): void {
     const { actionEvent, sourceKey } = this.shown ?? {};
     this.dismiss();
-    if (actionEvent) EventBus.emit<string>(actionEvent, sourceIds(sourceKey));
+    if (actionEvent) EventBus.emit(actionEvent, sourceIds(sourceKey));
   }
 
   private followLoader(isActive: boolean): void {

@@ -2,6 +2,15 @@ import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    'BankSync:OpenActivity': void;
+    'Bulk:OpenImport': void;
+    'LinkedBank:OpenSettingsConnection': void;
+    'Shortcut:ToggleTransInputs': string;
+  }
+}
+
 /** The next step that an empty list offers. */
 const actions: Record<string, () => void> = {
   manual: () => EventBus.emit('Shortcut:ToggleTransInputs', 'spending'),
