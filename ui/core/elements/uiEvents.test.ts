@@ -15,6 +15,21 @@ test('the last click handler of a selector holds, for elements added later too',
   expect(heard).toEqual(['first']);
 });
 
+test('a developer hears of it when one area takes the clicks of another', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const listenAs = async (area: string) => {
+    const code = `export default (events) => events.onClick('#taken', () => {});\n//# sourceURL=component/containers/${area}/${area}.ts`;
+    const module = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(code)}`);
+    module.default(UiEvents);
+  };
+  await listenAs('budget');
+  await listenAs('budget');
+  expect(warn).not.toHaveBeenCalled();
+  await listenAs('loans');
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('went to budget and now go to loans'));
+  warn.mockRestore();
+});
+
 test('a change is heard of only when the value differs', () => {
   document.body.innerHTML = '<input id="name" value="a">';
   const input = document.querySelector('input')!;

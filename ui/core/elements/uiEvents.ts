@@ -1,4 +1,5 @@
 import { requestWindowResize } from '../hostBridge';
+import { warnOfTakenClicks } from './clickOwners';
 import { UiElement } from './element';
 import { KeyedListeners } from './listeners';
 
@@ -41,6 +42,7 @@ function distanceTo({ left, top, right, bottom }: DOMRect, { clientX, clientY }:
 export const UiEvents = {
   /** One listener for all elements that match, now or later; the last handler of a selector holds. */
   onClick(selector: string, handler: (event: MouseEvent, matched: HTMLElement) => unknown): void {
+    if (import.meta.env.DEV) warnOfTakenClicks(selector);
     const listener = async (event: Event) => {
       const matched = event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null;
       if (matched && document.body.contains(matched)) await handler(event as MouseEvent, matched);
