@@ -6,7 +6,7 @@ import {
   groupControls,
   readToolbarFilters,
   type LedgerFilterState,
-} from '#containers/transaction/engine/toolbarFilters';
+} from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { sameList } from '#core/state/selections';

@@ -1,4 +1,4 @@
-import { chosenFilters, getToolbarDateFilters, readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
+import { chosenFilters, getToolbarDateFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { Calendar } from '#core/constants';
 import { EventBus } from '#core/eventBus';

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
+import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';

@@ -1,5 +1,5 @@
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
-import { chosenFilters, readToolbarFilters } from '#containers/transaction/engine/toolbarFilters';
+import { chosenFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';

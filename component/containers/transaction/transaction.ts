@@ -17,7 +17,7 @@ import { enterAtView } from './interactions/enterAtView';
 import { RowMenus } from './interactions/rowMenus';
 import { refreshTransactionDetailsHeight, TransactionDetails } from './interactions/transactionDetails';
 import { refreshTransactionGroupHeight, transactionGroupToggle } from './interactions/transactionGroups';
-import type { ScopeChange, SpendingListRequest } from './ledgerTopics';
+import type { ScopeChange, SpendingListRequest } from '#core/ledger/ledgerTopics';
 import { ListRevealAnimation } from './listRevealAnimation';
 import { MerchantIconFallback } from './rows/merchantIconFallback';
 

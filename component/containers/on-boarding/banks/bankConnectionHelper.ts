@@ -1,4 +1,4 @@
-import { findInstitutionLogo } from '#containers/input-ledger/bankLogos';
+import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { openExternalLink } from '#core/hostBridge';

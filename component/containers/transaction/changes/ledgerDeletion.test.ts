@@ -7,7 +7,7 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { recountLedgerTotals } from '../engine/ledgerTotals';
+import { recountLedgerTotals } from '#core/ledger/ledgerTotals';
 import type { RowMarkup } from '../rows/rowParts';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import { LedgerDeletion } from './ledgerDeletion';

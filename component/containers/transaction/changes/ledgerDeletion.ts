@@ -1,5 +1,5 @@
-import { getCreditActionLabels, normaliseCreditAction } from '#containers/input-ledger/creditActions';
-import { rebuildMerchantIcons } from '#containers/input-ledger/merchantIconMap';
+import { getCreditActionLabels, normaliseCreditAction } from '#core/ledger/creditActions';
+import { rebuildMerchantIcons } from '#core/ledger/merchantIconMap';
 import { getDatePart } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { isTruthyText } from '#core/markup';
@@ -9,7 +9,7 @@ import { isBaselineIncome, type LedgerEntry, type RowKind } from '#domain/ledger
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { recountLedgerTotals } from '../engine/ledgerTotals';
+import { recountLedgerTotals } from '#core/ledger/ledgerTotals';
 import {
   acknowledgeLedgerMutation,
   confirmFinancialSummary,
@@ -18,7 +18,7 @@ import {
   runLedgerMutation,
   showTransactionWarning,
 } from './ledgerMutations';
-import { applyEntriesSummary, applyRestEasySummary } from './localFigures';
+import { applyEntriesSummary, applyRestEasySummary } from '#core/ledger/localFigures';
 import { restoreRemovedEntries, takeEntries, type RemovedEntry } from './removedEntries';
 
 /** What a row's Delete button says of its row. */

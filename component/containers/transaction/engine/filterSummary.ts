@@ -8,7 +8,7 @@ import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { fromPence, toPence } from '#domain/money';
-import { chosenFilters, type LedgerFilterState } from './toolbarFilters';
+import { chosenFilters, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 export interface FilterSummary {
   eyebrow: string;

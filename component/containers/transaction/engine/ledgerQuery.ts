@@ -5,7 +5,7 @@ import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
 import { searchableText } from '#domain/ledger/search';
 import { shownKinds, stripRestEasyFiltersFromGroups, stripRestEasyFiltersFromSelection } from './reserveRows';
-import type { LedgerFilterState } from './toolbarFilters';
+import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /** What the tool bar asks of the ledger proper, without the reserve's filters. */
 function toLedgerQuery(state: LedgerFilterState) {

@@ -6,7 +6,7 @@ import { scopeMatcher } from '#domain/ledger/scope';
 import { searchMatcher } from '#domain/ledger/search';
 import { restEasyMovementLabel } from '../rows/movementRows';
 import { numberOf } from '../rows/rowData';
-import { toSelection, type FilterSelection, type LedgerFilterState } from './toolbarFilters';
+import { toSelection, type FilterSelection, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /**
  * Movements of the reserve are kept apart from the ledger, so the server never

@@ -4,7 +4,7 @@ import { NumberTween } from '#core/motion/numberTween';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { buildFilterSummary, type FilterSummary } from './filterSummary';
-import type { LedgerFilterState } from './toolbarFilters';
+import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 const CHIPS = 3;
 

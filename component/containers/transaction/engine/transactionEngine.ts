@@ -19,14 +19,20 @@ import { IdleWork } from './idleWork';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
 import { findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
 import { LedgerRows } from './ledgerRows';
-import { applyLedgerTotals, recountLedgerTotals } from './ledgerTotals';
+import { applyLedgerTotals, recountLedgerTotals } from '#core/ledger/ledgerTotals';
 import { LoanLedger } from './loanLedger';
 import { getRestEasyTransactionEntries, shownKinds } from './reserveRows';
 import { addKnowledge, rowSources } from './rowKnowledge';
 import { sameRows } from './sameRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 import { SummaryPanel } from './summaryPanel';
-import { chosenFilters, getToolbarDateFilters, matchesScope, readToolbarFilters, type LedgerFilterState } from './toolbarFilters';
+import {
+  chosenFilters,
+  getToolbarDateFilters,
+  matchesScope,
+  readToolbarFilters,
+  type LedgerFilterState,
+} from '#core/ledger/toolbarFilters';
 
 interface TransactionEngineOptions {
   bankImportPresentation?: BankImportPresentation;

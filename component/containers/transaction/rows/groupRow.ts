@@ -1,4 +1,4 @@
-import { getCreditActionLabels, isCashAdvance } from '#containers/input-ledger/creditActions';
+import { getCreditActionLabels, isCashAdvance } from '#core/ledger/creditActions';
 import { html, type Markup } from '#core/markup';
 import type { BankImportBadge } from '#domain/ledger/entry';
 import { bankImportRowPresentation } from './bankImport';

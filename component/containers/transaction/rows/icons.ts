@@ -1,5 +1,5 @@
-import { findBankLogo } from '#containers/input-ledger/bankLogos';
-import { getMerchantIconHash } from '#containers/input-ledger/merchantIcons';
+import { findBankLogo } from '#core/ledger/bankLogos';
+import { getMerchantIconHash } from '#core/ledger/merchantIcons';
 import { Palette } from '#core/appearance/palette';
 import { AssetPaths } from '#core/constants';
 import { html, normaliseName, type Markup } from '#core/markup';

@@ -1,4 +1,4 @@
-import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#containers/input-ledger/creditActions';
+import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#core/ledger/creditActions';
 import { html, type Markup } from '#core/markup';
 import type { BankImportBadge, CreditAction } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';

@@ -1,5 +1,5 @@
-import { Calendar } from '#core/constants';
-import { normaliseNumericSelection, toTextList } from '#core/state/selections';
+import { Calendar } from '../constants';
+import { normaliseNumericSelection, toTextList } from '../state/selections';
 import { filterTokens } from '#domain/ledger/filters';
 import {
   ALL_MONTHS,

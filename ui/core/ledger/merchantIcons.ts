@@ -1,5 +1,5 @@
-import { normaliseName } from '#core/markup';
-import { UserState } from '#core/state/userState';
+import { normaliseName } from '../markup';
+import { UserState } from '../state/userState';
 import { currencies } from '#domain/currencies';
 import type { MerchantRecord } from '#domain/merchants';
 

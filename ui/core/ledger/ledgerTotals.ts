@@ -1,5 +1,5 @@
-import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
+import { FinancialState } from '../state/financialState';
+import { UserState } from '../state/userState';
 import { kindRules } from '#domain/ledger/kinds';
 import type { LedgerTotals } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';

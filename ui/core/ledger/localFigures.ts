@@ -1,12 +1,7 @@
-import {
-  applyCardBalanceDeltas,
-  getCreditBalanceSign,
-  getCreditCashSign,
-  sumPositiveBalances,
-} from '#containers/input-ledger/creditActions';
-import { EventBus } from '#core/eventBus';
-import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
+import { applyCardBalanceDeltas, getCreditBalanceSign, getCreditCashSign, sumPositiveBalances } from './creditActions';
+import { EventBus } from '../eventBus';
+import { FinancialState } from '../state/financialState';
+import { UserState } from '../state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 

@@ -1,4 +1,4 @@
-import { Endpoints } from '#core/service/endpoints';
+import { Endpoints } from '../service/endpoints';
 import { institutions } from '#domain/institutions';
 
 /** The banks whose logo is known, each as its display name with id and logo address. */

@@ -1,6 +1,6 @@
-import { titleCase } from '#core/markup';
-import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
+import { titleCase } from '../markup';
+import { FinancialState } from '../state/financialState';
+import { UserState } from '../state/userState';
 import { kindRules } from '#domain/ledger/kinds';
 import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { canonicalRegion, regionHashFor } from './merchantIcons';

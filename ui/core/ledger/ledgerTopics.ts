@@ -19,7 +19,7 @@ export interface ScopeChange {
   animate?: boolean;
 }
 
-declare module '#core/eventBus' {
+declare module '../eventBus' {
   interface Topics {
     'Financial:SpendingList': SpendingListRequest | undefined;
     'Financial:TotalsUpdated': { localOnly?: boolean } | undefined;

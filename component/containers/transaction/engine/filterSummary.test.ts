@@ -4,7 +4,7 @@ import type { RestEasyMovement } from '#domain/ledger/entry';
 import { buildFilterSummary, buildSummaryFilterList } from './filterSummary';
 import { toProcessQuery } from './ledgerQuery';
 import { getRestEasyTransactionEntries } from './reserveRows';
-import { readToolbarFilters, type LedgerFilterState } from './toolbarFilters';
+import { readToolbarFilters, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /** Stands in for the tool bar's controls: anything with a value. */
 function setControls(values: Record<string, unknown>): void {
