@@ -23,9 +23,10 @@ export const banks = {
     signedBy: ['banks', 'bankConnectionIdentityV1'],
     keptAs: 'gocardless.banks',
   },
+  /** A bank that is down answers with the status "failed" and an error. */
   'POST /goCardless/createRequisition': {
     body: form<{ bank: string; name: string; region?: string | null; connectionId?: string }>(),
-    answers: form<{ status: string; connectionId: string; link: string }>(),
+    answers: form<{ status: string; connectionId: string; link: string; error?: unknown }>(),
   },
   'POST /goCardless/cancel': { body: form<ChosenConnection>() },
   'POST /goCardless/revoke': { body: form<ChosenConnection>() },

@@ -10,7 +10,7 @@ export const brokerage = {
   'GET /api/snaptrade/connections': { answers: form<BrokerageConnectionsReply>() },
   /** Without a brokerage the user chooses one in the portal. */
   'POST /api/snaptrade/connections/portal': { body: form<{ broker?: string }>(), answers: form<{ portalUrl: string }>() },
-  'POST /api/snaptrade/connections/{id}/reconnect': { answers: form<{ portalUrl: string }>() },
+  'POST /api/snaptrade/connections/{id}/reconnect': { body: form<object>(), answers: form<{ portalUrl: string }>() },
   'DELETE /api/snaptrade/connections/{id}': {},
 
   'GET /api/snaptrade/sync': { query: form<{ view: 'estimate' }>(), answers: form<{ estimate: SyncEstimate }>() },

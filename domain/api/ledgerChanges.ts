@@ -9,7 +9,7 @@ interface ShownRow {
   date: string;
   region: string;
   card?: string;
-  year?: string;
+  year?: number;
 }
 
 interface DeletedPayment extends ShownRow {

@@ -1,10 +1,11 @@
 import { appVersion } from '#core/appVersion';
+import { addressOf } from '#core/service/address';
 import { getStored, setStored } from '#core/state/storage';
 import { parseJson } from '#domain/json';
 import { normaliseVersion, readReleaseHistory, type ReleaseEntry } from '#domain/releaseNotes';
 import { ReleaseNotesService } from './releaseNotesService';
 
-const cacheKey = `websiteCopy.releases.${ReleaseNotesService.address}`;
+const cacheKey = `websiteCopy.releases.${addressOf('GET /api/content/whats-new')}`;
 
 /** The releases as last downloaded, newest first. */
 export class ReleaseLibrary {

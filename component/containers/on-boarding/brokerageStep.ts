@@ -1,6 +1,6 @@
 import { UiElement } from '#core/elements/element';
 import { openExternalLink } from '#core/hostBridge';
-import { Endpoints } from '#core/service/endpoints';
+import { addressOf } from '#core/service/address';
 import { isApprovedPortal, type SnapTradeService } from '#core/service/snapTradeService';
 import type { BrokerageConnectionsReply } from '#domain/brokerages';
 
@@ -62,7 +62,7 @@ export class BrokerageStep {
   /** What the user decides in the portal shows here by itself. */
   private watchPortal(): void {
     this.stopWatching();
-    const changes = new EventSource(Endpoints.URL(Endpoints.LUMETO.REALTIME_EVENTS), { withCredentials: true });
+    const changes = new EventSource(addressOf('GET /api/events'), { withCredentials: true });
     this.changes = changes;
     let known = '';
     const look = async () => {

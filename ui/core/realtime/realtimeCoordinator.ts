@@ -6,7 +6,7 @@ import { PollingTask } from '../containers/container';
 import { EventBus } from '../eventBus';
 import { bindBridge } from '../hostBridge';
 import { ApiClient } from '../service/apiClient';
-import { Endpoints } from '../service/endpoints';
+import { addressOf } from '../service/address';
 import { LumetoService } from '../service/lumetoService';
 import { FinancialState } from '../state/financialState';
 import { getAppliedVersion, isUnread, noteOwnChange, storedResources } from '../state/storeVersions';
@@ -110,7 +110,7 @@ export class RealtimeCoordinator extends PollingTask {
   /** Once held, a stream reconnects by itself. */
   private openEventStream(): void {
     if (this.eventSource) return;
-    const url = Endpoints.URL(Endpoints.LUMETO.REALTIME_EVENTS);
+    const url = addressOf('GET /api/events');
     const openBridged = bindBridge('network', 'openLumetoEventStream');
     const { protocol, host } = new URL(url);
     if (openBridged && protocol === 'https:' && host === settings.apiHost) {

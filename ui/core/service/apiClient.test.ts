@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiClient } from '#core/service/apiClient';
+import { addressOf } from '#core/service/address';
 import { Endpoints } from '#core/service/endpoints';
 import { UserState } from '#core/state/userState';
 import { type ServerAnswer, answerRequests, removeHost } from '#core/testing/fakeHost';
@@ -147,5 +148,7 @@ test('only secure addresses on the API host go through the host', () => {
   const through = [url, 'http://api.lumeto.localhost/x', 'https://elsewhere.example/x', '/relative'].map(ApiClient.shouldUseLumetoBridge);
   expect(through).toEqual([true, false, false, false]);
   expect(Endpoints.URL('/a', undefined, '8443')).toBe('https://api.lumeto.localhost:8443/a');
-  expect(Endpoints.LUMETO.BANK_SYNC_ACCOUNT('bank:a/1')).toBe('/api/bank-sync/accounts/bank:a%2F1');
+  expect(addressOf('POST /api/bank-sync/accounts/{accountId}', { params: { accountId: 'bank:a/1' } })).toBe(
+    Endpoints.URL('/api/bank-sync/accounts/bank:a%2F1'),
+  );
 });

@@ -1,9 +1,5 @@
-import type { BankAccount } from '#domain/banks';
-import { ApiClient, type Answer } from './apiClient';
-import { Endpoints } from './endpoints';
-import { type ServiceRequest, getRequest, postRequest } from './serviceRequest';
-
-const { LUMETO } = Endpoints;
+import type { BodyOf } from '#domain/api/contract';
+import { ContractClient } from './contractClient';
 
 interface BankSyncReviewFilters {
   accountId?: string;
@@ -22,112 +18,102 @@ interface BrokerageTransfer {
   rememberMapping: boolean;
 }
 
-function whenTrue(value: boolean): string | undefined {
-  return value ? 'true' : undefined;
-}
-
 /** Requests about linked banks, their synced activity and the brokerage's. The data service builds on it. */
-export class BankSyncService extends ApiClient {
-  protected send<Fields>({ url, ...options }: ServiceRequest): Promise<Answer<Fields>> {
-    return this.fetcher<Fields>(url, options);
-  }
-
+export class BankSyncService extends ContractClient {
   /** The region counts until the user has one on the server, during the first set-up. */
-  getBankInstitutions(region?: string | null): Promise<Answer> {
-    return this.send(getRequest(LUMETO.BANK_INSTITUTIONS, { region: region ?? undefined }));
+  getBankInstitutions(region?: string | null) {
+    return this.ask('GET /goCardless/institutions', { query: { region: region ?? undefined } });
   }
 
-  bankConnect(requisition: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK, requisition));
+  bankConnect(requisition: BodyOf<'POST /goCardless/createRequisition'>) {
+    return this.ask('POST /goCardless/createRequisition', { body: requisition });
   }
 
-  cancelRequisition(requisition: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.CANCEL, requisition));
+  cancelRequisition(requisition: BodyOf<'POST /goCardless/cancel'>) {
+    return this.ask('POST /goCardless/cancel', { body: requisition });
   }
 
-  revokeConnect(connection: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.REVOKE, connection));
+  revokeConnect(connection: BodyOf<'POST /goCardless/revoke'>) {
+    return this.ask('POST /goCardless/revoke', { body: connection });
   }
 
-  getBankSyncStatus({ groupSettlements = false } = {}): Promise<Answer<{ accounts: BankAccount[] }>> {
-    const request = getRequest(LUMETO.BANK_SYNC_STATUS, { groupSettlements: whenTrue(groupSettlements) });
-    return this.send({ ...request, retryOnRateLimit: true });
+  getBankSyncStatus({ groupSettlements = false } = {}) {
+    return this.send('GET /api/bank-sync/status', { query: { groupSettlements: groupSettlements || undefined }, retryOnRateLimit: true });
   }
 
-  getBankSyncReview(filters: BankSyncReviewFilters = {}): Promise<Answer> {
-    const { accountId, bookingStatus, cursor, history = false, groupSettlements = false, importState, limit = 100 } = filters;
-    const request = getRequest(LUMETO.BANK_SYNC_REVIEW, {
+  getBankSyncReview(filters: BankSyncReviewFilters = {}) {
+    const { accountId, bookingStatus, cursor, history, groupSettlements, importState, limit = 100 } = filters;
+    const query = {
       accountId: accountId || undefined,
       bookingStatus: bookingStatus || undefined,
       cursor: cursor || undefined,
-      history: whenTrue(history),
-      groupSettlements: whenTrue(groupSettlements),
+      history: history || undefined,
+      groupSettlements: groupSettlements || undefined,
       importState: importState || undefined,
-      limit: String(limit),
-    });
-    return this.send({ ...request, retryOnRateLimit: true });
+      limit,
+    };
+    return this.send('GET /api/bank-sync/review', { query, retryOnRateLimit: true });
   }
 
-  updateBankSyncAccount(accountId: string, settings: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_ACCOUNT(accountId), settings));
+  updateBankSyncAccount(accountId: string, settings: BodyOf<'POST /api/bank-sync/accounts/{accountId}'>) {
+    return this.ask('POST /api/bank-sync/accounts/{accountId}', { params: { accountId }, body: settings });
   }
 
-  markBankSyncTransactionsSeen(bankImportIds: string[] = []): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_SEEN, { bankImportIds }));
+  markBankSyncTransactionsSeen(bankImportIds: string[] = []) {
+    return this.ask('POST /api/bank-sync/imports/seen', { body: { bankImportIds } });
   }
 
-  importBankSyncTransaction({ bankImportId, ...row }: { bankImportId: string; [field: string]: unknown }): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_IMPORT(bankImportId), row));
+  importBankSyncTransaction({ bankImportId: id, ...row }: { bankImportId: string; [field: string]: unknown }) {
+    return this.ask('POST /api/bank-sync/review/{id}/import', { params: { id }, body: row });
   }
 
-  reconcileBankSyncTransaction(bankImportId: string, request: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_RECONCILE(bankImportId), request));
+  reconcileBankSyncTransaction(id: string, request: object) {
+    return this.ask('POST /api/bank-sync/review/{id}/reconcile', { params: { id }, body: request });
   }
 
-  ignoreBankSyncTransaction(bankImportId: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_IGNORE(bankImportId)));
+  ignoreBankSyncTransaction(id: string) {
+    return this.ask('POST /api/bank-sync/review/{id}/ignore', { params: { id } });
   }
 
-  keepBankSyncTransaction(bankImportId: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_KEEP(bankImportId)));
+  keepBankSyncTransaction(id: string) {
+    return this.ask('POST /api/bank-sync/review/{id}/keep', { params: { id } });
   }
 
-  removeBankSyncTransaction(bankImportId: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_REMOVE(bankImportId)));
+  removeBankSyncTransaction(id: string) {
+    return this.ask('POST /api/bank-sync/review/{id}/remove', { params: { id } });
   }
 
-  restoreBankSyncTransaction(bankImportId: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_RESTORE(bankImportId), {}));
+  restoreBankSyncTransaction(id: string) {
+    return this.ask('POST /api/bank-sync/review/{id}/restore', { params: { id }, body: {} });
   }
 
-  confirmBankBrokerageTransfer({ bankImportId, ...transfer }: BrokerageTransfer): Promise<Answer> {
+  confirmBankBrokerageTransfer({ bankImportId: id, ...transfer }: BrokerageTransfer) {
     const { brokerageAccountId, expectedMatcherToken, rememberMapping } = transfer;
     const body = { brokerageAccountId, expectedMatcherToken, rememberMapping };
-    return this.send(postRequest(LUMETO.BANK_SYNC_BROKERAGE_TRANSFER(bankImportId), body));
+    return this.ask('POST /api/bank-sync/review/{id}/brokerage-transfer', { params: { id }, body });
   }
 
-  getBankTransactionMappings(accountId: string): Promise<Answer> {
-    return this.fetcher(Endpoints.URL(`${LUMETO.BANK_SYNC_MAPPINGS}?accountId=${encodeURIComponent(accountId)}`));
+  getBankTransactionMappings(accountId: string) {
+    return this.ask('GET /api/bank-sync/mappings', { query: { accountId } });
   }
 
-  setBankTransactionMappingStatus(mappingId: string, status: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_MAPPING_STATUS(mappingId), { status }));
+  setBankTransactionMappingStatus(id: string, status: string) {
+    return this.ask('POST /api/bank-sync/mappings/{id}/status', { params: { id }, body: { status } });
   }
 
-  deleteBankTransactionMapping(mappingId: string): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BANK_SYNC_MAPPING_DELETE(mappingId), {}));
+  deleteBankTransactionMapping(id: string) {
+    return this.ask('POST /api/bank-sync/mappings/{id}/delete', { params: { id }, body: {} });
   }
 
-  getBrokerageActivity({ cursor = '', history = false } = {}): Promise<Answer> {
-    const { url } = getRequest(LUMETO.BROKERAGE_ACTIVITY, { cursor: cursor || undefined, history: whenTrue(history) });
-    return this.fetcher(url);
+  getBrokerageActivity({ cursor = '', history = false } = {}) {
+    return this.ask('GET /api/snaptrade/activity', { query: { cursor: cursor || undefined, history: history || undefined } });
   }
 
-  getBrokerageActivityDetails(activityId: string): Promise<Answer> {
-    return this.fetcher(Endpoints.URL(LUMETO.BROKERAGE_ACTIVITY_DETAILS(activityId)));
+  getBrokerageActivityDetails(id: string) {
+    return this.ask('GET /api/snaptrade/activity/{id}/details', { params: { id } });
   }
 
-  reviewBrokerageActivity(activityId: string, decision: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BROKERAGE_ACTIVITY_REVIEW(activityId), decision));
+  reviewBrokerageActivity(id: string, decision: object) {
+    return this.ask('POST /api/snaptrade/activity/{id}/review', { params: { id }, body: decision });
   }
 }

@@ -1,7 +1,7 @@
 import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { parseJson } from '#domain/json';
 import { normaliseConnectionId, normaliseConnectionUpdate, resolveConnectionStatus } from '../state/bankConnections';
-import { Endpoints } from './endpoints';
+import { addressOf } from './address';
 
 const pollMs = 4000;
 
@@ -45,7 +45,7 @@ export class ConnectionWatch {
   }
 
   private openBankSse(): void {
-    const source = new EventSource(Endpoints.URL(Endpoints.LUMETO.SSE), { withCredentials: true });
+    const source = new EventSource(addressOf('GET /goCardless/events/bank-connections'), { withCredentials: true });
     this.bankEventSource = source;
     source.addEventListener('gocardless', ({ data }: MessageEvent<string>) => this.applyConnectionUpdate(parseJson(data)));
     source.addEventListener('error', () => {

@@ -145,7 +145,7 @@ test('what was never read cannot be saved whole, and the user hears why', async 
   const send = answerRequests(() => ({}));
   const warn = vi.fn();
   const remove = EventBus.subscribe('Notification:Show', warn);
-  const saves: [object, string][] = [
+  const saves: Parameters<LumetoService['insert']>[] = [
     [{ cards: { CREDIT: [], DEBIT: [] } }, 'card'],
     [{ budgets: {} }, 'budget'],
     [{ funds: {} }, 'sinkingFund'],

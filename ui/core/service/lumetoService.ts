@@ -1,62 +1,28 @@
-import type { BanksPayload } from '#domain/banks';
-import type { CardLists, UserConfig } from '#domain/config';
+import type { BodyOf, RouteName } from '#domain/api/contract';
 import type { ProcessTransactionsQuery } from '#domain/ledger/query';
-import type {
-  CardBalancesReply,
-  PresetsReply,
-  ProcessTransactionsReply,
-  RestEasyEngineReply,
-  SubscriptionTrackingReply,
-  TransactionsReply,
-} from '#domain/ledger/replies';
-import type { MerchantRecord } from '#domain/merchants';
-import type { PortfolioReply } from '#domain/portfolio';
-import type { ResourceName } from '#domain/resources';
-import type { LoginPayload } from '#domain/session';
-import type { SinkingFundsReply } from '#domain/sinkingFunds';
-import type { FinancialSummary } from '#domain/summary';
+import type { PresetsReply } from '#domain/ledger/replies';
 import { Calendar } from '../constants';
 import { formatDate } from '../dates';
 import { toTextList } from '../state/selections';
 import { UserState } from '../state/userState';
+import type { Given } from './address';
 import type { Answer } from './apiClient';
 import { BankSyncService } from './bankSyncService';
-import { Endpoints } from './endpoints';
+import type { ReplyTo, Request } from './contractClient';
 import { noteSavedSettings, withKnownSettings } from './knownSettings';
-import { cacheReply, clearProductTourBankCache, readCachedReply, resolveCacheVersionSignature } from './serviceCache';
-import { type ServiceRequest, getRequest, postRequest } from './serviceRequest';
+import { cacheReply, clearProductTourBankCache, resolveCacheVersionSignature } from './serviceCache';
+import type { ReplaceableRead } from './tourReads';
 import { refuseUnreadSave } from './wholeSaves';
 
-const { LUMETO } = Endpoints;
+type KindOf<Start extends string, Name extends RouteName = RouteName> = Name extends `${Start}${infer Kind}` ? Kind : never;
+type InsertKind = KindOf<'POST /insert/'>;
+type DeleteKind = KindOf<'POST /delete/'>;
 
 interface InsightsScope {
   months?: unknown;
   years?: unknown;
   allYears?: boolean;
 }
-
-/** What the product tour answers itself while it runs. */
-type ReplaceableRead =
-  | 'processTransactions'
-  | 'getBudgetInsights'
-  | 'getBudgetSubscriptionInsights'
-  | 'prefetchBudgetInsightsCache'
-  | 'prefetchDefaultBudgetCaches'
-  | 'getComputedLoans'
-  | 'getComputedRestEasy'
-  | 'getHeatmap'
-  | 'getFinancialSummary'
-  | 'getFinancialActivity'
-  | 'getGaussianData'
-  | 'getCreditBalances'
-  | 'getBanks'
-  | 'getBankSyncStatus'
-  | 'getBankSyncReview'
-  | 'getBulkImportMappings'
-  | 'getMonthlyReportMonths'
-  | 'getMonthlyReport';
-
-const summaryResources: ResourceName[] = ['transactions', 'cards', 'banks', 'sinkingFunds', 'portfolio', 'restEasy', 'loans'];
 
 /** Sign-in requests: cookies travel both ways, but there is no session yet that a CSRF token could belong to. */
 const beforeSignIn = { withAuth: false, credentials: 'include' } as const;
@@ -77,210 +43,190 @@ function yearsKey(viewYear: unknown): string {
  * own. Replies to reads are kept with the resource versions they were made from and serve until one of those rises.
  */
 export class LumetoService extends BankSyncService {
-  /** Part of the keys of cached ledgers: a new text leaves older forms unread. */
-  static readonly transactionCacheSchema = 'brokerage-v4';
-
   /**
    * The reads that can be replaced for every instance at once. They are looked up here at every call, the service's
    * own calls included, so they must never be called in another way than through an instance.
    */
   static readonly reads: Pick<LumetoService, ReplaceableRead> = LumetoService.prototype;
 
-  // Cache
-
-  async fetchWithCache<Fields>(request: ServiceRequest, key: string, names: readonly ResourceName[]): Promise<Answer<Fields>> {
-    const signature = resolveCacheVersionSignature(names);
-    const cached = readCachedReply(key, signature) as Answer<Fields> | null;
-    return cached ?? this.fetchLiveResults<Fields>(request, key, signature);
-  }
-
-  /** The signature dates from before the request, so a reply that raises a version itself is asked for again. */
-  async fetchLiveResults<Fields>({ url, ...options }: ServiceRequest, key: string, signature: string): Promise<Answer<Fields>> {
-    const { reply, text } = await this.exchange<Fields>(url, options);
-    if (reply?.success === true) cacheReply(key, signature, text);
-    return reply!;
-  }
-
-  /** The last part of the key names the resource. */
-  getBootResource<Fields>(path: string, key: string): Promise<Answer<Fields>> {
-    return this.fetchWithCache(getRequest(path), key, [key.split('.').at(-1) as ResourceName]);
-  }
-
   // Sign-in and account
 
-  sendAuthRender(credentials: object): Promise<Answer<LoginPayload>> {
-    return this.send({ ...postRequest(LUMETO.AUTH, credentials), ...beforeSignIn });
+  sendAuthRender(credentials: BodyOf<'POST /auth'>) {
+    return this.ask('POST /auth', { body: credentials, ...beforeSignIn });
   }
 
-  sendCreate(details: object): Promise<Answer<LoginPayload>> {
-    return this.send({ ...postRequest(LUMETO.CREATE, details), ...beforeSignIn });
+  sendCreate(details: BodyOf<'POST /create'>) {
+    return this.ask('POST /create', { body: details, ...beforeSignIn });
   }
 
-  requestPasswordReset(details: object): Promise<Answer> {
-    return this.send({ ...postRequest(LUMETO.FORGOT_PASSWORD, details), ...beforeSignIn });
+  requestPasswordReset(details: BodyOf<'POST /forgot-password'>) {
+    return this.ask('POST /forgot-password', { body: details, ...beforeSignIn });
   }
 
-  verifyPasswordResetCode(details: object): Promise<Answer> {
-    return this.send({ ...postRequest(LUMETO.FORGOT_PASSWORD_VERIFY, details), ...beforeSignIn });
+  verifyPasswordResetCode(details: BodyOf<'POST /forgot-password/verify'>) {
+    return this.ask('POST /forgot-password/verify', { body: details, ...beforeSignIn });
   }
 
-  resetPassword(details: object): Promise<Answer> {
-    return this.send({ ...postRequest(LUMETO.RESET_PASSWORD, details), ...beforeSignIn });
+  resetPassword(details: BodyOf<'POST /reset-password'>) {
+    return this.ask('POST /reset-password', { body: details, ...beforeSignIn });
   }
 
-  verifyEmailCode(details: object): Promise<Answer<LoginPayload>> {
-    return this.send({ ...postRequest(LUMETO.VERIFY_EMAIL, details), ...beforeSignIn });
+  verifyEmailCode(details: BodyOf<'POST /verify-email'>) {
+    return this.ask('POST /verify-email', { body: details, ...beforeSignIn });
   }
 
-  resendVerificationCode(details: object): Promise<Answer> {
-    return this.send({ ...postRequest(LUMETO.RESEND_VERIFY_EMAIL, details), ...beforeSignIn });
+  resendVerificationCode(details: BodyOf<'POST /verify-email/resend'>) {
+    return this.ask('POST /verify-email/resend', { body: details, ...beforeSignIn });
   }
 
   /** Whose session the cookies hold; refused with "Unauthorized" when they hold none. */
-  getAccountStatus(): Promise<Answer<LoginPayload>> {
-    return this.send({ ...getRequest(LUMETO.ACCOUNT), ...beforeSignIn });
+  getAccountStatus() {
+    return this.ask('GET /account', beforeSignIn);
   }
 
-  getAccountProfile(): Promise<Answer> {
-    return this.send(getRequest(LUMETO.ACCOUNT));
+  getAccountProfile() {
+    return this.ask('GET /account');
   }
 
-  updateAccountProfile(changes: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.ACCOUNT, changes));
+  updateAccountProfile(changes: BodyOf<'POST /account'>) {
+    return this.ask('POST /account', { body: changes });
   }
 
-  requestAccountEmailVerification(details: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.ACCOUNT_EMAIL_VERIFICATION, details));
+  requestAccountEmailVerification(details: BodyOf<'POST /account/email-verification'>) {
+    return this.ask('POST /account/email-verification', { body: details });
   }
 
-  verifyAccountEmailCode(details: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.ACCOUNT_EMAIL_VERIFICATION_VERIFY, details));
+  verifyAccountEmailCode(details: BodyOf<'POST /account/email-verification/verify'>) {
+    return this.ask('POST /account/email-verification/verify', { body: details });
   }
 
-  deleteAccount(details: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.ACCOUNT_DELETE, details));
+  deleteAccount(details: BodyOf<'POST /account/delete'>) {
+    return this.ask('POST /account/delete', { body: details });
   }
 
-  getAccountDeletionStatus(receipt: string): Promise<Answer> {
-    return this.send(postRequest('/account/deletion-status', { deletionReceiptToken: receipt }));
+  getAccountDeletionStatus(receipt: string) {
+    return this.ask('POST /account/deletion-status', { body: { deletionReceiptToken: receipt } });
   }
 
-  onboarding(answers: object): Promise<Answer<LoginPayload>> {
-    return this.send(postRequest(LUMETO.ONBOARDED, answers));
+  onboarding(answers: BodyOf<'POST /onboarded'>) {
+    return this.ask('POST /onboarded', { body: answers });
   }
 
-  markIntroSeen(): Promise<Answer> {
-    return this.send(postRequest(LUMETO.INTRO_SEEN));
+  markIntroSeen() {
+    return this.ask('POST /intro/seen');
   }
 
   // What the stores are filled from
 
-  getBootConfig(): Promise<Answer<{ config: UserConfig }>> {
-    return this.getBootResource(LUMETO.BOOT_CONFIG, 'bootstrap.config');
+  getBootConfig() {
+    return this.ask('GET /api/config');
   }
 
-  getBootCards(): Promise<Answer<{ cards: CardLists }>> {
-    return this.getBootResource(LUMETO.BOOT_CARDS, 'bootstrap.cards');
+  getBootCards() {
+    return this.ask('GET /api/cards');
   }
 
-  getBootBudgets(): Promise<Answer<{ budgets: Record<string, unknown> }>> {
-    return this.getBootResource(LUMETO.BOOT_BUDGETS, 'bootstrap.budgets');
+  getBootBudgets() {
+    return this.ask('GET /api/budgets');
   }
 
-  getBootTransactions(): Promise<Answer<TransactionsReply>> {
-    const key = `bootstrap.transactions.${LumetoService.transactionCacheSchema}`;
-    return this.fetchWithCache(getRequest(LUMETO.BOOT_TRANSACTIONS), key, ['transactions']);
+  getBootTransactions() {
+    return this.ask('GET /api/transactions/bootstrap');
   }
 
-  getBootSinkingFunds(): Promise<Answer<SinkingFundsReply>> {
-    return this.getBootResource(LUMETO.BOOT_SINKING_FUNDS, 'bootstrap.sinkingFunds');
+  getBootSinkingFunds() {
+    return this.ask('GET /api/sinking-funds');
   }
 
-  getBootPortfolio(): Promise<Answer<PortfolioReply>> {
-    return this.getBootResource(LUMETO.BOOT_PORTFOLIO, 'bootstrap.portfolio');
+  getBootPortfolio() {
+    return this.ask('GET /api/portfolio');
   }
 
-  getBootMerchantMap(): Promise<Answer<{ merchantMap: Record<string, MerchantRecord> }>> {
-    return this.getBootResource(LUMETO.BOOT_MERCHANT_MAP, 'bootstrap.merchantMap');
+  getBootMerchantMap() {
+    return this.ask('GET /api/merchant-icons/map');
   }
 
-  getPortfolio(): Promise<Answer<PortfolioReply>> {
-    return this.send(getRequest(LUMETO.BOOT_PORTFOLIO));
+  getPortfolio() {
+    return this.ask('GET /api/portfolio', { isLive: true });
   }
 
-  async getBanks(options: boolean | { bypassCache?: boolean } = {}): Promise<Answer<BanksPayload>> {
-    const key = 'gocardless.banks';
-    const names: ResourceName[] = ['banks', 'bankConnectionIdentityV1'];
-    const request = getRequest(LUMETO.GET_BANKS);
+  async getBanks(options: boolean | { bypassCache?: boolean } = {}) {
     const isLive = typeof options === 'boolean' ? options : options.bypassCache === true;
-    if (isLive) return this.fetchLiveResults(request, key, resolveCacheVersionSignature(names));
-    clearProductTourBankCache(key);
-    return this.fetchWithCache(request, key, names);
+    if (!isLive) clearProductTourBankCache('gocardless.banks');
+    return this.send('GET /goCardless/getBanks', { isLive });
   }
 
   // Changes
 
   /** Lists that are saved whole are refused while the page has never read them. */
-  async insert<Fields>(body: object, kind: string): Promise<Answer<Fields>> {
-    const refusal = refuseUnreadSave(body, kind) as Answer<Fields> | null;
+  async insert<Kind extends InsertKind>(
+    body: BodyOf<`POST /insert/${Kind}`> & object,
+    kind: Kind,
+  ): Promise<ReplyTo<`POST /insert/${Kind}`>> {
+    const refusal = refuseUnreadSave(body, kind) as ReplyTo<`POST /insert/${Kind}`> | null;
     if (refusal) return refusal;
-    if (kind !== 'config') return this.send(postRequest(`/insert/${kind}`, body));
-    const reply = await this.send<Fields>(postRequest('/insert/config', withKnownSettings(body)));
-    if (reply?.success === true) noteSavedSettings(body);
+    const isConfig = kind === 'config';
+    const reply = await this.post(`POST /insert/${kind}`, isConfig ? withKnownSettings(body) : body);
+    if (isConfig && reply?.success === true) noteSavedSettings(body);
     return reply;
   }
 
-  delete<Fields>(body: object, kind: string): Promise<Answer<Fields>> {
-    return this.send(postRequest(`/delete/${kind}`, body));
+  delete<Kind extends DeleteKind>(body: BodyOf<`POST /delete/${Kind}`>, kind: Kind): Promise<ReplyTo<`POST /delete/${Kind}`>> {
+    return this.post(`POST /delete/${kind}`, body);
   }
 
-  edit(change: { id: unknown; tag: string; updates: object }): Promise<Answer> {
-    return this.send(postRequest(LUMETO.EDIT, change));
+  /** The compiler can't tell what a route takes whose kind is still open. */
+  private post<Name extends RouteName>(name: Name, body: unknown): Promise<ReplyTo<Name>> {
+    return this.send(name, ...([{ body }] as unknown as Given<Request<Name>>));
   }
 
-  bulkTransaction(change: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BULK_TRANSACTION, change));
+  edit(change: { id: unknown; tag: string; updates: object }) {
+    return this.ask('POST /insert/edit', { body: change });
+  }
+
+  bulkTransaction(change: BodyOf<'POST /api/transaction/bulk'>) {
+    return this.ask('POST /api/transaction/bulk', { body: change });
   }
 
   reportBug(report: object): Promise<Answer> {
     return this.insert(report, 'bug-report');
   }
 
-  getBulkImportMappings(): Promise<Answer> {
-    return this.getBootResource(LUMETO.BULK_IMPORT_MAPPINGS, 'bootstrap.bulkImportMap');
+  getBulkImportMappings() {
+    return this.send('GET /api/bulk-import/mappings');
   }
 
-  saveBulkImportMapping(mapping: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BULK_IMPORT_MAPPINGS, mapping));
+  saveBulkImportMapping(mapping: BodyOf<'POST /api/bulk-import/mappings'>) {
+    return this.ask('POST /api/bulk-import/mappings', { body: mapping });
   }
 
-  importBulkTransactions(rows: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.BULK_IMPORT_TRANSACTIONS, rows));
+  importBulkTransactions(rows: BodyOf<'POST /api/bulk-import/transactions'>) {
+    return this.ask('POST /api/bulk-import/transactions', { body: rows });
   }
 
-  deleteBulkImportMapping(id: unknown): Promise<Answer> {
-    return this.send(postRequest(LUMETO.DELETE_BULK_IMPORT_MAPPING, { id }));
+  deleteBulkImportMapping(id: unknown) {
+    return this.ask('POST /delete/bulk-import/mapping', { body: { id } });
   }
 
   // The ledger and what is worked out from it
 
   /** `listed` is the version of the rows that the page lists itself: while it is the newest, the answer leaves them out. */
-  processTransactions(query: ProcessTransactionsQuery, listed = 0): Promise<Answer<ProcessTransactionsReply>> {
-    const [path, kind] = listed > 0 ? [`/api/transaction/process?listed=${listed}`, 'listed.'] : ['/api/transaction/process', ''];
-    const key = `transactions.${LumetoService.transactionCacheSchema}.${kind}${JSON.stringify(query)}`;
-    return this.fetchWithCache(postRequest(path, query), key, ['transactions', 'config', 'cards']);
+  processTransactions(query: ProcessTransactionsQuery, listed = 0) {
+    const text = JSON.stringify(query);
+    if (listed <= 0) return this.send('POST /api/transaction/process', { body: query, keptFor: text });
+    return this.send('POST /api/transaction/process', { query: { listed }, body: query, keptFor: `listed.${text}` });
   }
 
-  getTransactionFilterPresets(): Promise<Answer<PresetsReply>> {
-    return this.fetchWithCache(getRequest(LUMETO.TRANSACTION_FILTER_PRESETS), 'transactionFilterPresets', ['filterPresets']);
+  getTransactionFilterPresets() {
+    return this.ask('GET /api/transaction/filter-presets');
   }
 
-  async saveTransactionFilterPreset(preset: object): Promise<Answer<PresetsReply>> {
-    return this.cacheTransactionFilterPresets(await this.send(postRequest(LUMETO.TRANSACTION_FILTER_PRESETS, preset)));
+  async saveTransactionFilterPreset(preset: BodyOf<'POST /api/transaction/filter-presets'>) {
+    return this.cacheTransactionFilterPresets(await this.ask('POST /api/transaction/filter-presets', { body: preset }));
   }
 
-  async deleteTransactionFilterPreset(id: unknown): Promise<Answer<PresetsReply>> {
-    return this.cacheTransactionFilterPresets(await this.send(postRequest(LUMETO.DELETE_TRANSACTION_FILTER_PRESET, { id })));
+  async deleteTransactionFilterPreset(id: number | string) {
+    return this.cacheTransactionFilterPresets(await this.ask('POST /delete/transaction/filter-preset', { body: { id } }));
   }
 
   /** Changes answer with the whole list, which spares the next read. */
@@ -290,57 +236,50 @@ export class LumetoService extends BankSyncService {
     return reply;
   }
 
-  getCreditBalances(): Promise<Answer<CardBalancesReply>> {
-    return this.send(getRequest(LUMETO.CREDIT_BALANCES));
+  getCreditBalances() {
+    return this.send('GET /api/credit/balances');
   }
 
-  getHeatmap(viewYear: unknown, currency: string): Promise<Answer> {
-    const request = postRequest(LUMETO.HEATMAP, { viewYear, currency });
-    return this.fetchWithCache(request, `heatmap.${yearsKey(viewYear)}`, ['transactions', 'config']);
+  getHeatmap(viewYear: unknown, currency: string) {
+    return this.send('POST /charts/heatmap', { body: { viewYear, currency }, keptFor: yearsKey(viewYear) });
   }
 
-  getGaussianData(viewYear: unknown, includeDpaAllocations = false): Promise<Answer> {
+  getGaussianData(viewYear: unknown, includeDpaAllocations = false) {
     const mode = includeDpaAllocations === true ? 'allocated' : 'actual';
-    const request = postRequest(LUMETO.GAUSSIAN, { viewYear, includeDpaAllocations });
-    return this.fetchWithCache(request, `gaussian.v2.${yearsKey(viewYear)}.${mode}`, ['transactions', 'config']);
+    const body = { viewYear, includeDpaAllocations };
+    return this.send('POST /api/charts/gaussian', { body, keptFor: `${yearsKey(viewYear)}.${mode}` });
   }
 
-  getComputedLoans(loanId: string | number | null = null): Promise<Answer> {
-    return this.fetchWithCache(postRequest('/loans/engine', { loanId }), `computedLoans.${loanId ?? 'portfolio'}`, ['loans']);
+  getComputedLoans(loanId: string | number | null = null) {
+    return this.send('POST /loans/engine', { body: { loanId }, keptFor: String(loanId ?? 'portfolio') });
   }
 
-  getComputedRestEasy(): Promise<Answer<RestEasyEngineReply>> {
-    return this.fetchWithCache(getRequest(LUMETO.REST_EASY_ENGINE), 'computedRestEasy.v2', ['restEasy']);
+  getComputedRestEasy() {
+    return this.send('GET /restEasy/engine');
   }
 
   // Budgets
 
-  getBudgetInsights(months?: unknown, years?: unknown, allYears = false): Promise<Answer> {
+  getBudgetInsights(months?: unknown, years?: unknown, allYears = false) {
     const monthList = toTextList(months).join(',');
     const yearList = toTextList(years).join(',');
     const currency = UserState.CURRENCY.trim();
-    const request = getRequest('/insights', {
-      months: monthList || undefined,
-      years: yearList || undefined,
-      allYears: String(Boolean(allYears)),
-      currency,
-    });
+    const query = { months: monthList || undefined, years: yearList || undefined, allYears: Boolean(allYears), currency };
     const scope = allYears ? 'all' : 'scoped';
     const parts = [monthList || '0', yearList || '1', scope, currency || 'default', formatDate(undefined, 'YYYY-MM-DD')];
-    return this.fetchWithCache(request, `budgetInsights.${parts.join('.')}`, ['budgets', 'transactions']);
+    return this.send('GET /insights', { query, keptFor: parts.join('.') });
   }
 
-  getBudgetSubscriptionInsights(tab = 'active'): Promise<Answer<SubscriptionTrackingReply>> {
+  getBudgetSubscriptionInsights(tab = 'active') {
     const activeTab = String(tab).trim() === 'cancelled' ? 'cancelled' : 'active';
-    const request = getRequest(LUMETO.BUDGET_SUBSCRIPTION_INSIGHTS, { activeTab });
-    return this.fetchWithCache(request, `budgetSubscriptionInsights.${activeTab}`, ['budgets', 'transactions', 'config']);
+    return this.send('GET /api/budgets/subscription-insights', { query: { activeTab }, keptFor: activeTab });
   }
 
-  updateBudgetSubscriptionTracking(change: object): Promise<Answer<SubscriptionTrackingReply>> {
-    return this.send(postRequest(LUMETO.BUDGET_SUBSCRIPTION_TRACKING, change));
+  updateBudgetSubscriptionTracking(change: BodyOf<'POST /api/budgets/subscription-tracking'>) {
+    return this.ask('POST /api/budgets/subscription-tracking', { body: change });
   }
 
-  prefetchBudgetInsightsCache({ months, years, allYears = false }: InsightsScope = {}): Promise<Answer> {
+  prefetchBudgetInsightsCache({ months, years, allYears = false }: InsightsScope = {}) {
     return this.getBudgetInsights(months, years, allYears);
   }
 
@@ -354,43 +293,43 @@ export class LumetoService extends BankSyncService {
 
   // Merchants
 
-  merchantLookUp(query: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.LOOKUP, query));
+  merchantLookUp(query: BodyOf<'POST /search/lookup'>) {
+    return this.ask('POST /search/lookup', { body: query });
   }
 
-  resolveMerchantAliases(names: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.RESOLVE_MERCHANT_ALIASES, names));
+  resolveMerchantAliases(names: BodyOf<'POST /api/merchant-icons/resolve-aliases'>) {
+    return this.ask('POST /api/merchant-icons/resolve-aliases', { body: names });
   }
 
-  reportMerchantIcon(report: object): Promise<Answer> {
-    return this.send(postRequest(LUMETO.REPORT_MERCHANT_ICON, report));
+  reportMerchantIcon(report: BodyOf<'POST /merchant-icons/report'>) {
+    return this.ask('POST /merchant-icons/report', { body: report });
   }
 
   // The whole of the user's money
 
-  getFinancialSummary(): Promise<Answer<FinancialSummary>> {
-    return this.fetchWithCache(getRequest(LUMETO.FINANCIAL_SUMMARY), 'financialSummary', summaryResources);
+  getFinancialSummary() {
+    return this.send('GET /api/financial/summary');
   }
 
-  getCurrentFinancialSummary(): Promise<Answer<FinancialSummary>> {
-    return this.send(getRequest(LUMETO.FINANCIAL_SUMMARY));
+  getCurrentFinancialSummary() {
+    return this.send('GET /api/financial/summary', { isLive: true });
   }
 
-  getFinancialActivity(limit: unknown = 50, offset: unknown = 0): Promise<Answer> {
+  getFinancialActivity(limit: unknown = 50, offset: unknown = 0) {
     const count = Math.min(100, Math.max(1, wholeNumber(limit, 50)));
     const start = Math.max(0, wholeNumber(offset, 0));
-    return this.send(getRequest(LUMETO.FINANCIAL_ACTIVITY, { limit: String(count), offset: String(start) }));
+    return this.send('GET /api/financial/activity', { query: { limit: count, offset: start } });
   }
 
-  getMonthlyReportMonths(): Promise<Answer> {
-    return this.send(getRequest(LUMETO.MONTHLY_REPORT_MONTHS));
+  getMonthlyReportMonths() {
+    return this.send('GET /api/financial/monthly-report/months');
   }
 
-  getMonthlyReport(year: number, month: number): Promise<Answer> {
-    return this.send(getRequest(LUMETO.MONTHLY_REPORT, { year: String(Math.trunc(year)), month: String(Math.trunc(month)) }));
+  getMonthlyReport(year: number, month: number) {
+    return this.send('GET /api/financial/monthly-report', { query: { year: Math.trunc(year), month: Math.trunc(month) } });
   }
 
-  markMonthlyReportSeen(year: number, month: number): Promise<Answer> {
-    return this.send(postRequest(LUMETO.MONTHLY_REPORT_SEEN, { month: Math.trunc(month), year: Math.trunc(year) }));
+  markMonthlyReportSeen(year: number, month: number) {
+    return this.ask('POST /api/financial/monthly-report/seen', { body: { month: Math.trunc(month), year: Math.trunc(year) } });
   }
 }

@@ -1,16 +1,6 @@
-import type {
-  BrokerageConnectionsReply,
-  BrokerageOption,
-  CapitalAccount,
-  CapitalConfirmationRequest,
-  SyncEstimate,
-} from '#domain/brokerages';
+import type { CapitalConfirmationRequest } from '#domain/brokerages';
 import { settings } from '#settings';
-import { ApiClient, type Answer } from './apiClient';
-import { Endpoints } from './endpoints';
-import { getRequest, postRequest } from './serviceRequest';
-
-const { LUMETO } = Endpoints;
+import { ContractClient } from './contractClient';
 
 /** Whether an address leads to the aggregator's connection portal, and nowhere else. */
 export function isApprovedPortal(address: unknown): address is string {
@@ -20,47 +10,37 @@ export function isApprovedPortal(address: unknown): address is string {
 }
 
 /** Requests about linked brokerages, which the server reads through an aggregator. */
-export class SnapTradeService extends ApiClient {
-  getSyncEstimate(): Promise<Answer<{ estimate: SyncEstimate }>> {
-    return this.read(LUMETO.SNAPTRADE_SYNC, { view: 'estimate' });
+export class SnapTradeService extends ContractClient {
+  getSyncEstimate() {
+    return this.ask('GET /api/snaptrade/sync', { query: { view: 'estimate' } });
   }
 
-  getCapital(): Promise<Answer<{ accounts: CapitalAccount[] }>> {
-    return this.read(LUMETO.SNAPTRADE_CAPITAL);
+  getCapital() {
+    return this.ask('GET /api/snaptrade/capital');
   }
 
-  confirmCapital(request: CapitalConfirmationRequest): Promise<Answer> {
-    return this.write(LUMETO.SNAPTRADE_CAPITAL, request);
+  confirmCapital(request: CapitalConfirmationRequest) {
+    return this.ask('POST /api/snaptrade/capital', { body: request });
   }
 
-  getBrokerages(): Promise<Answer<{ brokerages: BrokerageOption[] }>> {
-    return this.read(LUMETO.SNAPTRADE_BROKERAGES);
+  getBrokerages() {
+    return this.ask('GET /api/snaptrade/brokerages');
   }
 
-  getConnections(): Promise<Answer<BrokerageConnectionsReply>> {
-    return this.read(LUMETO.SNAPTRADE_CONNECTIONS);
+  getConnections() {
+    return this.ask('GET /api/snaptrade/connections');
   }
 
   /** Without a brokerage the user chooses one in the portal. */
-  createPortal(slug?: string): Promise<Answer<{ portalUrl: string }>> {
-    return this.write(LUMETO.SNAPTRADE_PORTAL, slug ? { broker: slug } : {});
+  createPortal(slug?: string) {
+    return this.ask('POST /api/snaptrade/connections/portal', { body: slug ? { broker: slug } : {} });
   }
 
-  reconnect(connectionId: string): Promise<Answer<{ portalUrl: string }>> {
-    return this.write(LUMETO.SNAPTRADE_RECONNECT(connectionId));
+  reconnect(connectionId: string) {
+    return this.ask('POST /api/snaptrade/connections/{id}/reconnect', { params: { id: connectionId }, body: {} });
   }
 
-  disconnect(connectionId: string): Promise<Answer> {
-    return this.fetcher(Endpoints.URL(LUMETO.SNAPTRADE_DISCONNECT(connectionId)), { method: 'DELETE' });
-  }
-
-  private read<Fields>(path: string, parameters?: Record<string, string>): Promise<Answer<Fields>> {
-    const { url, ...options } = getRequest(path, parameters);
-    return this.fetcher(url, options);
-  }
-
-  private write<Fields>(path: string, body: object = {}): Promise<Answer<Fields>> {
-    const { url, ...options } = postRequest(path, body);
-    return this.fetcher(url, options);
+  disconnect(connectionId: string) {
+    return this.ask('DELETE /api/snaptrade/connections/{id}', { params: { id: connectionId } });
   }
 }

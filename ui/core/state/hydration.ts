@@ -116,7 +116,7 @@ export async function hydrateState(): Promise<void> {
     versions,
   );
 
-  const saveAppearance = (deskAppearance: string) => service.insert({ feature_flag: { deskAppearance } }, 'config');
+  const saveAppearance = (deskAppearance: UserConfig['deskAppearance']) => service.insert({ feature_flag: { deskAppearance } }, 'config');
   const [summary] = await Promise.allSettled([
     readOrNull(service.getFinancialSummary()),
     state.config && syncAppearanceWithServer(UserState.CONFIG, saveAppearance),

@@ -3,7 +3,7 @@ import { isUserHash, safeEventName, sanitiseProperties, type QemEvent } from '#d
 import { appVersion } from '../appVersion';
 import { ListenerRegistry } from '../elements/listeners';
 import { EventBus } from '../eventBus';
-import { Endpoints } from '../service/endpoints';
+import { addressOf } from '../service/address';
 import { UserState } from '../state/userState';
 import { describeClick, elementKeyOf, RageClicks } from './clicks';
 import { installHash, platformName } from './identity';
@@ -20,7 +20,7 @@ declare module '#core/eventBus' {
 }
 
 const QEM_ENABLED: boolean = true;
-const QEM_BATCH_URL = Endpoints.URL('/qem/events/batch');
+const QEM_BATCH_URL = addressOf('POST /qem/events/batch');
 const QEM_FLUSH_INTERVAL_MS = 15_000;
 
 const queue = new UsageQueue();

@@ -1,9 +1,8 @@
 import { isRecord, parseJson } from '#domain/json';
 import { bindBridge } from '../hostBridge';
+import { addressOf } from '../service/address';
 import { ApiClient } from '../service/apiClient';
-import { Endpoints } from '../service/endpoints';
 
-const QEM_TOKEN_PATH = '/qem/ingestion-token';
 const QEM_TOKEN_MARGIN_MS = 30_000;
 const DIRECT_TIMEOUT_MS = 5000;
 
@@ -62,7 +61,7 @@ export class QemTransport {
     const csrfToken = ApiClient.getCsrfToken();
     if (!csrfToken) return noToken;
     try {
-      const response = await ApiClient.request(Endpoints.URL(QEM_TOKEN_PATH), {
+      const response = await ApiClient.request(addressOf('POST /qem/ingestion-token'), {
         method: 'POST',
         body: '{}',
         credentials: 'include',

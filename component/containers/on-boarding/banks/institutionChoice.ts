@@ -1,6 +1,6 @@
 import { UiElement } from '#core/elements/element';
 import { html, optionMarkup } from '#core/markup';
-import type { Answer } from '#core/service/apiClient';
+import type { ReplyTo } from '#core/service/contractClient';
 import type { BankConnection } from '#domain/banks';
 
 interface InstitutionOption {
@@ -9,9 +9,11 @@ interface InstitutionOption {
   value: string;
 }
 
+type Offer = ReplyTo<'GET /goCardless/institutions'> | null;
+
 const selectId = 'OB_bankInstitution';
 
-function readInstitutions(reply: Answer | null): InstitutionOption[] {
+function readInstitutions(reply: Offer): InstitutionOption[] {
   if (reply?.success !== true || !Array.isArray(reply.institutions)) return [];
   return reply.institutions.map((entry: Partial<InstitutionOption> | null) => ({
     label: String(entry?.label ?? '').trim(),
@@ -20,7 +22,7 @@ function readInstitutions(reply: Answer | null): InstitutionOption[] {
 }
 
 /** What may still be linked: each bank once, without those that are linked or waiting for approval. */
-export function offeredInstitutions(reply: Answer | null, linked: readonly BankConnection[]): InstitutionOption[] {
+export function offeredInstitutions(reply: Offer, linked: readonly BankConnection[]): InstitutionOption[] {
   const taken = new Set(linked.map(({ bank }) => bank));
   return readInstitutions(reply).filter(({ label, value }) => {
     if (!label || !value || taken.has(value)) return false;
@@ -29,7 +31,7 @@ export function offeredInstitutions(reply: Answer | null, linked: readonly BankC
   });
 }
 
-export function describeChoice(reply: Answer | null, offered: readonly InstitutionOption[]): string {
+export function describeChoice(reply: Offer, offered: readonly InstitutionOption[]): string {
   if (offered.length > 0) return 'Select a Bank';
   if (reply?.success !== true) return 'Banks Temporarily Unavailable';
   return reply.supported === false ? 'No Banks Available for Your Region' : 'No Additional Banks Available';

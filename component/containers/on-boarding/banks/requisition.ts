@@ -1,4 +1,4 @@
-import type { Answer } from '#core/service/apiClient';
+import type { ReplyTo } from '#core/service/contractClient';
 import { normaliseConnectionId } from '#core/state/bankConnections';
 
 /** A request for a bank's consent, which the user answers at the link. */
@@ -14,7 +14,7 @@ function detailOf(error: unknown): string {
 }
 
 /** What the server has started, or the text that says why nothing has. */
-export function readRequisition(reply: Answer): Requisition | string {
+export function readRequisition(reply: ReplyTo<'POST /goCardless/createRequisition'>): Requisition | string {
   const { status, error } = reply;
   if (status === 'failed' || error) return detailOf(error) || 'This bank is unavailable. Try again later.';
   const link = String(reply.link ?? '').trim();

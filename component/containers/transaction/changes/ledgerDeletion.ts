@@ -5,6 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { isTruthyText } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
+import type { BodyOf } from '#domain/api/contract';
 import { isBaselineIncome, type LedgerEntry, type RowKind } from '#domain/ledger/entry';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
@@ -63,7 +64,7 @@ export class LedgerDeletion {
     const { amount, name, category, date, region } = shown;
     const body = { db_id: id, is_dpa: isSpread, amount, name, category, date, region, year: getDatePart(date, 2) };
     const withCard = ledger === 'Spending' && card ? { ...body, card } : body;
-    const kind = ledger.toLowerCase();
+    const kind = ledger === 'Income' ? 'income' : 'spending';
     return this.#deleteEntries(removed, withCard, kind, {
       title: `Deleted ${kind}: ${name}`,
       amount: fromPence(removed.reduce((sum, { entry }) => sum + toPence(entry.amount), 0)) || Number(amount),
@@ -142,7 +143,12 @@ export class LedgerDeletion {
     return reply;
   }
 
-  async #deleteEntries(removed: RemovedEntry<LedgerEntry>[], body: object, kind: string, change: Change): Outcome {
+  async #deleteEntries<Kind extends 'income' | 'spending' | 'credit'>(
+    removed: RemovedEntry<LedgerEntry>[],
+    body: BodyOf<`POST /delete/${Kind}`>,
+    kind: Kind,
+    change: Change,
+  ): Outcome {
     const list = FinancialState.TRANSACTION.LIST;
     const entries = removed.map(({ entry }) => entry);
     const announce = (direction: 1 | -1): void => {
