@@ -1,6 +1,7 @@
 import { applyCardBalanceDeltas, getCreditBalanceSign, getCreditCashSign, sumPositiveBalances } from './creditActions';
 import { EventBus } from '../eventBus';
 import { FinancialState } from '../state/financialState';
+import { moveFundDeposit } from '../state/knownLists';
 import { UserState } from '../state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
@@ -37,7 +38,7 @@ export function applyEntriesSummary(entries: readonly LedgerEntry[], direction: 
     } else if (UserState.CARDS.CREDIT.includes(card)) debts.push({ card, delta: fromPence(amount) });
     else applyCash(-amount);
     if (!sinkingFund) continue;
-    adjustSinkingFundBalance(-amount, sinkingFund);
+    moveFundDeposit(sinkingFund, -amount);
     // What the fund holds was never free to spend.
     move(amount, 'SERVER_DISPOSABLE');
   }
@@ -70,9 +71,4 @@ export function applyRestEasySummary(amount: number, type: string, direction: Di
   const pence = toPence(amount) * direction;
   if (type === 'Interest') move(pence, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
   else move(-pence, 'SERVER_DISPOSABLE');
-}
-
-function adjustSinkingFundBalance(pence: Pence, fund: string): void {
-  const { DEPOSITS } = FinancialState.SINKING_FUND;
-  DEPOSITS[fund] = fromPence(toPence(Number(DEPOSITS[fund]) || 0) + pence);
 }

@@ -9,10 +9,9 @@ import type { Given } from './address';
 import type { Answer } from './apiClient';
 import { BankSyncService } from './bankSyncService';
 import type { ReplyTo, Request } from './contractClient';
-import { noteSavedSettings, withKnownSettings } from './knownSettings';
 import { cacheReply, clearProductTourBankCache, resolveCacheVersionSignature } from './serviceCache';
 import type { ReplaceableRead } from './tourReads';
-import { refuseUnreadSave } from './wholeSaves';
+import { sendInsert } from './wholeSaves';
 
 type KindOf<Start extends string, Name extends RouteName = RouteName> = Name extends `${Start}${infer Kind}` ? Kind : never;
 type InsertKind = KindOf<'POST /insert/'>;
@@ -159,16 +158,8 @@ export class LumetoService extends BankSyncService {
   // Changes
 
   /** Lists that are saved whole are refused while the page has never read them. */
-  async insert<Kind extends InsertKind>(
-    body: BodyOf<`POST /insert/${Kind}`> & object,
-    kind: Kind,
-  ): Promise<ReplyTo<`POST /insert/${Kind}`>> {
-    const refusal = refuseUnreadSave(body, kind) as ReplyTo<`POST /insert/${Kind}`> | null;
-    if (refusal) return refusal;
-    const isConfig = kind === 'config';
-    const reply = await this.post(`POST /insert/${kind}`, isConfig ? withKnownSettings(body) : body);
-    if (isConfig && reply?.success === true) noteSavedSettings(body);
-    return reply;
+  insert<Kind extends InsertKind>(body: BodyOf<`POST /insert/${Kind}`> & object, kind: Kind): Promise<ReplyTo<`POST /insert/${Kind}`>> {
+    return sendInsert(kind, body, (complete) => this.post(`POST /insert/${kind}`, complete));
   }
 
   delete<Kind extends DeleteKind>(body: BodyOf<`POST /delete/${Kind}`>, kind: Kind): Promise<ReplyTo<`POST /delete/${Kind}`>> {

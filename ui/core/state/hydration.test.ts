@@ -103,6 +103,7 @@ test.each(wholeSaves)(
       expect((await service.insert(body, kind)).success).toBe(true);
       expect(server.sentTo(`/insert/${kind}`)).toBe(1);
       coordinator.stop();
+      await vi.advanceTimersByTimeAsync(0);
       vi.useRealTimers();
     }
   },

@@ -1,10 +1,12 @@
+import type { BudgetPlan } from '#domain/budgets';
 import type { CardLists, UserConfig } from '#domain/config';
 import type { TransactionsReply } from '#domain/ledger/replies';
+import type { MerchantRecord } from '#domain/merchants';
 import type { PortfolioReply } from '#domain/portfolio';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
-import { noteSettings } from '../service/knownSettings';
 import { normaliseFilterOptions } from './filterOptions';
 import { FinancialState } from './financialState';
+import { noteKnown } from './knownLists';
 import { bucketCategories, normaliseSpendingBuckets, orderSpendingCategories } from './spendingBuckets';
 import { UserState } from './userState';
 
@@ -24,7 +26,7 @@ export function fillConfig(config: UserConfig): void {
   UserState.CATEGORIES.SPENDING_BUCKETS = buckets;
   UserState.CATEGORIES.SPENDING = spending;
   UserState.CONFIG = structuredClone({ ...config, notifications, spendingBuckets: buckets, catSpending: spending });
-  noteSettings(UserState.CONFIG);
+  noteKnown('config', UserState.CONFIG);
 
   const shown = config.interface ?? {};
   UserState.INTERFACE.MERCHANT_ICON = shown.MerchantIcons;
@@ -40,6 +42,16 @@ export function fillConfig(config: UserConfig): void {
 export function fillCards(cards: Partial<CardLists>): void {
   UserState.CARDS.CREDIT = copyList(cards.CREDIT);
   UserState.CARDS.DEBIT = copyList(cards.DEBIT);
+  noteKnown('cards', { CREDIT: UserState.CARDS.CREDIT, DEBIT: UserState.CARDS.DEBIT });
+}
+
+export function fillBudgets(budgets: BudgetPlan): void {
+  UserState.BUDGET = budgets;
+  noteKnown('budgets', budgets);
+}
+
+export function fillMerchantMap(merchants: Record<string, MerchantRecord>): void {
+  UserState.MERCHANT_ICONS = merchants;
 }
 
 export function fillTransactions(reply: Partial<TransactionsReply>): void {
@@ -54,6 +66,7 @@ export function fillSinkingFunds(funds: Partial<SinkingFundsReply['sinkingFunds'
   store.DEPOSITS = funds.DEPOSITS ?? {};
   store.COLOUR = funds.COLOUR ?? {};
   store.STATS = funds.STATS ?? {};
+  noteKnown('sinkingFunds', { GOALS: store.GOALS, DEPOSITS: store.DEPOSITS, COLOUR: store.COLOUR });
 }
 
 export function fillPortfolio(portfolio: PortfolioReply['portfolio']): void {

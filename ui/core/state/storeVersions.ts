@@ -1,12 +1,5 @@
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 
-/** The resources that the page keeps whole in its stores. */
-export const storedResources = ['config', 'cards', 'budgets', 'transactions', 'sinkingFunds', 'portfolio', 'merchantMap', 'banks'] as const;
-
-export function isStored(name: ResourceName): boolean {
-  return (storedResources as readonly ResourceName[]).includes(name);
-}
-
 const applied: ResourceVersions = {};
 /** Own changes whose turn has not come: one before them is still missing. */
 const ownChanges: Partial<Record<ResourceName, number[]>> = {};
@@ -39,10 +32,13 @@ export function isUnread(name: ResourceName): boolean {
   return !(name in applied);
 }
 
+/** The store no longer tells what the server holds, until it has been read again. */
+export function forgetRead(name: ResourceName): void {
+  delete applied[name];
+  delete ownChanges[name];
+}
+
 /** For tests, which share one page. */
 export function forgetApplied(): void {
-  for (const name of Object.keys(applied) as ResourceName[]) {
-    delete applied[name];
-    delete ownChanges[name];
-  }
+  for (const name of Object.keys(applied) as ResourceName[]) forgetRead(name);
 }
