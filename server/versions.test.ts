@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
-import { contract, type RoutesWith } from '#domain/api/contract';
+import { contract, pathOf, type RoutesWith } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
 import type { ResourceName } from '#domain/resources';
-import { pathOf } from './core/exchange';
 import { openDemoUser } from './demo/demoUser';
 import { openTestApp, type TestReply, type TestUser } from './testing/testApp';
 

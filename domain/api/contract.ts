@@ -56,5 +56,10 @@ export type AnswerOf<Name extends RouteName> = Contract[Name] extends { answers:
     ? Record<string, unknown>
     : object;
 
-/** The ids in an address: `id` for "DELETE /api/snaptrade/connections/{id}". */
+/** The ids in a path: `id` for "DELETE /api/snaptrade/connections/{id}". */
 export type ParamOf<Name extends string> = Name extends `${string}{${infer Param}}${infer Rest}` ? Param | ParamOf<Rest> : never;
+
+/** "/api/cards" for "GET /api/cards". */
+export function pathOf(name: RouteName): string {
+  return name.slice(name.indexOf(' ') + 1);
+}

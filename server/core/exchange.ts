@@ -1,4 +1,4 @@
-import type { AnswerOf, BodyOf, ParamOf, QueryOf, RouteName, RoutesWith } from '#domain/api/contract';
+import { pathOf, type AnswerOf, type BodyOf, type ParamOf, type QueryOf, type RouteName, type RoutesWith } from '#domain/api/contract';
 import type { ApiReply } from '#domain/reply';
 
 type NamesOf<Part> = Part extends unknown ? keyof Part & string : never;
@@ -15,7 +15,7 @@ type Extras = Partial<Omit<ApiReply, 'success'>>;
 /** The reply's own fields; `success` is added, and the versions that a write has raised. */
 export type Outgoing<Name extends RouteName> = Name extends RoutesWith<{ answers: object }> ? AnswerOf<Name> & Extras : void | Extras;
 
-/** As the web server writes it: "/api/snaptrade/connections/:id". */
-export function pathOf(name: RouteName): string {
-  return name.slice(name.indexOf(' ') + 1).replaceAll(/\{(\w+)\}/g, ':$1');
+/** A path as the web server writes it: "/api/snaptrade/connections/:id". */
+export function urlOf(name: RouteName): string {
+  return pathOf(name).replaceAll(/\{(\w+)\}/g, ':$1');
 }

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { RouteName, RoutesWith } from '#domain/api/contract';
 import type { Raise } from './changes';
 import type { ServerContext } from './context';
-import { pathOf, type Incoming, type Outgoing } from './exchange';
+import { urlOf, type Incoming, type Outgoing } from './exchange';
 import { recordOf } from './input';
 import { comesFromForeignPage } from './pageOrigin';
 import { Refusal } from './refusal';
@@ -76,7 +76,7 @@ export class Routes {
 
   /** A GET that stays open; `open` takes over the reply. */
   stream<Name extends Read>(name: Name, open: (accepted: ApiRequest<Name>, reply: FastifyReply) => void): void {
-    this.server.get(pathOf(name), (request, reply) => {
+    this.server.get(urlOf(name), (request, reply) => {
       try {
         open(this.accept(request, false), reply);
         return reply;
@@ -89,7 +89,7 @@ export class Routes {
   private serve(name: Served, work: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
     this.server.route({
       method: name.split(' ', 1),
-      url: pathOf(name),
+      url: urlOf(name),
       handler: async (request, reply) => {
         try {
           return await reply.send({ success: true, ...((await work(request, reply)) as object | undefined) });

@@ -1,8 +1,8 @@
+import { pathOf } from '#domain/api/contract';
 import { isRecord } from '#domain/json';
 import { QEM_BATCH_MAX_EVENTS, readQemEvent } from '#domain/usage';
 import { isLeaving } from '#server/accounts/deletion';
 import type { Field } from '#server/core/context';
-import { pathOf } from '#server/core/exchange';
 import { signToken, TOKEN_SECONDS, userOfToken } from './token';
 import { UsageEvents, usageMigrations } from './usageEvents';
 

@@ -1,3 +1,4 @@
+import { pathOf } from '#domain/api/contract';
 import { settings } from '#settings';
 import type { LumetoStreamStartOptions } from '../records.ts';
 import type { DeliveredStreamEvent, DeliveredStreamState } from '../surface.ts';
@@ -5,7 +6,7 @@ import { assertAllowedKeys, isPlainRecord } from './plainRecord.ts';
 
 export const MAX_STREAM_EVENT_BYTES = 16 * 1024;
 
-const LUMETO_STREAM_PATHS = ['/api/events'];
+const LUMETO_STREAM_PATHS = [pathOf('GET /api/events')];
 const DELIVERED_EVENTS = ['resources-changed', 'resources-snapshot'];
 const MAX_EVENT_ID_LENGTH = 128;
 const STREAM_ID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;

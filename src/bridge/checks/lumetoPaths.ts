@@ -1,4 +1,4 @@
-import { contract, type ParamOf, type RouteName } from '#domain/api/contract';
+import { contract, pathOf, type ParamOf, type RouteName } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
 
 type LumetoMethod = 'DELETE' | 'GET' | 'POST';
@@ -19,6 +19,9 @@ const PLACEHOLDERS: Record<ParamOf<RouteName>, string> = {
   snippetId: '[0-9a-f-]+',
   year: '[0-9]{4}',
 };
+
+export const SIGN_IN_PATH = pathOf('POST /auth');
+export const SIGN_OUT_PATH = pathOf('POST /delete/logout');
 
 /** Newer paths take the methods of the contract alone. With older ones all three pass, and the server refuses what it doesn't serve. */
 const NEWER_AREAS = /^\/(?:qem|api\/(?:bank-sync|content|docs|notifications|product-tour|reviews|snaptrade))(?:\/|$)/;

@@ -1,3 +1,4 @@
+import { pathOf } from '#domain/api/contract';
 import { settings } from '#settings';
 import type { QemRequestOptions } from '../records.ts';
 import { assertAllowedKeys, isPlainRecord } from './plainRecord.ts';
@@ -6,7 +7,7 @@ import { byteLength } from './textSize.ts';
 
 export const QEM_LOOPBACK_PORT = 3002;
 
-const QEM_BATCH_PATH = '/qem/events/batch';
+const QEM_BATCH_PATH = pathOf('POST /qem/events/batch');
 const QEM_LOOPBACK_HOSTS = ['127.0.0.1', 'localhost'];
 const QEM_OPTION_KEYS = ['body', 'headers', 'method', 'url'];
 const QEM_ALLOWED_HEADERS = ['authorization', 'content-type'];

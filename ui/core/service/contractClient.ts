@@ -12,8 +12,11 @@ interface Manner extends Pick<FetcherOptions, 'cache' | 'credentials' | 'headers
   keptFor?: string;
 }
 
+/** What the product tour answers itself has an operation of `LumetoService`, and is asked for in no other way. */
+type Askable = Exclude<RouteName, TourRoute>;
+
 /** All that a request may say: ids and parameters of its address, its body, and how it is sent. */
-export type Request<Name extends RouteName> = Place<Name> & Part<'body', BodyOf<Name>> & Manner;
+export type Request<Name extends RouteName> = Name extends RouteName ? Place<Name> & Part<'body', BodyOf<Name>> & Manner : never;
 
 export type ReplyTo<Name extends RouteName> = Answer<AnswerOf<Name>>;
 
@@ -21,11 +24,8 @@ const contentType = { 'Content-Type': 'application/json' };
 
 /** Asks the server for what the contract has. */
 export class ContractClient extends ApiClient {
-  /**
-   * Answers with the server's reply, or with a kept one while the resources that sign it stand still. What the product
-   * tour answers itself is asked for by the operations of `LumetoService` alone.
-   */
-  ask<Name extends Exclude<RouteName, TourRoute>>(name: Name, ...given: Given<Request<Name>>): Promise<ReplyTo<Name>> {
+  /** Answers with the server's reply, or with a kept one while the resources that sign it stand still. */
+  ask<Name extends Askable>(name: Name, ...given: Given<Request<Name>>): Promise<ReplyTo<Name>> {
     return this.send(name, ...given);
   }
 

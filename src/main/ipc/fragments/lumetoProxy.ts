@@ -1,12 +1,11 @@
-import { isDocumentationPath } from '#bridge/checks/lumetoPaths';
+import { isDocumentationPath, SIGN_IN_PATH, SIGN_OUT_PATH } from '#bridge/checks/lumetoPaths';
 import { LUMETO_HOST, validateLumetoOptions } from '#bridge/checks/lumetoRequest';
 import type { LumetoProxyReply, LumetoTrustState } from '#bridge/records';
 import { appOrigin } from '#settings';
 import type { ApiCookies } from './apiCookies.ts';
 import type { HttpsTransport } from './transport.ts';
 
-const LUMETO_TRUST_URL = `https://${LUMETO_HOST}/auth`;
-const SIGN_OUT_PATH = '/delete/logout';
+const LUMETO_TRUST_URL = `https://${LUMETO_HOST}${SIGN_IN_PATH}`;
 
 /** Carries the page's requests to the API server, with cookies that the page never sees. */
 export class LumetoProxy {
