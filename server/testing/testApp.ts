@@ -20,6 +20,8 @@ export interface TestReply {
 
 export interface TestUser {
   id: number;
+  /** What signs the user's requests. */
+  headers: Record<string, string>;
   get(path: string): Promise<TestReply>;
   post(path: string, body?: unknown): Promise<TestReply>;
   delete(path: string): Promise<TestReply>;
@@ -68,6 +70,7 @@ function signedInUser({ server, context }: App, id: number): TestUser {
     (await server.inject({ method, url, headers, ...(payload ? { payload } : {}) })).json();
   return {
     id,
+    headers,
     get: (path) => send('GET', path),
     post: (path, body = {}) => send('POST', path, body as object),
     delete: (path) => send('DELETE', path),

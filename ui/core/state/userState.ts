@@ -1,4 +1,5 @@
 import type { BankConnection } from '#domain/banks';
+import type { BudgetPlan } from '#domain/budgets';
 import type { CardLists, SpendingBuckets, UserConfig } from '#domain/config';
 import { currencies } from '#domain/currencies';
 import type { MerchantRecord } from '#domain/merchants';
@@ -21,8 +22,7 @@ export const UserState = {
       return [...this.CREDIT, ...this.DEBIT];
     },
   },
-  /** By year, then budget name, as the budgets panel keeps them, beside its display period. */
-  BUDGET: {} as Record<string, unknown>,
+  BUDGET: {} as BudgetPlan,
   BANKS: {
     CONNECTED: [] as BankConnection[],
     PENDING: [] as BankConnection[],
