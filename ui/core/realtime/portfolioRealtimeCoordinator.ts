@@ -5,6 +5,7 @@ import { PollingTask } from '../containers/container';
 import { EventBus } from '../eventBus';
 import { LumetoService } from '../service/lumetoService';
 import { delayBeforeRetry } from '../service/retry';
+import { isTourActive } from '../service/tourGate';
 import { applyFinancialSummary } from '../state/financialState';
 import { fillPortfolio } from '../state/storeFill';
 import type { PortfolioInvalidation } from './realtimeCoordinator';
@@ -13,7 +14,6 @@ declare module '../eventBus' {
   interface Topics {
     /** Whether the last question for the portfolio went unanswered. */
     'Portfolio:Stale': boolean;
-    'ProductTour:Active': boolean;
   }
 }
 
@@ -37,7 +37,7 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
   private lastSummaryRefreshAt = performance.now();
   private pendingFinancialSummary: FinancialSummary | null = null;
   private retryAttempt = 0;
-  private isTourActive = EventBus.get('ProductTour:Active') === true;
+  private isTourActive = isTourActive();
   /** Counts the occasions that make replies still under way worthless. */
   private refreshVersion = 0;
   private refreshInFlight = false;

@@ -216,3 +216,24 @@ test('what is not an event of the known form changes nothing', async () => {
     ].map(normaliseFinancialSummary),
   ).toEqual([null, null]);
 });
+
+test('news wait until the product tour has given the stores back, also those that were being fetched as it began', async () => {
+  UserState.CARDS.DEBIT = ['Own'];
+  tell('resources-changed', { cards: 9 });
+  await vi.advanceTimersByTimeAsync(149);
+  send.mockImplementationOnce(async () => {
+    EventBus.set('ProductTour:Active', true);
+    UserState.CARDS.DEBIT = ['Sample'];
+    return { statusCode: 200, statusMessage: '', headers: { etag: '', 'retry-after': '' }, body: '{"success":true}' };
+  });
+  await vi.advanceTimersByTimeAsync(1);
+  tell('resources-changed', { transactions: 41 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([UserState.CARDS.DEBIT, UserState.RESOURCE_VERSIONS.transactions]).toEqual([['Sample'], 40]);
+
+  UserState.CARDS.DEBIT = ['Own'];
+  EventBus.set('ProductTour:Active', false);
+  await vi.advanceTimersByTimeAsync(200);
+  expect([UserState.CARDS.DEBIT, UserState.RESOURCE_VERSIONS.transactions]).toEqual([['Monzo'], 41]);
+  expect(heard.at(-1)).toEqual(['Realtime:ResourcesChanged', { resources: ['cards', 'transactions'], source: 'server' }]);
+});

@@ -8,6 +8,7 @@ import { bindBridge } from '../hostBridge';
 import { ApiClient } from '../service/apiClient';
 import { addressOf } from '../service/address';
 import { LumetoService } from '../service/lumetoService';
+import { isTourActive } from '../service/tourGate';
 import { FinancialState } from '../state/financialState';
 import { storedResources } from '../state/resources';
 import { getAppliedVersion, isUnread, noteOwnChange } from '../state/storeVersions';
@@ -66,11 +67,13 @@ export class RealtimeCoordinator extends PollingTask {
   /** What is being fetched at this moment; empty between fetches. */
   private refreshing: ReadonlySet<ResourceName> = new Set();
   private readonly lumetoService = new LumetoService();
-  private readonly unsubscribe: () => void;
+  private readonly unsubscribers = [
+    EventBus.subscribe('Realtime:HydrateRequested', (request) => this.requestResourceHydration(request)),
+    EventBus.subscribe('ProductTour:Active', (isActive) => isActive || this.catchUpAfterTour()),
+  ];
 
   constructor() {
     super('RealtimeCoordinator');
-    this.unsubscribe = EventBus.subscribe('Realtime:HydrateRequested', (request) => this.requestResourceHydration(request));
     this.retryFailedStart();
   }
 
@@ -105,7 +108,7 @@ export class RealtimeCoordinator extends PollingTask {
     this.eventSource?.close();
     this.eventSource = null;
     this.eventStreamConnected = false;
-    this.unsubscribe();
+    for (const unsubscribe of this.unsubscribers) unsubscribe();
   }
 
   /** Once held, a stream reconnects by itself. */
@@ -227,7 +230,14 @@ export class RealtimeCoordinator extends PollingTask {
     }, delay);
   }
 
+  /** News are told once only, so they wait until the tour has given the stores back. */
+  private catchUpAfterTour(): void {
+    ApiClient.adoptResourceVersions({});
+    if (this.pendingResources.size > 0) this.scheduleResourceRefresh();
+  }
+
   private async flushResourceRefresh(): Promise<void> {
+    if (isTourActive()) return;
     if (this.refreshing.size > 0) return this.scheduleResourceRefresh();
     if (this.pendingResources.size === 0) return;
     const pending = new Map(this.pendingResources);
@@ -241,6 +251,7 @@ export class RealtimeCoordinator extends PollingTask {
     const versions = { ...UserState.RESOURCE_VERSIONS };
     try {
       await refreshResources(this.lumetoService, changed, { source, versions });
+      if (isTourActive()) throw new Error('A product tour began meanwhile, and its end puts the older stores back.');
       changed.forEach((name) => this.forgetReached(name));
       EventBus.emit('Realtime:ResourcesChanged', { resources: [...changed], source });
     } catch {

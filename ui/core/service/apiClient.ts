@@ -5,6 +5,7 @@ import { settings } from '#settings';
 import { bindBridge } from '../hostBridge';
 import { getStored, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
+import { isTourActive, isTourRequest, refuseTourWrite } from './tourGate';
 
 /** A reply with the fields of its resource, which a refusal leaves out. */
 export type Answer<Fields = Record<string, unknown>> = ApiReply & Partial<Fields>;
@@ -59,6 +60,8 @@ export class ApiClient {
   static activeRequests = 0;
   static readonly requestQueue: (() => void)[] = [];
   static csrfToken = '';
+  /** The tour has put versions of its own in the place of the user's; what those rise to meanwhile waits here. */
+  private static versionsSinceTour: ResourceVersions = {};
 
   /** The start hook of services; a client is ready as soon as it is made. */
   onInit(): void {}
@@ -79,6 +82,9 @@ export class ApiClient {
     url: string,
     { responseMetadata = false, retryOnRateLimit = false, ...options }: FetcherOptions = {},
   ): Promise<Exchange<Fields>> {
+    const refusal = ApiClient.isStateChangingMethod(options.method) ? refuseTourWrite(options.method!, url) : null;
+    if (refusal) return { status: 409, etag: '', text: JSON.stringify(refusal), reply: refusal as Answer<Fields> };
+
     const attempts = retryOnRateLimit && (options.method ?? 'GET').toUpperCase() === 'GET' ? rateLimitAttempts : 1;
     const isWrite = options.withAuth !== false && ApiClient.isStateChangingMethod(options.method);
     const send = async () => {
@@ -87,7 +93,7 @@ export class ApiClient {
       const isUnchanged = responseMetadata && response.status === 304;
       // A write that the server accepted without a word has happened all the same.
       const isSilentSuccess = isWrite && response.ok && text.trim() === '';
-      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : parseReply(text));
+      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : parseReply(text), url);
       const { status, headers } = response;
       return {
         status,
@@ -171,7 +177,10 @@ export class ApiClient {
 
   /** Merges versions into the user's own, which sign every cached reply, and keeps them for the next start. */
   static adoptResourceVersions(incoming: unknown): void {
-    UserState.RESOURCE_VERSIONS = ApiClient.mergeResourceVersions(UserState.RESOURCE_VERSIONS, incoming);
+    const news = ApiClient.mergeResourceVersions(ApiClient.versionsSinceTour, incoming);
+    ApiClient.versionsSinceTour = isTourActive() ? news : {};
+    if (isTourActive()) return;
+    UserState.RESOURCE_VERSIONS = ApiClient.mergeResourceVersions(UserState.RESOURCE_VERSIONS, news);
     tryStored('dataResourceVersions', JSON.stringify(UserState.RESOURCE_VERSIONS));
   }
 
@@ -230,9 +239,9 @@ function parseReply(text: string): unknown {
 }
 
 /** Keeps what every reply may bring for the whole page: resource versions and a new CSRF token. */
-function takeOver(reply: unknown): unknown {
+function takeOver(reply: unknown, url: string): unknown {
   if (!isRecord(reply)) return reply;
-  if ('resourceVersions' in reply) ApiClient.adoptResourceVersions(reply.resourceVersions);
+  if ('resourceVersions' in reply && !isTourRequest(url)) ApiClient.adoptResourceVersions(reply.resourceVersions);
   if (reply.csrfToken) ApiClient.storeCsrfToken(reply.csrfToken);
   return reply;
 }

@@ -2,6 +2,7 @@ import type { ResourceName, ResourceVersions } from '#domain/resources';
 import { EventBus } from '../eventBus';
 import type { Answer } from '../service/apiClient';
 import type { LumetoService } from '../service/lumetoService';
+import { isTourActive } from '../service/tourGate';
 import { applyBanksPayload } from './bankConnections';
 import { readFresh } from './fresh';
 import { fillBudgets, fillCards, fillConfig, fillMerchantMap, fillPortfolio, fillSinkingFunds, fillTransactions } from './storeFill';
@@ -121,6 +122,10 @@ export const storedResources = (Object.keys(resources) as ResourceName[]).filter
 /** Reads a resource into its store. `versions` are those from before: one that rises meanwhile must still count as news. */
 export async function loadResource(service: LumetoService, name: ResourceName, versions: ResourceVersions): Promise<void> {
   const { read, fill } = resources[name] ?? {};
-  if (read) fill?.(await readFresh([name], () => read(service)));
+  if (read) {
+    const reply = await readFresh([name], () => read(service));
+    if (isTourActive()) throw new Error('The product tour has its samples in the stores.');
+    fill?.(reply);
+  }
   noteApplied([name], versions);
 }
