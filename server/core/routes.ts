@@ -19,9 +19,9 @@ type Answer<Name extends RouteName> = Outgoing<Name> | Promise<Outgoing<Name>>;
 
 /** Whoever serves a route of the contract takes its `isComing` off. */
 type Served = Exclude<RouteName, RoutesWith<{ isComing: true }>>;
-type Read = Extract<Served, `GET ${string}`>;
-type Query = Extract<Served, RoutesWith<{ isQuery: true }>>;
-type Write = Exclude<Served, Read | Query>;
+type ServedRead = Extract<Served, `GET ${string}`>;
+type ServedQuery = Extract<Served, RoutesWith<{ isQuery: true }>>;
+type ServedWrite = Exclude<Served, ServedRead | ServedQuery>;
 
 /** Tells whose request it is, from its cookies. */
 export type Authenticate = (request: FastifyRequest) => SessionUser | null;
@@ -37,11 +37,11 @@ export class Routes {
     private readonly authenticate: Authenticate,
   ) {}
 
-  read<Name extends Read>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
+  read<Name extends ServedRead>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
     this.serve(name, (request) => handler(this.accept(request, false)));
   }
 
-  write<Name extends Write>(name: Name, handler: (request: ApiRequest<Name>, raise: Raise) => Outgoing<Name>): void {
+  write<Name extends ServedWrite>(name: Name, handler: (request: ApiRequest<Name>, raise: Raise) => Outgoing<Name>): void {
     this.serve(name, (request) => {
       const accepted = this.accept<Name>(request, true);
       const { result, resourceVersions } = this.context.changes.commit(accepted.user.id, (raise) => handler(accepted, raise));
@@ -50,12 +50,12 @@ export class Routes {
   }
 
   /** A POST that only reads: a query too large for an address. */
-  query<Name extends Query>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
+  query<Name extends ServedQuery>(name: Name, handler: (request: ApiRequest<Name>) => Answer<Name>): void {
     this.serve(name, (request) => handler(this.accept(request, true)));
   }
 
   /** A write whose work waits, for a password's hash or another server. It commits its changes itself. */
-  task<Name extends Write>(
+  task<Name extends ServedWrite>(
     name: Name,
     handler: (accepted: ApiRequest<Name>, request: FastifyRequest, reply: FastifyReply) => Promise<Outgoing<Name>>,
   ): void {
@@ -75,7 +75,7 @@ export class Routes {
   }
 
   /** A GET that stays open; `open` takes over the reply. */
-  stream<Name extends Read>(name: Name, open: (accepted: ApiRequest<Name>, reply: FastifyReply) => void): void {
+  stream<Name extends ServedRead>(name: Name, open: (accepted: ApiRequest<Name>, reply: FastifyReply) => void): void {
     this.server.get(urlOf(name), (request, reply) => {
       try {
         open(this.accept(request, false), reply);

@@ -1,4 +1,4 @@
-import type { BodyOf, RouteName } from '#domain/api/contract';
+import { contract, type BodyOf, type RouteName } from '#domain/api/contract';
 import type { ProcessTransactionsQuery } from '#domain/ledger/query';
 import type { PresetsReply } from '#domain/ledger/replies';
 import { Calendar } from '../constants';
@@ -151,7 +151,7 @@ export class LumetoService extends BankSyncService {
 
   async getBanks(options: boolean | { bypassCache?: boolean } = {}) {
     const isLive = typeof options === 'boolean' ? options : options.bypassCache === true;
-    if (!isLive) clearProductTourBankCache('gocardless.banks');
+    if (!isLive) clearProductTourBankCache(contract['GET /goCardless/getBanks'].keptAs);
     return this.send('GET /goCardless/getBanks', { isLive });
   }
 
@@ -222,8 +222,9 @@ export class LumetoService extends BankSyncService {
 
   /** Changes answer with the whole list, which spares the next read. */
   cacheTransactionFilterPresets(reply: Answer<PresetsReply>): Answer<PresetsReply> {
+    const { keptAs, signedBy } = contract['GET /api/transaction/filter-presets'];
     const isList = reply?.success === true && Array.isArray(reply.presets);
-    if (isList) cacheReply('transactionFilterPresets', resolveCacheVersionSignature(['filterPresets']), JSON.stringify(reply));
+    if (isList) cacheReply(keptAs, resolveCacheVersionSignature(signedBy), JSON.stringify(reply));
     return reply;
   }
 
