@@ -4,6 +4,7 @@ import { addressOf, type Given, type Part, type Place } from './address';
 import { ApiClient, type Answer, type FetcherOptions } from './apiClient';
 import { cacheReply, readCachedReply, resolveCacheVersionSignature } from './serviceCache';
 import type { TourRoute } from './tourReads';
+import type { WholeSaveRoute } from './wholeSaves';
 
 interface Manner extends Pick<FetcherOptions, 'cache' | 'credentials' | 'headers' | 'retryOnRateLimit' | 'signal' | 'withAuth'> {
   /** Asks the server though a kept reply would still do. */
@@ -12,8 +13,8 @@ interface Manner extends Pick<FetcherOptions, 'cache' | 'credentials' | 'headers
   keptFor?: string;
 }
 
-/** What the product tour answers itself has an operation of `LumetoService`, and is asked for in no other way. */
-type Askable = Exclude<RouteName, TourRoute>;
+/** What the product tour answers itself and what is saved whole go through operations of `LumetoService` alone. */
+type Askable = Exclude<RouteName, TourRoute | WholeSaveRoute>;
 
 /** All that a request may say: ids and parameters of its address, its body, and how it is sent. */
 export type Request<Name extends RouteName> = Name extends RouteName ? Place<Name> & Part<'body', BodyOf<Name>> & Manner : never;

@@ -1,3 +1,4 @@
+import type { RouteName } from '#domain/api/contract';
 import type { UserConfig } from '#domain/config';
 import type { ResourceName } from '#domain/resources';
 import { EventBus } from '../eventBus';
@@ -8,6 +9,9 @@ import { resources } from '../state/resources';
 import { removeStored } from '../state/storage';
 import { forgetRead, isUnread } from '../state/storeVersions';
 import type { Answer } from './apiClient';
+
+/** Nobody asks for these but `insert`, or the server would take the page's whole list for the truth. */
+export type WholeSaveRoute = Extract<RouteName, `POST /insert/${'budget' | 'card' | 'config' | 'sinkingFund'}${'' | '/edit'}`>;
 
 type Body = Record<string, unknown>;
 

@@ -1,6 +1,6 @@
+import type { ApiReply } from '#domain/reply';
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 import { EventBus } from '../eventBus';
-import type { Answer } from '../service/apiClient';
 import type { LumetoService } from '../service/lumetoService';
 import { isTourActive } from '../service/tourGate';
 import { applyBanksPayload } from './bankConnections';
@@ -19,8 +19,8 @@ declare module '#core/eventBus' {
 /** How the page keeps one of the server's resources. */
 interface Resource {
   /** Read at the start, and into one of the shared stores. Rejects when the server gives something else. */
-  read?: (service: LumetoService) => Promise<Answer>;
-  fill?: (reply: Answer) => void;
+  read?: (service: LumetoService) => Promise<ApiReply>;
+  fill?: (reply: ApiReply) => void;
   /** Tells the area that keeps it in a store of its own to read it again. What this returns is waited for. */
   tell?: () => unknown;
   /** The kind of insert that saves everything the page holds of it, and the member of its body that holds that. */
@@ -31,19 +31,19 @@ interface Resource {
   isInLists?: true;
 }
 
-/** `member` has to be there in the reply, or it counts as none. */
-function stored<Fields>(
-  read: (service: LumetoService) => Promise<Answer<Fields>>,
-  member: keyof Fields | null,
-  fill: (reply: Fields) => void,
+/** A reply without the named member counts as none. */
+function stored<Reply extends ApiReply, Member extends keyof Reply>(
+  read: (service: LumetoService) => Promise<Reply>,
+  member: Member,
+  fill: (value: NonNullable<Reply[Member]>, reply: Reply) => void,
 ): Pick<Resource, 'read' | 'fill'> {
   return {
     read: async (service) => {
       const reply = await read(service);
-      if (reply?.success === true && (member === null || reply[member])) return reply as Answer;
-      throw new Error(reply?.message ?? `The server sent no ${String(member)}.`);
+      if (reply?.success !== true || !reply[member]) throw new Error(reply?.message ?? `The server sent no ${String(member)}.`);
+      return reply;
     },
-    fill: fill as (reply: Answer) => void,
+    fill: (reply) => fill((reply as Reply)[member]!, reply as Reply),
   };
 }
 
@@ -54,60 +54,48 @@ function stored<Fields>(
  */
 export const resources: Partial<Record<ResourceName, Resource>> = {
   config: {
-    ...stored(
-      (service) => service.getBootConfig(),
-      'config',
-      ({ config }) => fillConfig(config),
-    ),
+    ...stored((service: LumetoService) => service.getBootConfig(), 'config', fillConfig),
     savedAs: { kind: 'config', member: 'feature_flag', title: 'Settings Not Saved' },
   },
   cards: {
-    ...stored(
-      (service) => service.getBootCards(),
-      'cards',
-      ({ cards }) => fillCards(cards),
-    ),
+    ...stored((service: LumetoService) => service.getBootCards(), 'cards', fillCards),
     savedAs: { kind: 'card', member: 'cards', title: 'Cards Not Saved' },
     isInFigures: true,
     isInLists: true,
   },
   budgets: {
-    ...stored(
-      (service) => service.getBootBudgets(),
-      'budgets',
-      ({ budgets }) => fillBudgets(budgets),
-    ),
+    ...stored((service: LumetoService) => service.getBootBudgets(), 'budgets', fillBudgets),
     savedAs: { kind: 'budget', member: 'budgets', title: 'Budgets Not Saved' },
     isInLists: true,
   },
   sinkingFunds: {
-    ...stored(
-      (service) => service.getBootSinkingFunds(),
-      'sinkingFunds',
-      ({ sinkingFunds }) => fillSinkingFunds(sinkingFunds),
-    ),
+    ...stored((service: LumetoService) => service.getBootSinkingFunds(), 'sinkingFunds', fillSinkingFunds),
     savedAs: { kind: 'sinkingFund', member: 'funds', title: 'Sinking Funds Not Saved' },
     isInFigures: true,
     isInLists: true,
   },
   transactions: {
-    ...stored((service) => service.getBootTransactions(), 'transaction', fillTransactions),
+    ...stored(
+      (service: LumetoService) => service.getBootTransactions(),
+      'transaction',
+      (_rows, reply) => fillTransactions(reply),
+    ),
     isInFigures: true,
     isInLists: true,
   },
-  merchantMap: stored(
-    (service) => service.getBootMerchantMap(),
-    'merchantMap',
-    ({ merchantMap }) => fillMerchantMap(merchantMap),
-  ),
+  merchantMap: stored((service: LumetoService) => service.getBootMerchantMap(), 'merchantMap', fillMerchantMap),
   // Without a brokerage there is none in the reply. After the start it has a coordinator of its own.
   portfolio: stored(
-    (service) => service.getBootPortfolio(),
-    null,
-    ({ portfolio }) => fillPortfolio(portfolio),
+    (service: LumetoService) => service.getBootPortfolio(),
+    'success',
+    (_, { portfolio }) => fillPortfolio(portfolio ?? null),
   ),
   banks: {
-    ...stored((service) => service.getBanks({ bypassCache: true }), null, applyBanksPayload),
+    ...stored(
+      (service: LumetoService) => service.getBanks({ bypassCache: true }),
+      'success',
+      (_, reply) => applyBanksPayload(reply),
+    ),
     tell: () => EventBus.emit('Realtime:BanksChanged'),
   },
   bankSync: { tell: () => EventBus.emitAsync('BankSync:Refresh', { rejectOnError: true }) },
