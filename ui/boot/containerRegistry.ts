@@ -4,6 +4,8 @@ import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
 import { Portfolio } from '#containers/financial-overview/portfolio/portfolio';
 import { PortfolioSessionCoordinator } from '#containers/financial-overview/portfolio/portfolioSessionCoordinator';
 import { RestEasy } from '#containers/financial-overview/rest-easy/rest-easy';
+import { fiscalPanels } from '#containers/insights/fiscalPanels';
+import { Insights } from '#containers/insights/insights';
 import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { Notification } from '#containers/notification/notification';
@@ -54,6 +56,7 @@ export const ContainerRegistry = {
       financialOverviewGroup,
       { container: ToolBar },
       { container: Transaction },
+      { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],
   } as Groups<ContainerEntry>,

@@ -1,0 +1,151 @@
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import { getStored, tryStored } from '#core/state/storage';
+import { UserState, type InterfaceSwitch } from '#core/state/userState';
+import { PanelTransition } from './panelTransition';
+
+/** Says which planning panel is shown now. */
+export interface FiscalPanelSelection {
+  /** The panels that were visible and are leaving. */
+  fromPanelIds: string[];
+  panelId: string;
+  /** The tab that leads to it. */
+  triggerId: string;
+}
+
+interface PreviewRequest {
+  /** For those who set the tool bar themselves. */
+  skipDefaultToolbarContext?: boolean;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Budgets:Selected': FiscalPanelSelection;
+    'SinkingFund:Selected': FiscalPanelSelection;
+    'SinkingFund:Deselected': void;
+    'Loans:Selected': FiscalPanelSelection;
+    'Shortcut:PreviewBudget': PreviewRequest | undefined;
+    'Shortcut:PreviewSinkingFund': void;
+    'Shortcut:PreviewLoans': PreviewRequest | undefined;
+    'ProductTour:Restoring': boolean;
+  }
+}
+
+interface FiscalView {
+  panelId: string;
+  container: string;
+  interfaceSwitch: InterfaceSwitch;
+  selectedEvent: 'Budgets:Selected' | 'SinkingFund:Selected' | 'Loans:Selected';
+}
+
+interface PanelSwitch {
+  triggerId: string;
+  panelId: string;
+  buttonClass: string;
+  panelClass: string;
+  /** Where the chosen tab is remembered. */
+  cacheKey: string;
+  selectedEvent?: FiscalView['selectedEvent'];
+}
+
+const group = { buttonClass: 'fiscalButtons', panelClass: 'fiscalContainers', cacheKey: 'insight.fiscal.tab' };
+
+/** The planning area below the graphs: budgets, sinking funds and loans behind a tab each. */
+export class Insights extends Container {
+  static override readonly containerId = 'Insights';
+
+  /** By the id of the tab, in their order. */
+  static readonly fiscalViews: Record<string, FiscalView> = {
+    showBudgetsContainer: {
+      panelId: 'budgetPreviewHost',
+      container: 'budget-container',
+      interfaceSwitch: 'BUDGETS',
+      selectedEvent: 'Budgets:Selected',
+    },
+    showSinkingFunContainer: {
+      panelId: 'sinkingFundContainer',
+      container: 'sinking-fund-container',
+      interfaceSwitch: 'SINKING_FUND',
+      selectedEvent: 'SinkingFund:Selected',
+    },
+    showLoansContainer: {
+      panelId: 'loansPreviewHost',
+      container: 'loans-container',
+      interfaceSwitch: 'LOANS',
+      selectedEvent: 'Loans:Selected',
+    },
+  };
+
+  readonly #transition = new PanelTransition();
+
+  constructor(private readonly host: HTMLElement) {
+    super(host);
+    EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.toggleContainers({ id: 'showBudgetsContainer' }, request));
+    EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.toggleContainers({ id: 'showLoansContainer' }, request));
+    EventBus.subscribe('Shortcut:PreviewSinkingFund', () => this.toggleContainers({ id: 'showSinkingFunContainer' }));
+  }
+
+  override onInit(): void {
+    const views = Object.entries(Insights.fiscalViews).filter(([, { container }]) => customElements.get(container));
+    for (const [id] of views) document.getElementById(id)!.hidden = false;
+    this.host.hidden = views.length === 0;
+    UiEvents.onClick('.fiscalButtons', (_event, button) => this.toggleContainers(button));
+  }
+
+  override afterInit(): void {
+    this.persistentUI();
+  }
+
+  /** True when the panel was changed, false when it is the one on show; undefined for anything that is no tab. */
+  toggleContainers({ id }: { id: string }, { skipDefaultToolbarContext }: PreviewRequest = {}): boolean | undefined {
+    const view = Object.hasOwn(Insights.fiscalViews, id) ? Insights.fiscalViews[id] : undefined;
+    if (!view || !customElements.get(view.container)) return undefined;
+    const leavesFunds = id !== 'showSinkingFunContainer' && UiElement.getId('sinkingFundContainer').isVisible();
+    if (skipDefaultToolbarContext !== true) EventBus.emit('ToolBar:Context', { mode: 'default' });
+    const { panelId, selectedEvent } = view;
+    const isSwitched = this.togglePanel({ triggerId: id, panelId, selectedEvent, ...group });
+    if (isSwitched && leavesFunds) EventBus.emit('SinkingFund:Deselected');
+    return isSwitched;
+  }
+
+  togglePanel({ triggerId, panelId, buttonClass, panelClass, cacheKey, selectedEvent }: PanelSwitch): boolean {
+    const panel = UiElement.getId(panelId);
+    if (!panel.el || panel.isVisible()) return false;
+    const token = this.#transition.nextPanelTransitionToken(panelClass);
+    const others = UiElement.getClass(panelClass).filter(({ el }) => el !== panel.el);
+    const leaving = others.filter((other) => other.isVisible());
+
+    for (const { el } of UiElement.getClass(buttonClass)) {
+      el!.classList.toggle('activeButtons', el!.id === triggerId);
+      el!.ariaPressed = String(el!.id === triggerId);
+    }
+    for (const each of [panel, ...others]) each.clearAnimations();
+    for (const other of others) if (!leaving.includes(other)) this.#transition.putAway(other);
+
+    if (EventBus.get('ProductTour:Active') && !EventBus.get('ProductTour:Restoring')) {
+      for (const other of leaving) this.#transition.putAway(other);
+      panel.show('block');
+      this.#transition.resetPanelTransitionStyles(panel);
+    } else {
+      for (const other of leaving) this.#transition.animatePanelExit(other, token, panelClass);
+      this.#transition.animatePanelEntry(panel, token, panelClass);
+      tryStored(cacheKey, triggerId);
+    }
+    const fromPanelIds = leaving.map(({ el }) => el!.id).filter(Boolean);
+    if (selectedEvent) EventBus.emit(selectedEvent, { fromPanelIds, panelId, triggerId });
+    return true;
+  }
+
+  /** Opens the tab that was on show last, or the first one there is. */
+  persistentUI(): void {
+    const views = Object.entries(Insights.fiscalViews);
+    const tabs = views
+      .filter(([, view]) => UserState.INTERFACE[view.interfaceSwitch] && customElements.get(view.container))
+      .map(([id]) => id);
+    if (tabs.length === 0) return;
+    const last = getStored(group.cacheKey) ?? '';
+    this.toggleContainers({ id: tabs.includes(last) ? last : tabs[0] });
+  }
+}

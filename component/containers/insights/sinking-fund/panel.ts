@@ -1,0 +1,3 @@
+import type { ContainerEntry } from '#core/containers/containerHost';
+
+export const sinkingFundPanel: ContainerEntry[] = [];
