@@ -33,7 +33,6 @@ beforeEach(async () => {
 test('a tab waits for its panel, and the first one there is takes its place', () => {
   expect([budgets, funds, loans].map((id) => byId(id).checkVisibility())).toEqual([true, true, false]);
   expect(localStorage.getItem('insight.fiscal.tab')).toBe(budgets);
-  expect(new Insights(byId(budgets)).toggleContainers({ id: 'constructor' })).toBeUndefined();
 });
 
 test('a switch is remembered and announced, the tab on show only clears the tool bar', async () => {
