@@ -37,29 +37,52 @@ export function readBankAccounts(store: Store, userId: number): BankAccount[] {
   return rows.map((row) => toAccount(store, userId, row));
 }
 
-/** Puts granted accounts under their connection; those known from an earlier one keep their settings and records. */
+/** Puts granted accounts under their connection, due to be read; those known from an earlier one keep their settings and records. */
 export function attachAccounts({ store, now }: ServerContext, connection: BankConnection, accounts: readonly GrantedAccount[]): void {
   const attach = store.prepare(
-    `INSERT INTO bank_accounts (id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from)
-     VALUES (@id, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, @today)
-     ON CONFLICT DO UPDATE SET connection_id = excluded.connection_id`,
+    `INSERT INTO bank_accounts (id, source_id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from,
+                                next_sync_at)
+     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, @today, @now)
+     ON CONFLICT DO UPDATE
+     SET connection_id = excluded.connection_id, source_id = excluded.source_id, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
+         is_after_pause = last_success_at IS NOT NULL`,
   );
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
-  for (const { id, name, currency } of accounts)
+  const { userId, institutionId } = connection;
+  for (const { id: sourceId, number, name, currency } of accounts) {
+    const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
     attach.run({
-      id,
-      userId: connection.userId,
+      id: (known as string | undefined) ?? accountIdOf(institutionId, number),
+      sourceId,
+      userId,
       connectionId: connection.id,
-      institutionId: connection.institutionId,
+      institutionId,
       institutionName: connection.name,
       name,
       timezone: timeZone,
       currency,
       today: isoDate(now()),
+      now: now().toISOString(),
     });
+  }
 }
 
+/** The same account has the same id whenever it is linked, also after it was gone for good. */
+function accountIdOf(institutionId: string, number: string): string {
+  return createHash('sha256')
+    .update(JSON.stringify([institutionId, number]))
+    .digest('hex')
+    .slice(0, 32);
+}
+
+/** What became a ledger row stays known, so that it is not imported twice when the bank is linked again. */
 export function dropAccounts(store: Store, connectionId: string): void {
+  store
+    .prepare(
+      `DELETE FROM bank_records
+       WHERE entry_id IS NULL AND (user_id, account_id) IN (SELECT user_id, id FROM bank_accounts WHERE connection_id = ?)`,
+    )
+    .run(connectionId);
   store.prepare('DELETE FROM bank_accounts WHERE connection_id = ?').run(connectionId);
 }
 
@@ -121,7 +144,10 @@ function toAccount(store: Store, userId: number, row: AccountRow): BankAccount {
 
 function describeRecords(store: Store, userId: number, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
   const counts = store
-    .prepare('SELECT import_state AS state, count(*) AS count FROM bank_records WHERE user_id = ? AND account_id = ? GROUP BY import_state')
+    .prepare(
+      `SELECT import_state AS state, count(*) AS count FROM bank_records
+       WHERE user_id = ? AND account_id = ? AND import_state != 'held' GROUP BY import_state`,
+    )
     .all(userId, accountId) as { state: string; count: number }[];
   const waiting = store
     .prepare(

@@ -11,8 +11,28 @@ export interface BankAggregator {
   requestConsent(institutionId: string, user: { reference: string; region: string }): Promise<{ id: string; link: string }>;
   readConsent(id: string): Promise<Consent>;
   endConsent(id: string): Promise<void>;
-  /** Everything the bank shows of an account since a day, and what is on it. */
-  readAccount(accountId: string, since: IsoDate): Promise<{ balance: Pence; transactions: BankTransaction[] }>;
+  /**
+   * Everything the bank shows of an account since a day, by the day of booking, and what is on it. What is
+   * missing counts as withdrawn, so a reading that breaks off has to fail: with a `BankReadError` when the reason is known.
+   */
+  readAccount(sourceId: string, since: IsoDate): Promise<AccountReading>;
+}
+
+export interface AccountReading {
+  balance: Pence;
+  transactions: readonly BankTransaction[];
+}
+
+/** `limited`: the bank answers only so often. `ended`: the user's consent holds no more. */
+export class BankReadError extends Error {
+  constructor(
+    readonly reason: 'limited' | 'unavailable' | 'ended',
+    message: string,
+    /** When it is worth trying again. */
+    readonly retryAt: Date | null = null,
+  ) {
+    super(message);
+  }
 }
 
 /** YYYY-MM-DD */
@@ -25,14 +45,17 @@ export function isoDate(time: Date | number): IsoDate {
 export type Consent = { state: 'pending' | 'refused' | 'ended' } | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };
 
 export interface GrantedAccount {
+  /** What the aggregator reads the account by; another consent may bring another. */
   id: string;
+  /** The same at every consent, such as an IBAN. */
+  number: string;
   name: string;
   currency: string;
 }
 
 export interface BankTransaction {
-  /** The bank's own id; a payment may get another when it is booked. */
-  id: string;
+  /** The bank's own id, if it gives one; a payment may get another when it is booked. */
+  id?: string;
   status: 'pending' | 'booked';
   bookedOn: IsoDate;
   valuedOn: IsoDate;
@@ -40,4 +63,6 @@ export interface BankTransaction {
   amount: Pence;
   counterparty: string;
   reference: string;
+  /** "VISA", where the bank tells. */
+  cardScheme?: string;
 }

@@ -24,7 +24,11 @@ export const banks: Field = {
     const connections = new BankConnections(context, sandbox);
     /** A bank may be linked before the first set-up has stored where the user lives; the request tells it then. */
     const regionOf = (userId: number, told: unknown) => readConfig(store, userId).region ?? (isRegion(told) ? told : 'United Kingdom');
-    consentRoutes(routes.server, sandbox, (consentId) => connections.settle(consentId));
+    const sync = () => syncDueAccounts(context, sandbox, (connectionId) => connections.lose(connectionId));
+    consentRoutes(routes.server, sandbox, async (consentId) => {
+      await connections.settle(consentId);
+      await sync();
+    });
 
     routes.read('GET /goCardless/institutions', async ({ user, query }) => {
       const offered = await sandbox.institutions(regionOf(user.id, query.get('region')));
@@ -65,11 +69,13 @@ export const banks: Field = {
 
     context.farewells.push(async (userId) => {
       for (const { consentId } of connections.list(userId)) await sandbox.endConsent(consentId);
+      await connections.sayFarewells(userId);
     });
 
     repeat(routes.server, LOOK_EVERY_MS, async () => {
       await connections.settleOverdue();
-      await syncDueAccounts(context, sandbox);
+      await sync();
+      await connections.sayFarewells();
     });
   },
 };

@@ -5,7 +5,6 @@ import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
 import { attachAccounts, dropAccounts } from './accounts';
 import type { BankAggregator } from './aggregator';
-import { historyStart, syncAccount } from './sync';
 
 export interface BankConnection {
   id: string;
@@ -77,22 +76,15 @@ export class BankConnections {
   }
 
   /** Withdraws a question that is still open. */
-  async cancel(connection: BankConnection): Promise<object> {
-    await this.aggregator.endConsent(connection.consentId);
-    return this.context.changes.commit(connection.userId, (raise) => {
-      this.remove(connection.id);
-      raise('banks', 'bankSync');
-    }).resourceVersions;
+  async cancel({ id, userId }: BankConnection): Promise<object> {
+    return this.end(userId, id, ({ name, state }) => {
+      if (state !== 'pending') throw new Refusal(`${name} was approved a moment before. Disconnect it if it may not stay linked.`);
+    });
   }
 
   /** Ends access to a bank. What came from it stays in the ledger. */
-  async revoke(connection: BankConnection): Promise<object> {
-    await this.aggregator.endConsent(connection.consentId);
-    return this.context.changes.commit(connection.userId, (raise) => {
-      dropAccounts(this.context.store, connection.id);
-      this.remove(connection.id);
-      raise('banks', 'bankSync');
-    }).resourceVersions;
+  async revoke({ id, userId }: BankConnection): Promise<object> {
+    return this.end(userId, id, () => dropAccounts(this.context.store, id));
   }
 
   /** Brings a connection to where its consent is, and tells the user's windows. */
@@ -100,32 +92,30 @@ export class BankConnections {
     const consent = await this.aggregator.readConsent(consentId);
     const connection = this.findByConsent(consentId);
     if (!connection) return;
-    if (connection.state === 'pending' && consent.state === 'granted') {
-      const accounts = await Promise.all(
-        consent.accounts.map(async (account) => ({
-          ...account,
-          ...(await this.aggregator.readAccount(account.id, historyStart(this.context.now()))),
-        })),
-      );
+    if (connection.state === 'pending' && consent.state === 'granted')
       this.change(connection, 'connected', () => {
         const { store } = this.context;
         store
           .prepare("UPDATE bank_connections SET state = 'connected', status = 'connected', ends_at = ? WHERE id = ?")
           .run(consent.endsAt.toISOString(), connection.id);
-        attachAccounts(this.context, connection, accounts);
-        for (const account of accounts) syncAccount(this.context, connection.userId, account.id, account);
+        attachAccounts(this.context, connection, consent.accounts);
         if (connection.renews) {
           dropAccounts(store, connection.renews);
           this.remove(connection.renews);
         }
       });
-    }
     if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
-      this.change(connection, 'cancelled', () => this.remove(connection.id));
-    if (connection.state === 'connected' && consent.state !== 'granted')
-      this.change(connection, 'expired', () => {
-        this.context.store.prepare("UPDATE bank_connections SET state = 'attention', status = 'expired' WHERE id = ?").run(connection.id);
-      });
+      this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));
+    if (connection.state === 'connected' && consent.state !== 'granted') this.lose(connection.id);
+  }
+
+  /** The bank lets nobody in any more until the user renews access. */
+  lose(id: string): void {
+    const connection = this.find(id);
+    if (connection?.state !== 'connected') return;
+    this.change(connection, 'expired', () => {
+      this.context.store.prepare("UPDATE bank_connections SET state = 'attention', status = 'expired' WHERE id = ?").run(id);
+    });
   }
 
   /** Consents run out, and questions go unanswered, without anybody saying so. */
@@ -138,6 +128,35 @@ export class BankConnections {
       await this.settle(consentId).catch((error: unknown) =>
         console.error('A bank connection could not be looked at; it is tried again:', error),
       );
+  }
+
+  /** Tells the aggregator of consents that have ended here; until it has confirmed, it is told again. */
+  async sayFarewells(userId: number | null = null): Promise<void> {
+    const { store } = this.context;
+    const consents = store.prepare('SELECT consent_id FROM bank_farewells WHERE ? IS NULL OR user_id = ?').pluck().all(userId, userId);
+    for (const consentId of consents as string[]) {
+      await this.aggregator.endConsent(consentId);
+      store.prepare('DELETE FROM bank_farewells WHERE consent_id = ?').run(consentId);
+    }
+  }
+
+  /** Looks again inside the write: another window or the bank may have been quicker. */
+  private async end(userId: number, id: string, check: (connection: BankConnection) => void): Promise<object> {
+    const { store, changes, streams } = this.context;
+    const { result: ended, resourceVersions } = changes.commit(userId, (raise) => {
+      const connection = this.find(id);
+      if (!connection) throw new Refusal('This bank connection is no longer there. Refresh your connections.');
+      check(connection);
+      this.remove(id);
+      store.prepare('INSERT OR IGNORE INTO bank_farewells (consent_id, user_id) VALUES (?, ?)').run(connection.consentId, userId);
+      raise('banks', 'bankSync');
+      return connection;
+    });
+    streams.send(userId, 'banks', 'gocardless', { connectionId: id, status: 'cancelled', institutionName: ended.name, resourceVersions });
+    await this.sayFarewells(userId).catch((error: unknown) =>
+      console.error('The end of a bank connection could not be passed on; it is tried again:', error),
+    );
+    return resourceVersions;
   }
 
   private change(connection: BankConnection, outcome: ConnectionStatus, work: () => void): void {
@@ -163,6 +182,10 @@ export class BankConnections {
     const lost = connections.filter((connection) => connection.institutionId === institutionId);
     if (reconnects && !lost.some(({ id }) => id === reconnects)) throw refusal('This connection no longer exists. Link the bank anew.');
     return lost[0];
+  }
+
+  private find(id: string): BankConnection | undefined {
+    return this.context.store.prepare(`${SELECT} WHERE id = ?`).all(id).map(toConnection)[0];
   }
 
   private findByConsent(consentId: string): BankConnection | undefined {

@@ -1,10 +1,11 @@
-import { randomUUID } from 'node:crypto';
-import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
-import { isoDate, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
+import { BankReadError, isoDate, type AccountReading, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
+import { keepRecords, type KeptRecords, type StoredImportState } from './records';
 
-const SYNC_EVERY_MS = 6 * 3_600_000;
+const HOUR_MS = 3_600_000;
+const SYNC_EVERY_MS = 6 * HOUR_MS;
+const RETRY_AFTER_MS = HOUR_MS;
 const HISTORY_MS = 90 * DAY_MS;
 
 export function nextSync(now: Date): string {
@@ -15,52 +16,102 @@ export function historyStart(now: Date): IsoDate {
   return isoDate(now.getTime() - HISTORY_MS);
 }
 
-/** Takes over what the bank shows of an account. Belongs into a transaction that raises `bankSync`. */
+interface SyncedAccount {
+  currency: string;
+  importsFrom: IsoDate;
+  lastSuccessAt: string | null;
+  isAfterPause: number;
+  /** The latest day that waits for a decision about missed activity. */
+  heldUntil: IsoDate | null;
+}
+
+/**
+ * Takes over what the bank shows of an account since `historyStart`. Belongs into a transaction that raises `bankSync`.
+ * After a pause in access everything new is held back, until the user has said what becomes of it.
+ */
 export function syncAccount(
   { store, now }: ServerContext,
   userId: number,
   accountId: string,
-  { balance, transactions }: { balance: Pence; transactions: readonly BankTransaction[] },
-): void {
-  const keep = store.prepare(
-    `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
-                               import_state)
-     SELECT @importId, user_id, id, @id, @status, @bookedOn, @valuedOn, @amount, currency, @counterparty, @reference,
-            iif(@valuedOn < imports_from, 'baseline', 'new')
-     FROM bank_accounts WHERE user_id = @userId AND id = @accountId
-     ON CONFLICT (user_id, account_id, bank_id) DO UPDATE
-     SET status = excluded.status, booked_on = excluded.booked_on, amount = excluded.amount`,
+  { balance, transactions }: AccountReading,
+): KeptRecords {
+  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId }) as SyncedAccount;
+  const [at, since] = [now().toISOString(), historyStart(now())];
+  const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
+    firstState(account, transaction),
   );
-  for (const transaction of transactions) keep.run({ ...transaction, importId: randomUUID(), userId, accountId });
   store
     .prepare(
-      `UPDATE bank_accounts SET balance = @balance, last_success_at = @now, last_status = 'success', next_sync_at = iif(auto_sync, @next, NULL)
+      `UPDATE bank_accounts
+       SET balance = @balance, last_success_at = @at, last_status = 'success', is_after_pause = 0, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
-    .run({ balance, userId, accountId, now: now().toISOString(), next: nextSync(now()) });
+    .run({ balance, userId, accountId, at, next: nextSync(now()) });
+  return kept;
 }
 
-/** Reads every account whose time has come, one after the other. */
-export async function syncDueAccounts(context: ServerContext, aggregator: BankAggregator): Promise<void> {
-  const due = context.store
-    .prepare(
-      `SELECT bank_accounts.user_id AS userId, bank_accounts.id AS accountId
-       FROM bank_accounts JOIN bank_connections ON bank_connections.id = connection_id
-       WHERE next_sync_at <= ? AND bank_connections.state = 'connected'`,
-    )
-    .all(context.now().toISOString()) as { userId: number; accountId: string }[];
-  for (const { userId, accountId } of due) {
+const SYNCED_ACCOUNT = `
+  SELECT currency, imports_from AS importsFrom, last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
+         (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
+  FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
+
+/** The opening balance holds whatever the first reading brings. */
+function firstState(account: SyncedAccount, { valuedOn }: BankTransaction): StoredImportState {
+  if (account.lastSuccessAt === null || valuedOn < account.importsFrom) return 'baseline';
+  return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
+}
+
+interface DueAccount {
+  userId: number;
+  accountId: string;
+  sourceId: string;
+  connectionId: string;
+  lastSuccessAt: string | null;
+}
+
+/** Reads every account whose time has come, one after the other. `lose` hears of connections whose access has ended. */
+export async function syncDueAccounts(
+  context: ServerContext,
+  aggregator: BankAggregator,
+  lose: (connectionId: string) => void,
+): Promise<void> {
+  const due = context.store.prepare(`${DUE_ACCOUNTS} AND next_sync_at <= ?`).all(context.now().toISOString()) as DueAccount[];
+  for (const account of due) {
     try {
-      const read = await aggregator.readAccount(accountId, historyStart(context.now()));
-      context.changes.commit(userId, (raise) => {
-        syncAccount(context, userId, accountId, read);
-        raise('bankSync');
-      });
+      const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()));
+      keepReading(context, account, reading);
     } catch (error) {
-      console.error('A bank account could not be read; it is tried again later:', error);
-      context.store
-        .prepare("UPDATE bank_accounts SET last_status = 'failed', next_sync_at = ? WHERE user_id = ? AND id = ?")
-        .run(nextSync(context.now()), userId, accountId);
+      if (error instanceof BankReadError && error.reason === 'ended') lose(account.connectionId);
+      else noteFailure(context, account, error);
     }
   }
+}
+
+const DUE_ACCOUNTS = `
+  SELECT bank_accounts.user_id AS userId, bank_accounts.id AS accountId, source_id AS sourceId, connection_id AS connectionId,
+         last_success_at AS lastSuccessAt
+  FROM bank_accounts JOIN bank_connections ON bank_connections.id = connection_id
+  WHERE bank_connections.state = 'connected'`;
+
+function keepReading(context: ServerContext, account: DueAccount, reading: AccountReading): void {
+  const { userId, accountId } = account;
+  context.changes.commit(userId, (raise) => {
+    // The bank took its time: the account may have gone meanwhile, or been read by a newer request.
+    const now = context.store.prepare(`${DUE_ACCOUNTS} AND bank_accounts.user_id = ? AND bank_accounts.id = ?`).get(userId, accountId);
+    if ((now as DueAccount | undefined)?.lastSuccessAt !== account.lastSuccessAt) return;
+    syncAccount(context, userId, accountId, reading);
+    raise('bankSync');
+  });
+}
+
+function noteFailure({ changes, store, now }: ServerContext, { userId, accountId }: DueAccount, error: unknown): void {
+  const isLimited = error instanceof BankReadError && error.reason === 'limited';
+  if (!(error instanceof BankReadError)) console.error('A bank account could not be read; it is tried again later:', error);
+  const retryAt = (error instanceof BankReadError && error.retryAt) || new Date(now().getTime() + RETRY_AFTER_MS);
+  changes.commit(userId, (raise) => {
+    store
+      .prepare('UPDATE bank_accounts SET last_status = ?, next_sync_at = iif(auto_sync, ?, NULL) WHERE user_id = ? AND id = ?')
+      .run(isLimited ? 'quota_blocked' : 'failed', retryAt.toISOString(), userId, accountId);
+    raise('bankSync');
+  });
 }

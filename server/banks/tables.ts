@@ -55,4 +55,54 @@ export const bankMigrations: Migration[] = [
             FOREIGN KEY (user_id, account_id) REFERENCES bank_accounts ON DELETE CASCADE
           ) STRICT;`,
   },
+  {
+    name: 'banks-2',
+    // Nothing of the old records has become a ledger row yet: the next sync brings them again.
+    sql: `DROP TABLE bank_records;
+          CREATE TABLE bank_records (
+            import_id TEXT PRIMARY KEY,
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            -- Outlives the account's own row, so that imported payments are known when the bank is linked again.
+            account_id TEXT NOT NULL,
+            bank_id TEXT,
+            status TEXT NOT NULL CHECK (status IN ('pending', 'booked')),
+            booked_on TEXT NOT NULL,
+            valued_on TEXT NOT NULL,
+            amount INTEGER NOT NULL,
+            currency TEXT NOT NULL,
+            counterparty TEXT NOT NULL,
+            reference TEXT NOT NULL,
+            card_scheme TEXT,
+            -- What the payment said while it was pending.
+            pending_amount INTEGER,
+            pending_on TEXT,
+            -- Since when the bank shows it no more.
+            gone_at TEXT,
+            import_state TEXT NOT NULL,
+            entry_id INTEGER REFERENCES ledger_entries ON DELETE SET NULL,
+            superseded_by TEXT REFERENCES bank_records ON DELETE SET NULL,
+            -- What was found out or decided about it, as JSON.
+            classification TEXT NOT NULL DEFAULT '{}',
+            -- The day on which the user says the purchase was made.
+            confirmed_on TEXT,
+            -- Records and ledger rows that the user says are other payments, as a JSON list.
+            kept_apart TEXT NOT NULL DEFAULT '[]',
+            -- The question about it that the user has put aside.
+            dismissed TEXT
+          ) STRICT;
+          CREATE UNIQUE INDEX bank_records_by_bank_id ON bank_records (user_id, account_id, bank_id) WHERE bank_id IS NOT NULL;
+          CREATE INDEX bank_records_by_day ON bank_records (user_id, booked_on, import_id);
+          CREATE INDEX bank_records_by_account ON bank_records (user_id, account_id, import_state);
+          CREATE INDEX bank_records_by_entry ON bank_records (entry_id) WHERE entry_id IS NOT NULL;
+          CREATE INDEX bank_records_by_successor ON bank_records (superseded_by) WHERE superseded_by IS NOT NULL;
+
+          -- By this id the aggregator knows the account at present.
+          ALTER TABLE bank_accounts ADD COLUMN source_id TEXT NOT NULL DEFAULT '';
+          -- Access was lost and came back: what the next sync brings was missed meanwhile.
+          ALTER TABLE bank_accounts ADD COLUMN is_after_pause INTEGER NOT NULL DEFAULT 0;
+          UPDATE bank_accounts SET source_id = id, last_success_at = NULL, next_sync_at = iif(auto_sync, '', NULL);
+
+          -- Consents that nobody needs any more and whose end the aggregator has yet to confirm.
+          CREATE TABLE bank_farewells (consent_id TEXT PRIMARY KEY, user_id INTEGER NOT NULL) STRICT;`,
+  },
 ];

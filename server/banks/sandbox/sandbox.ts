@@ -81,12 +81,11 @@ export class BankSandbox implements BankAggregator {
     if (!row || !institution) return null;
     const kinds: AccountKind[] = CARD_ISSUER.test(institution.name) ? ['card'] : ['current', 'savings'];
     const names: Record<AccountKind, string> = { current: 'Current account', savings: 'Savings account', card: 'Credit card' };
-    const accounts = kinds.map((kind) => ({
+    const accounts = kinds.map((kind) => {
       // The same account is met again at the next consent.
-      id: `${kind}-${keyedHash(this.context.secret, 'sandbox-account', row.user_reference, row.institution_id, kind).slice(0, 24)}`,
-      name: names[kind],
-      currency: row.currency,
-    }));
+      const id = `${kind}-${keyedHash(this.context.secret, 'sandbox-account', row.user_reference, row.institution_id, kind).slice(0, 24)}`;
+      return { id, number: id, name: names[kind], currency: row.currency };
+    });
     return { institution: institution.name, logo: institution.logo, accounts, state: this.stateOf(row) };
   }
 
@@ -100,7 +99,7 @@ export class BankSandbox implements BankAggregator {
 
   private stateOf({ state, ends_at: endsAt }: ConsentRow): ConsentRow['state'] {
     if (endsAt > this.now()) return state;
-    return state === 'pending' ? 'refused' : state === 'granted' ? 'ended' : state;
+    return state === 'refused' ? state : 'ended';
   }
 
   private now(): number {

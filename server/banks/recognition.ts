@@ -1,0 +1,70 @@
+import type { BankTransaction, IsoDate } from './aggregator';
+import type { StoredRecord } from './records';
+
+interface Comparison {
+  /** Payments that are kept already, with what the bank says of them now. */
+  again: [StoredRecord, BankTransaction][];
+  added: BankTransaction[];
+  /** Kept payments that the bank should show, and shows no more. */
+  gone: StoredRecord[];
+}
+
+/**
+ * Finds out which payments are known already. Banks change ids, leave them out and give them to other payments:
+ * so what a payment says comes first, and its id alone counts only for one that says something else than before.
+ * Of payments that say the same each counts once.
+ */
+export function compareRecords(kept: readonly StoredRecord[], shown: readonly BankTransaction[], since: IsoDate): Comparison {
+  const left = new Set(kept);
+  const again: Comparison['again'] = [];
+  let unknown = withoutDoubles(shown);
+  const settle = (nameOfRecord: (record: StoredRecord) => string | null, nameOf: (transaction: BankTransaction) => string | null) => {
+    const byName = new Map<string | null, StoredRecord[]>();
+    for (const record of left) {
+      const name = nameOfRecord(record);
+      byName.set(name, [...(byName.get(name) ?? []), record]);
+    }
+    unknown = unknown.filter((transaction) => {
+      const name = nameOf(transaction);
+      const record = name === null ? undefined : byName.get(name)?.shift();
+      if (record) {
+        left.delete(record);
+        again.push([record, transaction]);
+      }
+      return !record;
+    });
+  };
+  settle(
+    (record) => `${record.bankId} ${wordsOf(record)}`,
+    (transaction) => `${transaction.id ?? null} ${wordsOf(transaction)}`,
+  );
+  settle((record) => (canReturn(record) ? wordsOf(record) : null), wordsOf);
+  settle(
+    (record) => record.bankId,
+    (transaction) => transaction.id ?? null,
+  );
+  return { again, added: unknown, gone: [...left].filter((record) => record.goneAt === null && record.bookedOn > since) };
+}
+
+/** A payment that was withdrawn and is settled for the user; an equal one is another. */
+function canReturn({ state, goneAt }: StoredRecord): boolean {
+  return state !== 'superseded' && (state !== 'ignored' || goneAt === null);
+}
+
+/** Some banks list a payment among the pending ones and among the booked ones, some give one id to two payments. */
+function withoutDoubles(shown: readonly BankTransaction[]): BankTransaction[] {
+  const byId = new Map<string, BankTransaction>();
+  const others: BankTransaction[] = [];
+  for (const transaction of shown) {
+    const { id, ...said } = transaction;
+    const double = id === undefined ? undefined : byId.get(id);
+    if (id === undefined) others.push(transaction);
+    else if (!double || (double.status === 'pending' && said.status === 'booked')) byId.set(id, transaction);
+    else if (double.status === said.status && wordsOf(double) !== wordsOf(transaction)) others.push(said);
+  }
+  return [...byId.values(), ...others];
+}
+
+function wordsOf({ valuedOn, amount, counterparty, reference }: BankTransaction | StoredRecord): string {
+  return JSON.stringify([valuedOn, amount, counterparty, reference]);
+}

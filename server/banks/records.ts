@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+import type { BankClassification, BankImportState } from '#domain/bankRecords';
+import type { Pence } from '#domain/money';
+import type { Store } from '#server/core/database';
+import type { BankTransaction, IsoDate } from './aggregator';
+import { compareRecords } from './recognition';
+
+/** `held` waits until the user has said what becomes of days without access; clients never see it. */
+export type StoredImportState = BankImportState | 'held';
+
+/** A payment as the bank reports it, and what became of it. */
+export interface StoredRecord extends Omit<BankTransaction, 'id' | 'cardScheme'> {
+  importId: string;
+  accountId: string;
+  bankId: string | null;
+  currency: string;
+  cardScheme: string | null;
+  pendingAmount: Pence | null;
+  pendingOn: IsoDate | null;
+  goneAt: string | null;
+  state: StoredImportState;
+  /** The ledger row that records it; what the row remembers of the import stands beside the row. */
+  entryId: number | null;
+  supersededBy: string | null;
+  classification: Partial<BankClassification>;
+  confirmedOn: IsoDate | null;
+  keptApart: string[];
+  dismissed: string | null;
+}
+
+/** Names the records that a sync has brought, changed or missed. */
+export interface KeptRecords {
+  added: string[];
+  changed: string[];
+  gone: string[];
+}
+
+export function readRecords(store: Store, userId: number, accountId: string): StoredRecord[] {
+  return store.prepare(`${SELECT} WHERE user_id = ? AND account_id = ? ORDER BY rowid`).all(userId, accountId).map(toRecord);
+}
+
+/**
+ * Takes over everything that the bank shows of an account since a day. A payment keeps its `importId` for ever,
+ * also under another id of the bank's; one that the bank shows no more is marked and stays.
+ */
+export function keepRecords(
+  store: Store,
+  userId: number,
+  account: { id: string; currency: string },
+  shown: { since: IsoDate; at: string; transactions: readonly BankTransaction[] },
+  stateOf: (transaction: BankTransaction) => StoredImportState,
+): KeptRecords {
+  const { again, added, gone } = compareRecords(readRecords(store, userId, account.id), shown.transactions, shown.since);
+  const insert = store.prepare(
+    `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
+                               card_scheme, import_state)
+     VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
+             @cardScheme, @state)`,
+  );
+  const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE import_id = ?');
+  const update = store.prepare(
+    `UPDATE bank_records
+     SET bank_id = @bankId, status = @status, booked_on = @bookedOn, valued_on = @valuedOn, amount = @amount, counterparty = @counterparty,
+         reference = @reference, card_scheme = @cardScheme, gone_at = NULL,
+         pending_amount = iif(status = 'pending' AND @status = 'booked', amount, pending_amount),
+         pending_on = iif(status = 'pending' AND @status = 'booked', valued_on, pending_on)
+     WHERE import_id = @importId`,
+  );
+  const miss = store.prepare('UPDATE bank_records SET gone_at = ? WHERE import_id = ?');
+
+  const changed = again.filter(([record, transaction]) => record.goneAt !== null || !isSame(record, transaction));
+  // Ids may have changed places among the records.
+  for (const [record, { id }] of changed) if (record.bankId !== (id ?? null)) free.run(record.importId);
+  for (const [{ importId }, transaction] of changed) update.run({ ...columnsOf(transaction), importId });
+  const ids = added.map((transaction) => {
+    const importId = randomUUID();
+    const { id: accountId, currency } = account;
+    insert.run({ ...columnsOf(transaction), importId, userId, accountId, currency, state: stateOf(transaction) });
+    return importId;
+  });
+  for (const { importId } of gone) miss.run(shown.at, importId);
+  return { added: ids, changed: changed.map(([{ importId }]) => importId), gone: gone.map(({ importId }) => importId) };
+}
+
+function columnsOf({ id, cardScheme, ...said }: BankTransaction) {
+  return { ...said, bankId: id ?? null, cardScheme: cardScheme ?? null };
+}
+
+function isSame(record: StoredRecord, transaction: BankTransaction): boolean {
+  return Object.entries(columnsOf(transaction)).every(([name, value]) => record[name as keyof StoredRecord] === value);
+}
+
+const SELECT = `SELECT import_id AS importId, account_id AS accountId, bank_id AS bankId, status, booked_on AS bookedOn, valued_on AS valuedOn,
+                       amount, currency, counterparty, reference, card_scheme AS cardScheme, pending_amount AS pendingAmount,
+                       pending_on AS pendingOn, gone_at AS goneAt, import_state AS state, entry_id AS entryId, superseded_by AS supersededBy,
+                       classification, confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed
+                FROM bank_records`;
+
+function toRecord(row: unknown): StoredRecord {
+  const record = row as Omit<StoredRecord, 'classification' | 'keptApart'> & { classification: string; keptApart: string };
+  return { ...record, classification: JSON.parse(record.classification), keptApart: JSON.parse(record.keptApart) };
+}

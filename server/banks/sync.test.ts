@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { addEntry } from '#server/ledger/entries';
+import { openTestApp } from '#server/testing/testApp';
+import { attachAccounts, dropAccounts, readBankAccounts } from './accounts';
+import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
+import type { BankConnection } from './connections';
+import { readRecords } from './records';
+import { syncDueAccounts } from './sync';
+
+const HOUR = 3_600_000;
+
+function payment(id: string | undefined, day: number, counterparty: string, more: Partial<BankTransaction> = {}): BankTransaction {
+  const date = `2026-05-${String(day).padStart(2, '0')}`;
+  return { ...(id ? { id } : {}), status: 'booked', bookedOn: date, valuedOn: date, amount: -850, counterparty, reference: '', ...more };
+}
+
+/** One linked account whose bank says whatever the test puts into `bank`. */
+function openAccount() {
+  let time = Date.UTC(2026, 4, 20, 18);
+  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { id: userId } = addUser();
+  const bank = { says: [] as BankTransaction[], fails: null as Error | null };
+  const readAccount: BankAggregator['readAccount'] = async () => {
+    if (bank.fails) throw bank.fails;
+    return { balance: 100, transactions: bank.says };
+  };
+  const lost: string[] = [];
+  const link = (id = 'connection-1') => {
+    context.store
+      .prepare("INSERT INTO bank_connections VALUES (?, ?, 'MONZO', 'Monzo', 'connected', 'connected', ?, '', NULL, NULL, '')")
+      .run(id, userId, id);
+    const connection = { id, userId, institutionId: 'MONZO', name: 'Monzo' } as BankConnection;
+    attachAccounts(context, connection, [{ id: `for ${id}`, number: 'GB1', name: 'Current account', currency: 'GBP' }]);
+  };
+  link();
+  const [{ accountId }] = readBankAccounts(context.store, userId);
+  return {
+    context,
+    userId,
+    accountId,
+    bank,
+    lost,
+    link,
+    records: () => readRecords(context.store, userId, accountId),
+    status: () => readBankAccounts(context.store, userId)[0],
+    async sync(says: BankTransaction[] = bank.says) {
+      bank.says = says;
+      time += 7 * HOUR;
+      await syncDueAccounts(context, { readAccount } as BankAggregator, (id) => void lost.push(id));
+    },
+  };
+}
+
+test('every payment is kept once, whatever the bank does with its ids', async () => {
+  const { sync, records } = openAccount();
+  const [tea, tube] = [payment('1', 18, 'Tea'), payment('2', 18, 'Tube')];
+  const loose = payment(undefined, 19, 'Kiosk');
+  const steps: [what: string, says: BankTransaction[], count: number][] = [
+    ['the first reading, with one payment listed twice', [{ ...tea, status: 'pending' }, tube, loose, tea, tea], 3],
+    ['the same again', [tea, tube, loose], 3],
+    ['ids that have changed places', [{ ...tea, id: '2' }, { ...tube, id: '1' }, loose], 3],
+    ['new ids for all', [{ ...tea, id: '8' }, { ...tube, id: '9' }, loose], 3],
+    ['nothing, for the bank has a bad day', [], 3],
+    ['everything again, under other ids', [{ ...tea, id: 'a' }, { ...tube, id: 'b' }, loose], 3],
+    ['a second payment that says the same', [{ ...tea, id: 'a' }, { ...tube, id: 'b' }, loose, loose, { ...tea, id: 'c' }], 5],
+    ['an id that another payment has now', [{ ...tea, id: 'c' }, tea, tube, loose, loose, payment('a', 20, 'Taxi')], 6],
+  ];
+  const names = new Map<string, string>();
+  for (const [what, says, count] of steps) {
+    await sync(says);
+    expect(records(), what).toHaveLength(count);
+    if (names.size === 0) for (const { importId, counterparty } of records()) names.set(importId, counterparty);
+    for (const { importId, counterparty } of records().slice(0, 3)) expect(names.get(importId), what).toBe(counterparty);
+    expect(
+      records().filter(({ goneAt }) => goneAt === null),
+      what,
+    ).toHaveLength(says.length === 0 ? 0 : count);
+  }
+});
+
+test('a booked payment remembers what it said while it was pending', async () => {
+  const { sync, records } = openAccount();
+  await sync([]);
+  await sync([payment('1', 20, 'Hotel', { status: 'pending' })]);
+  await sync([payment('1', 20, 'Hotel', { bookedOn: '2026-05-22', amount: -910 })]);
+  expect(records()).toMatchObject([
+    { status: 'booked', amount: -910, bookedOn: '2026-05-22', pendingAmount: -850, pendingOn: '2026-05-20' },
+  ]);
+});
+
+test('only what comes after the first reading is new, and what was missed waits for a decision', async () => {
+  const { sync, records, link, context, accountId } = openAccount();
+  const says = [payment('1', 20, 'Before')];
+  await sync(says);
+  await sync([...says, payment('2', 21, 'After')]);
+  context.store.prepare("UPDATE bank_connections SET state = 'attention'").run();
+  link('connection-2');
+  expect(records()[0].accountId).toBe(accountId);
+  await sync([...says, payment('2', 21, 'After'), payment('3', 22, 'Missed')]);
+  await sync([...says, payment('2', 21, 'After'), payment('3', 22, 'Missed'), payment('4', 22, 'Late'), payment('5', 23, 'Next')]);
+  expect(records().map(({ counterparty, state }) => [counterparty, state])).toEqual([
+    ['Before', 'baseline'],
+    ['After', 'new'],
+    ['Missed', 'held'],
+    ['Late', 'held'],
+    ['Next', 'new'],
+  ]);
+});
+
+test('an imported payment is known when its bank is linked anew', async () => {
+  const { sync, records, link, context, userId } = openAccount();
+  const says = [payment('1', 19, 'Tea'), payment('2', 19, 'Tube')];
+  await sync(says);
+  const entry = addEntry(context.store, userId, { ledger: 'Spending', day: 20260519, pence: 850, name: 'Tea', card: 'Monzo' });
+  const [tea] = records();
+  context.store.prepare("UPDATE bank_records SET import_state = 'imported', entry_id = ? WHERE import_id = ?").run(entry, tea.importId);
+  dropAccounts(context.store, 'connection-1');
+  expect(records()).toMatchObject([{ importId: tea.importId }]);
+  link('connection-2');
+  await sync(says.map((each) => ({ ...each, id: `new ${each.id}` })));
+  expect(records()).toMatchObject([
+    { importId: tea.importId, state: 'imported', entryId: entry },
+    { counterparty: 'Tube', state: 'baseline' },
+  ]);
+});
+
+test('an account that could not be read says so and is tried again when the bank allows it', async () => {
+  const { sync, status, records, bank, lost } = openAccount();
+  await sync([payment('1', 20, 'Tea')]);
+  const retryAt = new Date(Date.UTC(2026, 4, 22));
+  const failures: [Error, string][] = [
+    [new BankReadError('unavailable', 'Down'), 'failed'],
+    [new BankReadError('limited', 'Four a day', retryAt), 'quota_blocked'],
+  ];
+  for (const [failure, expected] of failures) {
+    bank.fails = failure;
+    await sync();
+    expect(status().latestSync).toEqual({ status: expected });
+  }
+  expect(status().nextSyncAt).toBe(retryAt.toISOString());
+  bank.fails = new BankReadError('ended', 'No consent');
+  for (let round = 0; round < 5; round += 1) await sync();
+  expect([...new Set(lost)]).toEqual(['connection-1']);
+  expect(records()).toHaveLength(1);
+});
