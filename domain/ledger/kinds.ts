@@ -2,7 +2,7 @@ import { toPence, type Pence } from '../money';
 import { isInterest, normaliseCreditAction, type LedgerEntry, type RowKind } from './entry';
 
 /** What a row moves beside the user's cash. */
-type Account =
+export type Account =
   | 'cash'
   /** Paid at once, or owed where the row's card is one of the user's credit cards. */
   | 'purchase'

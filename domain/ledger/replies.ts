@@ -1,6 +1,12 @@
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from './entry';
 import type { TransactionFilterOptions } from './query';
 
+/** What an insertion or edit answers beside `success`: the rows as they are stored now, in the order in which they were sent. */
+export interface StoredRows {
+  rowId?: number;
+  stored?: LedgerEntry[];
+}
+
 /** GET `/api/transactions/bootstrap`. */
 export interface TransactionsReply {
   transaction: LedgerEntry[];

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { EventBus } from '#core/eventBus';
+import { changeLedger } from '#core/ledger/changeLedger';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
 import { clearResourceCaches } from '#core/state/storage';
@@ -9,6 +10,7 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerTotals } from '#domain/ledger/totals';
+import type { ApiReply } from '#domain/reply';
 import '../../../ui/styles/main.css';
 import { Transaction } from './transaction';
 import './transaction.css';
@@ -170,12 +172,22 @@ test('an answer from before a deletion doesn’t bring the row back', async () =
   $<HTMLInputElement>('#monthSelectSpending').value = '0';
   EventBus.emit('FinancialMonth:Change');
   await vi.waitFor(() => expect(pending).toBe(1));
-  FinancialState.TRANSACTION.LIST.splice(4, 1);
-  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  let confirm = (_reply: ApiReply): void => {};
+  const change = changeLedger({
+    take: [FinancialState.TRANSACTION.LIST[4]],
+    send: () => new Promise<ApiReply>((resolve) => (confirm = resolve)),
+    warn: { title: '', message: '' },
+  });
   expect(headline()).toBe('81 matching entries');
   answer();
   await vi.waitFor(() => expect(pending).toBe(0));
   await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(headline()).toBe('81 matching entries');
+
+  serverRows = ledger().filter(({ name }) => name !== 'Shop 5');
+  const isUpToDate = updated();
+  confirm({ success: true });
+  await Promise.all([change, isUpToDate]);
   expect(headline()).toBe('81 matching entries');
   expect(rowOf('Shop 5')).toBeUndefined();
 });

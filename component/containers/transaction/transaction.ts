@@ -5,7 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { openMerchantSite } from '#core/hostBridge';
 import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
-import { showTransactionWarning } from './changes/ledgerMutations';
+import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { SubscriptionTracker } from './engine/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
 import { BadgeCards } from './interactions/badgeCards';

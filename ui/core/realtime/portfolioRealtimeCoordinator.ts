@@ -1,12 +1,11 @@
 import { isRecord } from '#domain/json';
 import type { Portfolio } from '#domain/portfolio';
-import type { FinancialSummary } from '#domain/summary';
 import { PollingTask } from '../containers/container';
 import { EventBus } from '../eventBus';
+import { refreshFigures, showFiguresOfNews } from '../ledger/figures';
 import { LumetoService } from '../service/lumetoService';
 import { delayBeforeRetry } from '../service/retry';
 import { isTourActive } from '../service/tourGate';
-import { applyFinancialSummary } from '../state/financialState';
 import { fillPortfolio } from '../state/storeFill';
 import type { PortfolioInvalidation } from './realtimeCoordinator';
 
@@ -35,7 +34,6 @@ function normalisePortfolioSnapshot(portfolio: unknown): Portfolio | null {
 export class PortfolioRealtimeCoordinator extends PollingTask {
   /** On a clock that nobody can set. */
   private lastSummaryRefreshAt = performance.now();
-  private pendingFinancialSummary: FinancialSummary | null = null;
   private retryAttempt = 0;
   private isTourActive = isTourActive();
   /** Counts the occasions that make replies still under way worthless. */
@@ -71,15 +69,12 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
     if (this.isTourActive) return;
     if (refreshFinancialSummary === true) {
       this.refreshVersion += 1;
-      this.pendingFinancialSummary = null;
       this.summaryRefreshRequired = true;
       this.clearTimers();
     }
-    if (financialSummary) {
-      this.pendingFinancialSummary = financialSummary;
-      this.clearFallbackSummaryTimer();
-    }
-    this.summaryFallbackPending = !financialSummary;
+    const hasFigures = Boolean(financialSummary && showFiguresOfNews(financialSummary));
+    if (hasFigures) this.clearFallbackSummaryTimer();
+    this.summaryFallbackPending = !hasFigures;
     this.scheduleRefresh();
   }
 
@@ -97,7 +92,6 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
   private forgetPending(): void {
     this.refreshVersion += 1;
     this.refreshPending = false;
-    this.pendingFinancialSummary = null;
     this.summaryFallbackPending = false;
     this.summaryRefreshRequired = false;
     this.retryAttempt = 0;
@@ -128,22 +122,17 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
   private async flushRefresh(): Promise<void> {
     if (this.isTourActive || this.refreshInFlight || !this.refreshPending) return;
     const version = this.refreshVersion;
-    const figures = this.pendingFinancialSummary;
     this.refreshInFlight = true;
     this.refreshPending = false;
-    this.pendingFinancialSummary = null;
 
     let retryDelay: number | null = null;
     try {
-      await this.refresh(version, figures);
+      await this.refresh(version);
       if (version === this.refreshVersion) this.retryAttempt = 0;
       EventBus.set('Portfolio:Stale', false);
     } catch {
       EventBus.set('Portfolio:Stale', true);
-      if (version === this.refreshVersion) {
-        this.pendingFinancialSummary ??= figures;
-        retryDelay = this.getRetryDelay();
-      }
+      if (version === this.refreshVersion) retryDelay = this.getRetryDelay();
     }
 
     this.refreshInFlight = false;
@@ -152,27 +141,27 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
     else this.scheduleFallbackSummary();
   }
 
-  private async refresh(version: number, figures: FinancialSummary | null): Promise<void> {
-    const isSummaryDue = !figures && this.isFallbackSummaryDue();
-    if (isSummaryDue) this.lastSummaryRefreshAt = performance.now();
-    const [reply, summary] = await Promise.all([
-      this.lumetoService.getPortfolio(),
-      isSummaryDue ? this.lumetoService.getCurrentFinancialSummary() : null,
-    ]);
-    if (version !== this.refreshVersion) return;
+  private async refresh(version: number): Promise<void> {
+    await Promise.all([this.refreshPortfolio(version), this.isFallbackSummaryDue() && this.refreshSummary(version)]);
+  }
 
+  private async refreshPortfolio(version: number): Promise<void> {
+    const reply = await this.lumetoService.getPortfolio();
+    if (version !== this.refreshVersion) return;
     if (reply?.success !== true) throw new Error(reply?.message);
     fillPortfolio(normalisePortfolioSnapshot(reply.portfolio));
     EventBus.emit('Portfolio:Change');
+  }
 
-    const newest = figures ?? (summary?.success === true ? summary : null);
-    if (newest) {
-      applyFinancialSummary(newest);
+  private async refreshSummary(version: number): Promise<void> {
+    this.lastSummaryRefreshAt = performance.now();
+    try {
+      await refreshFigures(() => this.lumetoService.getCurrentFinancialSummary());
+      if (version !== this.refreshVersion) return;
       this.summaryFallbackPending = false;
       this.summaryRefreshRequired = false;
-      EventBus.emit('Financial:ServerSummaryUpdated');
-    } else if (this.summaryRefreshRequired) {
-      throw new Error(summary?.message);
+    } catch (failure) {
+      if (this.summaryRefreshRequired) throw failure;
     }
   }
 

@@ -2,24 +2,11 @@ import { isSame } from '#domain/merge';
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 import { InterfaceVisibility } from '../appearance/interfaceVisibility';
 import { EventBus } from '../eventBus';
+import { refreshFigures } from '../ledger/figures';
 import type { LumetoService } from '../service/lumetoService';
-import { applyFinancialSummary } from '../state/financialState';
 import { loadResource, resources } from '../state/resources';
 import { noteApplied } from '../state/storeVersions';
 import { UserState } from '../state/userState';
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'Financial:ServerSummaryUpdated': void;
-  }
-}
-
-async function refreshFinancialSummary(service: LumetoService): Promise<void> {
-  const summary = await service.getFinancialSummary();
-  if (summary?.success !== true) throw new Error(summary?.message ?? 'The server sent no summary.');
-  applyFinancialSummary(summary);
-  EventBus.emit('Financial:ServerSummaryUpdated');
-}
 
 interface Occasion {
   source: string;
@@ -41,7 +28,7 @@ export async function refreshResources(
     noteApplied([name], versions);
   };
   const shownSettings = { ...UserState.CONFIG };
-  await Promise.all([hasAny('isInFigures') && refreshFinancialSummary(service), ...[...changed].map(refresh)]);
+  await Promise.all([hasAny('isInFigures') && refreshFigures(), ...[...changed].map(refresh)]);
 
   // News of the settings come after every own change of them too.
   const areSettingsNew = !isSame({ ...shownSettings, deskAppearance: null }, { ...UserState.CONFIG, deskAppearance: null });

@@ -1,4 +1,5 @@
 import type { ResourceName } from '#domain/resources';
+import { EventBus } from '../eventBus';
 
 /** No request takes longer through the host; without one, nothing else would end it. */
 const longestChangeMs = 15_000;
@@ -13,6 +14,9 @@ interface Read {
 const changes = new Set<Resources>();
 const reads = new Set<Read>();
 const waiting: (() => void)[] = [];
+
+// The product tour shows data of its own, and its answers are no more for the user than the user's are for the tour.
+EventBus.subscribe('ProductTour:Active', () => reads.forEach((read) => (read.isOvertaken = true)));
 
 /**
  * Sends a change of these resources. Until its answer is here and its sender has put that into the stores, `readFresh`

@@ -3,10 +3,10 @@ import type { UserConfig } from '#domain/config';
 import { parseJson } from '#domain/json';
 import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
 import { syncAppearanceWithServer } from '../appearance/appearance';
+import { refreshFigures } from '../ledger/figures';
 import { LumetoService } from '../service/lumetoService';
 import { hasProductTourBankAccount } from '../service/serviceCache';
 import { applyBanksToUserState } from './bankConnections';
-import { applyFinancialSummary } from './financialState';
 import { loadResource, storedResources } from './resources';
 import { getStored, tryStored } from './storage';
 import { fillConfig } from './storeFill';
@@ -52,12 +52,11 @@ export async function hydrateState(): Promise<ResourceName[]> {
   );
 
   const saveAppearance = (deskAppearance: UserConfig['deskAppearance']) => service.insert({ feature_flag: { deskAppearance } }, 'config');
-  const [summary] = await Promise.allSettled([
-    service.getFinancialSummary(),
+  await Promise.allSettled([
+    refreshFigures(),
     !failed.includes('config') && syncAppearanceWithServer(UserState.CONFIG, saveAppearance),
     UserState.INTERFACE.BUDGETS && service.prefetchDefaultBudgetCaches(),
   ]);
-  if (summary.status === 'fulfilled' && summary.value?.success === true) applyFinancialSummary(summary.value);
   tryStored('dataResourceVersions', JSON.stringify(UserState.RESOURCE_VERSIONS ?? {}));
   return failed;
 }

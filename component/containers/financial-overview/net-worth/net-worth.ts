@@ -1,12 +1,11 @@
-import { isLedgerChanging } from '#containers/transaction/changes/ledgerMutations';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
+import { refreshFigures } from '#core/ledger/figures';
 import { NumberTween } from '#core/motion/numberTween';
-import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
-import { applyFinancialSummary, FinancialState, type SummaryFields } from '#core/state/financialState';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { arrowOf, isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
@@ -31,9 +30,6 @@ export class NetWorth extends Container {
 
   private moneyRevealStarted = isWorkspaceRevealed();
   private refetchTimer: number | undefined;
-  /** Counts the refetches asked for; only the newest may draw. */
-  private summaryRefreshId = 0;
-  private readonly lumetoService = new LumetoService();
   private readonly retry = new Retry(() => this.setupNetWorth());
 
   constructor(private readonly host: HTMLElement) {
@@ -60,20 +56,11 @@ export class NetWorth extends Container {
   setupNetWorth(): void {
     this.renderNetWorth();
     this.cancelSummaryRefresh();
-    const id = this.summaryRefreshId;
-    this.refetchTimer = window.setTimeout(() => void this.refetchSummary(id), refetchDelayMs);
+    this.refetchTimer = window.setTimeout(() => void this.refetchSummary(), refetchDelayMs);
   }
 
   cancelSummaryRefresh(): void {
-    this.summaryRefreshId += 1;
     window.clearTimeout(this.refetchTimer);
-  }
-
-  /** True when a stored figure changed. */
-  syncServerSummary(summary: SummaryFields): boolean {
-    const before = storedFigures();
-    applyFinancialSummary(summary);
-    return storedFigures() !== before;
   }
 
   renderNetWorth(): void {
@@ -119,20 +106,13 @@ export class NetWorth extends Container {
     this.renderNetWorth();
   }
 
-  private async refetchSummary(id: number): Promise<void> {
-    let isStale = false;
+  private async refetchSummary(): Promise<void> {
     try {
-      const summary = await this.lumetoService.getFinancialSummary();
-      // The server's word on a change of the user's own brings another refetch.
-      if (id !== this.summaryRefreshId || isLedgerChanging()) return;
-      isStale = summary?.success !== true;
-      if (!isStale && this.syncServerSummary(summary)) EventBus.emit('MainAccount:Change');
+      await refreshFigures();
     } catch (error) {
       console.error('Failed to fetch financial summary from backend', error);
-      if (id !== this.summaryRefreshId) return;
-      isStale = true;
+      this.noteOutcome(true);
     }
-    this.noteOutcome(isStale);
   }
 
   private noteOutcome(isStale: boolean): void {
@@ -140,10 +120,4 @@ export class NetWorth extends Container {
     EventBus.set('Financial:SummaryStale', isStale);
     this.renderNetWorth();
   }
-}
-
-function storedFigures(): string {
-  const { SERVER_NET_WORTH, SERVER_NET_WORTH_DELTA, SERVER_DISPOSABLE, SERVER_ASSETS, SERVER_LIABILITIES } = FinancialState;
-  const figures = [SERVER_NET_WORTH, SERVER_NET_WORTH_DELTA, SERVER_DISPOSABLE, SERVER_ASSETS, SERVER_LIABILITIES];
-  return JSON.stringify([...figures, FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED]);
 }

@@ -9,6 +9,7 @@ import { NumberRoll } from '#core/motion/numberRoll';
 import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { FinancialState, twelveZeros } from '#core/state/financialState';
+import { readFresh } from '#core/state/fresh';
 import type { RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
@@ -52,7 +53,7 @@ export class RestEasy extends Container {
   async setupRestEasy(): Promise<void> {
     let isStale = true;
     try {
-      const reply = await this.lumetoService.getComputedRestEasy();
+      const reply = await readFresh(['restEasy'], () => this.lumetoService.getComputedRestEasy());
       isStale = reply?.success !== true;
       if (!isStale) this.applyComputedRestEasy(reply);
     } catch (error) {

@@ -67,15 +67,16 @@ let sent: [string, unknown][];
 let answer: (reply: ApiReply | Error) => void;
 let requests: unknown[];
 let unsubscribe: () => void;
-const deletion = new LedgerDeletion(new LumetoService());
+let deletion: LedgerDeletion;
 
 beforeEach(() => {
+  deletion = new LedgerDeletion(new LumetoService());
   document.body.innerHTML = '<input id="monthSelectSpending" value="0">';
   Object.assign(UserState.CARDS, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
   FinancialState.TRANSACTION.LIST = ledger();
   FinancialState.REST_EASY.ENTRY = [
-    { id: 1, name: 'Interest', amount: 4.2, date },
     { id: 2, name: 'Emergency Fund', amount: 100, date },
+    { id: 1, name: 'Interest', amount: 4.2, date },
   ];
   FinancialState.CREDIT.CARD_BALANCES = [{ name: 'Amex', amount: 20.2, rawAmount: 20.2 }];
   FinancialState.SINKING_FUND.DEPOSITS = { Holiday: 200.3 };
@@ -146,24 +147,16 @@ test('the server is told which row it is, and of a spread purchase the whole', a
   answer({ success: true });
 });
 
-test('what the server confirmed stays deleted, and is fetched again only when the ledger came anew meanwhile', async () => {
+test('what the server confirmed stays deleted, and a second press asks for nothing more', async () => {
   const versions = { transactions: 7 };
-  let deleted = press(entry(1));
+  const markup = entry(1);
+  const deleted = press(markup);
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   answer({ success: true, resourceVersions: versions });
   await deleted;
+  expect(await press(markup)).toBeUndefined();
   expect(figures().ids).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
   expect(requests).toEqual([{ appliedResources: ['transactions'], resourceVersions: versions, resources: [], source: 'ledger_mutation' }]);
-
-  deleted = press(entry(2));
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
-  FinancialState.TRANSACTION.LIST = ledger();
-  answer({ success: true, resourceVersions: versions });
-  await deleted;
-  expect(requests.slice(1)).toEqual([
-    expect.objectContaining({ appliedResources: [] }),
-    expect.objectContaining({ resources: ['transactions'], source: 'ledger_mutation' }),
-  ]);
 });
 
 test('of two deletions on their way, a refused one brings back only its own row', async () => {

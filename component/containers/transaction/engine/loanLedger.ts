@@ -1,5 +1,6 @@
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
+import { readFresh } from '#core/state/fresh';
 import { sameRows } from './sameRows';
 
 type Loan = (typeof FinancialState.LOANS.LIST)[number];
@@ -13,7 +14,7 @@ export class LoanLedger {
   /** What can't be read leaves the loans as they were. */
   async refresh(): Promise<void> {
     try {
-      const reply = await this.lumetoService.getComputedLoans();
+      const reply = await readFresh(['loans'], () => this.lumetoService.getComputedLoans());
       const loans = reply?.success ? (reply as { loans?: unknown }).loans : null;
       if (!Array.isArray(loans) || sameRows(loans, FinancialState.LOANS.LIST)) return;
       FinancialState.LOANS.LIST = loans as Loan[];

@@ -4,13 +4,14 @@ import { nextFrame } from '#core/motion/motion';
 import type { Answer } from '#core/service/apiClient';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
+import { readFresh } from '#core/state/fresh';
 import { sameList } from '#core/state/selections';
 import { getStored, tryStored } from '#core/state/storage';
 import { getAppliedVersion, isUnread } from '#core/state/storeVersions';
+import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import type { ProcessTransactionsReply } from '#domain/ledger/replies';
-import { isLedgerChanging } from '../changes/ledgerMutations';
 import type { BankImportPresentation } from '../interactions/bankImportPresentation';
 import type { ListRevealAnimation, RevealContext } from '../listRevealAnimation';
 import { failedState } from '../rows/emptyStates';
@@ -47,6 +48,13 @@ export interface LedgerLoadOptions {
   refreshRestEasy?: boolean;
 }
 
+interface ReadOptions {
+  isCurrent: () => boolean;
+  refreshRestEasy: boolean;
+  /** Resolves once the list can take the answer. */
+  whenListed: () => Promise<unknown>;
+}
+
 /** A view of the ledger, ready to be shown. */
 interface Draft {
   state: LedgerFilterState;
@@ -78,7 +86,6 @@ export class TransactionEngine {
     entries.forEach(textOf);
   });
   #shown: Draft | null = null;
-  #localChanges = 0;
   #lastLoad = Number.NEGATIVE_INFINITY;
 
   constructor({ bankImportPresentation, deferSummaryHeadlineReveal = true, transactionListAnimation }: TransactionEngineOptions = {}) {
@@ -98,11 +105,13 @@ export class TransactionEngine {
     const context = this.#animation?.begin({ animateList, filter, filterGroups, filterMode, months, search, searchFields, years });
     const isCurrent = (): boolean => !context || this.#animation!.isCurrent(context);
     const isListed = !isUnread('transactions');
-    const reading = this.#read(state, isCurrent, refreshRestEasy);
+    let listing = Promise.resolve(true);
+    const reading = this.#read(state, { isCurrent, refreshRestEasy, whenListed: () => listing });
     // Its failure is met below, after the rows that are here already.
     reading.catch(() => {});
+    if (isListed) listing = this.#listStored(state, context);
     try {
-      if (isListed && !(await this.#listStored(state, context))) return;
+      if (!(await listing)) return;
       const reply = await reading;
       if (!isCurrent()) return;
       if (reply?.success || reply?.stale) this.#apply(reply as ProcessTransactionsReply, state);
@@ -119,7 +128,6 @@ export class TransactionEngine {
 
   /** After a change of the ledger in the stores: lists it without a request. False while the page has no list. */
   renderLocalSpendingList(): boolean {
-    this.#localChanges++;
     if (!hasLedgerList()) return false;
     const state = readToolbarFilters();
     this.#show(this.#compose(state, findStoredEntries(state)));
@@ -131,31 +139,28 @@ export class TransactionEngine {
     if (this.#shown) this.#show(this.#compose(this.#shown.state, this.#shown.ledgerEntries));
   }
 
-  /** Null for a load that was overtaken, or whose answer is older than what the page shows. */
+  /** Null for a load that was overtaken. */
   async #read(
     state: LedgerFilterState,
-    isCurrent: () => boolean,
-    refreshRestEasy: boolean,
+    { isCurrent, refreshRestEasy, whenListed }: ReadOptions,
   ): Promise<Answer<ProcessTransactionsReply> | null> {
     const sinceLast = performance.now() - this.#lastLoad;
     this.#lastLoad = performance.now();
     if (sinceLast < burst) await new Promise((resolve) => setTimeout(resolve, burst));
     if (!isCurrent()) return null;
-    const changes = this.#localChanges;
-    // Whoever changes the ledger loads it again when the change is through.
-    const isOutdated = (): boolean => changes !== this.#localChanges || isLedgerChanging();
-    const [reply] = await Promise.all([
-      this.#lumetoService.processTransactions(toProcessQuery(state), getAppliedVersion('transactions')),
-      this.#loanLedger.refresh(),
-      refreshRestEasy && this.#refreshRestEasy(isOutdated),
-    ]);
-    return isOutdated() ? null : reply;
+    const others = Promise.all([this.#loanLedger.refresh(), refreshRestEasy && this.#refreshRestEasy()]);
+    return readFresh(contract['POST /api/transaction/process'].signedBy, async () => {
+      const reply = await this.#lumetoService.processTransactions(toProcessQuery(state), getAppliedVersion('transactions'));
+      // A change may still overtake the answer while it waits to be shown.
+      await Promise.all([others, whenListed()]);
+      return reply;
+    });
   }
 
-  async #refreshRestEasy(isOutdated: () => boolean): Promise<void> {
+  async #refreshRestEasy(): Promise<void> {
     try {
-      const reply = await this.#lumetoService.getComputedRestEasy();
-      if (!reply?.success || !Array.isArray(reply.entries) || isOutdated()) return;
+      const reply = await readFresh(['restEasy'], () => this.#lumetoService.getComputedRestEasy());
+      if (!reply?.success || !Array.isArray(reply.entries)) return;
       if (!sameRows(reply.entries, FinancialState.REST_EASY.ENTRY)) FinancialState.REST_EASY.ENTRY = reply.entries;
     } catch (failure) {
       console.warn('Failed to refresh Rava Devi transaction rows', failure);
@@ -167,10 +172,10 @@ export class TransactionEngine {
     const leaving = context ? this.#animation!.exit(context) : true;
     // The new rows are put together while the old ones fade.
     if (context?.animate) await nextFrame();
-    const changes = this.#localChanges;
+    const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
     if (!(await leaving)) return false;
-    if (changes !== this.#localChanges) draft = this.#compose(state, findStoredEntries(state));
+    if (!sameList(stores, storedLists())) draft = this.#compose(state, findStoredEntries(state));
     this.#show(draft);
     if (context) this.#animation!.reveal(context);
     this.#preparation.start(FinancialState.TRANSACTION.LIST);
@@ -223,6 +228,11 @@ export class TransactionEngine {
     this.#shown = null;
     if (hasLedgerList()) showLedgerRows(this.#createRows([], failedState), true);
   }
+}
+
+/** Every change of them makes new ones. */
+function storedLists(): unknown[] {
+  return [FinancialState.TRANSACTION.LIST, FinancialState.REST_EASY.ENTRY];
 }
 
 function emptyState(state: LedgerFilterState): Markup {

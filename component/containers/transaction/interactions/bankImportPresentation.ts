@@ -1,8 +1,8 @@
+import { EventBus } from '#core/eventBus';
 import { FadeEngine } from '#core/motion/fadeEngine';
 import { Retry } from '#core/service/retry';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { acknowledgeLedgerMutation } from '../changes/ledgerMutations';
 
 /** How much of a row must stand in the list before it counts as seen. */
 const leastVisible = 0.6;
@@ -82,7 +82,11 @@ export class BankImportPresentation {
     }
     for (const id of ids) this.#unsent.delete(id);
     // The rows show it already: no reason to fetch the ledger again.
-    acknowledgeLedgerMutation(reply);
+    EventBus.emit('Realtime:HydrateRequested', {
+      appliedResources: ['transactions'],
+      resourceVersions: reply.resourceVersions,
+      source: 'bank_import_seen',
+    });
     await this.#flushSeenImports();
   }
 }

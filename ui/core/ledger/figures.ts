@@ -1,0 +1,119 @@
+import { contract } from '#domain/api/contract';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { cashOf, debtOf, kindRules, type Account } from '#domain/ledger/kinds';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import type { FinancialSummary } from '#domain/summary';
+import { EventBus } from '../eventBus';
+import type { Answer } from '../service/apiClient';
+import { LumetoService } from '../service/lumetoService';
+import { applyFinancialSummary, FinancialState } from '../state/financialState';
+import { isChanging, readFresh } from '../state/fresh';
+import { moveFundDeposit } from '../state/knownLists';
+import { UserState } from '../state/userState';
+import { applyCardBalanceDeltas, sumPositiveBalances } from './creditActions';
+
+/*
+ * The user's overall figures have one owner: a change of the ledger moves them at once, and what the server says of them
+ * comes in here, never older than the last change.
+ */
+
+declare module '../eventBus' {
+  interface Topics {
+    /** The server's word on the figures is in the stores. */
+    'Financial:ServerSummaryUpdated': void;
+  }
+}
+
+type Figure = 'SERVER_DISPOSABLE' | 'SERVER_ASSETS' | 'SERVER_NET_WORTH' | 'SERVER_LIABILITIES';
+
+/** What the figures follow from. */
+const sources = contract['GET /api/financial/summary'].signedBy;
+
+let questions = 0;
+/** The question whose answer is shown. */
+let shown = 0;
+
+/** Brings the server's word on the figures. Rejects when there is none. */
+export async function refreshFigures(
+  ask: () => Promise<Answer<FinancialSummary>> = () => new LumetoService().getFinancialSummary(),
+): Promise<void> {
+  let question = 0;
+  const summary = await readFresh(sources, () => {
+    question = questions += 1;
+    return ask();
+  });
+  if (summary?.success !== true) throw new Error(summary?.message ?? 'The server sent no summary.');
+  // Changes made elsewhere are known only to the later of two answers.
+  if (question > shown) show(summary, question);
+}
+
+let confirmation: Promise<void> | null = null;
+
+/** Checks the figures after a change of the page's own. One question is enough for many: it waits until all are through. */
+export function confirmFigures(): void {
+  confirmation ??= refreshFigures()
+    .catch((failure) => console.warn('The figures could not be confirmed', failure))
+    .finally(() => (confirmation = null));
+}
+
+/** Takes figures that came along with news. False while a change is under way: they may date from before it. */
+export function showFiguresOfNews(summary: FinancialSummary): boolean {
+  if (isChanging(sources)) return false;
+  show(summary, (questions += 1));
+  return true;
+}
+
+function show(summary: Partial<FinancialSummary>, question: number): void {
+  shown = question;
+  applyFinancialSummary(summary);
+  EventBus.emit('Financial:ServerSummaryUpdated');
+}
+
+/** Moves every figure as the server will once it has the same rows. */
+export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
+  const debts = [...taken.map((row) => moveRow(row, -1)), ...put.map((row) => moveRow(row, 1))];
+  moveCardBalances(debts.filter((debt) => debt !== null));
+}
+
+interface CardDebt {
+  card: string;
+  delta: number;
+}
+
+/** Gives what the row adds to a credit card's debt. */
+function moveRow(row: LedgerEntry, direction: 1 | -1): CardDebt | null {
+  const { card = '', sinkingFund } = row;
+  const { account } = kindRules[row.ledger];
+  const amount = toPence(row.amount) * direction;
+  const isOwed = UserState.CARDS.CREDIT.includes(card);
+  // A card taken off the list counts as paid, whatever its repayments were.
+  const movesCash: Record<Account, boolean> = { cash: true, purchase: !isOwed, borrowed: isOwed, reserve: true };
+  if (movesCash[account]) move(cashOf(row) * direction, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
+  if (account === 'reserve') move(amount, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
+  if (sinkingFund) {
+    moveFundDeposit(sinkingFund, -amount);
+    // What the fund holds was never free to spend.
+    move(amount, 'SERVER_DISPOSABLE');
+  }
+  return isOwed ? { card, delta: fromPence(debtOf(row) * direction) } : null;
+}
+
+/** A figure that the server keeps to itself stays unknown. */
+function move(pence: Pence, ...figures: Figure[]): void {
+  for (const figure of figures) {
+    const before = FinancialState[figure];
+    if (before !== null) FinancialState[figure] = fromPence(toPence(before) + pence);
+  }
+}
+
+/** A card in the user's favour owes nothing, so debts don't simply add up. */
+function moveCardBalances(changes: readonly CardDebt[]): void {
+  if (changes.length === 0) return;
+  const { CREDIT } = FinancialState;
+  const debtBefore = sumPositiveBalances(CREDIT.CARD_BALANCES);
+  CREDIT.CARD_BALANCES = applyCardBalanceDeltas(CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, changes);
+  const pence = toPence(sumPositiveBalances(CREDIT.CARD_BALANCES)) - toPence(debtBefore);
+  move(pence, 'SERVER_LIABILITIES');
+  move(-pence, 'SERVER_NET_WORTH');
+  EventBus.emit('Transaction:RefreshCreditBalances');
+}

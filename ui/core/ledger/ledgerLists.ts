@@ -1,0 +1,65 @@
+import type { LedgerEntry, RestEasyMovement } from '#domain/ledger/entry';
+import { dateInsertionIndex } from '../markup';
+import { FinancialState } from '../state/financialState';
+
+/** What the lists of money hold; named after the resources that they show. */
+export interface LedgerRows {
+  transactions: LedgerEntry;
+  restEasy: RestEasyMovement;
+}
+
+export type LedgerListName = keyof LedgerRows;
+
+interface LedgerList<Row> {
+  get: () => readonly Row[];
+  set: (rows: Row[]) => void;
+  toEntry: (row: Row) => LedgerEntry;
+  /** The order of the rows of one day, as the server has it. */
+  isNewestFirst: boolean;
+}
+
+const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
+  transactions: {
+    get: () => FinancialState.TRANSACTION.LIST,
+    set: (rows) => (FinancialState.TRANSACTION.LIST = rows),
+    toEntry: (row) => row,
+    isNewestFirst: false,
+  },
+  restEasy: {
+    get: () => FinancialState.REST_EASY.ENTRY,
+    set: (rows) => (FinancialState.REST_EASY.ENTRY = rows),
+    toEntry: ({ name = '', ...movement }) => ({ ...movement, name, category: name, ledger: 'RestEasy' }),
+    isNewestFirst: true,
+  },
+};
+
+export function toEntries<Name extends LedgerListName>(name: Name, rows: readonly LedgerRows[Name][]): LedgerEntry[] {
+  return rows.map(lists[name].toEntry);
+}
+
+/**
+ * Puts rows in the place of others, each where the server would list it. The list is a new one, so that whoever keeps
+ * something of the old one can tell. Gives the rows that were really there to be taken.
+ */
+export function replaceRows<Name extends LedgerListName>(
+  name: Name,
+  taken: readonly LedgerRows[Name][],
+  put: readonly LedgerRows[Name][],
+): LedgerRows[Name][] {
+  const { get, set, isNewestFirst } = lists[name];
+  const leaving = new Set(taken);
+  const [found, rows]: LedgerRows[Name][][] = [[], []];
+  for (const row of get()) (leaving.has(row) ? found : rows).push(row);
+  for (const row of put) {
+    let place = dateInsertionIndex(row, rows);
+    while (rows[place - 1]?.date === row.date && isNewer(rows[place - 1], row) !== isNewestFirst) place -= 1;
+    rows.splice(place, 0, row);
+  }
+  set(rows);
+  return found;
+}
+
+/** A row that the server hasn't numbered yet is the newest. */
+function isNewer(first: { id?: number }, second: { id?: number }): boolean {
+  return (first.id ?? Infinity) > (second.id ?? Infinity);
+}

@@ -1,0 +1,6 @@
+import { EventBus } from '../eventBus';
+import '../notificationRequest';
+
+export function showTransactionWarning(title: string, message: string): void {
+  EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title, message, tone: 'warning' });
+}
