@@ -1,3 +1,6 @@
+import { isRecord } from './json';
+import { mergeChange, mergeGroups } from './merge';
+
 /** The user's settings, as the server keeps them and the workspace reads them. */
 export interface UserConfig {
   /** Home region: a key of the currency table. */
@@ -23,7 +26,7 @@ export const INTERFACE_SWITCHES = [
   'Loans',
 ] as const;
 
-type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
+export type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
 
 type NotificationChoice =
   | 'deviceNotifications'
@@ -42,6 +45,19 @@ export interface SpendingBuckets {
   fixed: string[];
   flexible: string[];
   irregular: string[];
+}
+
+/**
+ * Puts what somebody changed between the settings they knew and the part they give into the present ones. What is not
+ * given was not changed, unlike in lists that are saved whole.
+ */
+export function mergeSettings(known: UserConfig, given: UserConfig, present: UserConfig): UserConfig {
+  const merge = (name: string, value: unknown) => {
+    if (name !== 'spendingBuckets' || !isRecord(value)) return mergeChange(known[name], value, present[name]);
+    const [before, wanted, now] = [known[name], value, present[name]].map((buckets) => ({ ...normaliseSpendingBuckets(buckets) }));
+    return mergeGroups(before, wanted, now);
+  };
+  return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, merge(name, value)]));
 }
 
 /** The order in which spending categories are listed. */

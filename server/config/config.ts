@@ -1,8 +1,14 @@
-import { bucketCategories, INTERFACE_SWITCHES, normaliseSpendingBuckets, type SpendingBuckets, type UserConfig } from '#domain/config';
+import {
+  bucketCategories,
+  INTERFACE_SWITCHES,
+  mergeSettings,
+  normaliseSpendingBuckets,
+  type SpendingBuckets,
+  type UserConfig,
+} from '#domain/config';
 import { isRegion } from '#domain/currencies';
 import { isRecord } from '#domain/json';
 import { BASELINE } from '#domain/ledger/entry';
-import { mergeChange, mergeGroups } from '#domain/merge';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
@@ -45,7 +51,7 @@ export function firstConfig(region: string): UserConfig {
 export function changeConfig(store: Store, userId: number, given: unknown, known?: unknown): void {
   if (!isRecord(given)) throw new Refusal('These settings could not be read.');
   const before = readConfig(store, userId);
-  const part = isRecord(known) ? changesOf(known, given, before) : given;
+  const part = isRecord(known) ? mergeSettings(known, given, before) : given;
   const after: UserConfig = { ...before, ...part, catSpending: before.catSpending };
   for (const group of ['interface', 'notifications'] as const)
     if (part[group] !== undefined) after[group] = { ...before[group], ...switches(part[group]) };
@@ -59,18 +65,6 @@ export function changeConfig(store: Store, userId: number, given: unknown, known
     after.catSpending = bucketCategories(after.spendingBuckets);
   }
   writeDocument(store, userId, 'config', after);
-}
-
-/** What is not given was not changed, unlike in lists that are saved whole. */
-function changesOf(known: Record<string, unknown>, given: Record<string, unknown>, present: UserConfig): Record<string, unknown> {
-  const merge = (name: string, value: unknown) => {
-    if (name === 'spendingBuckets' && isRecord(value))
-      return mergeGroups(
-        ...([known[name], value, present[name]].map(normaliseSpendingBuckets) as [SpendingBuckets, SpendingBuckets, SpendingBuckets]),
-      );
-    return mergeChange(known[name], value, present[name]);
-  };
-  return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, merge(name, value)]));
 }
 
 function switches(value: unknown): Record<string, boolean> {

@@ -12,6 +12,7 @@ import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
 import { OnBoarding } from '#containers/on-boarding/on-boarding';
+import { Settings } from '#containers/settings/settings';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
 import { Transaction } from '#containers/transaction/transaction';
 import type { PollingTask } from '#core/containers/container';
@@ -54,6 +55,7 @@ export const ContainerRegistry = {
     safeGuard: [
       notificationGroup,
       financialOverviewGroup,
+      { container: Settings },
       { container: ToolBar },
       { container: Transaction },
       { container: Insights, children: fiscalPanels },

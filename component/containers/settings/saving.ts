@@ -1,0 +1,43 @@
+import type { LumetoService } from '#core/service/lumetoService';
+import type { ApiReply } from '#domain/reply';
+import type { SettingsDraft } from './settingsDraft';
+
+export interface SaveRefusal {
+  message: string;
+  /** The setting that is at fault, as the server calls it, or "cards". */
+  setting: string;
+}
+
+const noAnswer = 'Lumeto could not reach the server. Your changes are still here, so you can try again.';
+
+/** Sends one part; null when the server has it. */
+async function send(setting: string, request: () => Promise<ApiReply>, noteSaved: () => void): Promise<SaveRefusal | null> {
+  try {
+    const reply = await request();
+    if (reply.success !== true) return { message: reply.message || noAnswer, setting: String(reply.code ?? setting) };
+    noteSaved();
+    return null;
+  } catch {
+    return { message: noAnswer, setting };
+  }
+}
+
+/** Saves what was edited, and answers with what the server would not take: that alone is unsaved afterwards. */
+export async function saveDraft(service: LumetoService, draft: SettingsDraft): Promise<SaveRefusal[]> {
+  const { changedSettings, changedCards } = draft;
+  const outcomes = await Promise.all([
+    changedSettings &&
+      send(
+        '',
+        () => service.insert({ feature_flag: changedSettings }, 'config'),
+        () => draft.noteSavedSettings(changedSettings),
+      ),
+    changedCards &&
+      send(
+        'cards',
+        () => service.insert({ cards: changedCards }, 'card'),
+        () => draft.noteSavedCards(changedCards),
+      ),
+  ]);
+  return outcomes.filter((refusal) => refusal !== null);
+}

@@ -1,0 +1,200 @@
+import { appVersion } from '#core/appVersion';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { whileBusy } from '#core/elements/whileBusy';
+import { EventBus, type Remover } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { Question } from './question';
+import { reloadWorkspace } from './reloadWorkspace';
+import { saveDraft } from './saving';
+import { SettingsDraft } from './settingsDraft';
+import type { SettingsPanel, SettingsTab } from './settingsTab';
+import { showSettingsWarning } from './settingsWarning';
+import { animateSettingsWave } from './settingsWave';
+import { createBlock, defaultTab, navigationMarkup, tabs } from './tabs';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Settings:OpenTab': { tab: string };
+    'Settings:ProductTourReset': { tab?: string } | undefined;
+    'LinkedBank:OpenSettingsConnection': void;
+  }
+}
+
+const FADE_MS = 100;
+/** What lies below the panel. */
+const covered = 'tool-bar-container, financial-overview-container, .main';
+
+/** The panel over the workspace in which everything about it is chosen. It is built when somebody first opens it. */
+export class Settings extends Container implements SettingsPanel {
+  static override readonly containerId = 'Settings';
+
+  readonly service = new LumetoService();
+  readonly draft = new SettingsDraft(() => this.syncDirtyState());
+  readonly #leaving = new Question('settingsUnsavedChangesPopup', 'discardSettingsChanges', 'cancelSettingsClose');
+  readonly #built = new Map<string, SettingsTab>();
+  #activeTab = '';
+  #isOpen = false;
+  #returnFocus: Element | null = null;
+  readonly #subscriptions: Remover[];
+
+  constructor(host: HTMLElement) {
+    super(host);
+    this.#subscriptions = [
+      EventBus.subscribe('Settings:OpenTab', ({ tab }) => this.openTab(tab)),
+      EventBus.subscribe('LinkedBank:OpenSettingsConnection', () => this.openTab('connected-accounts')),
+      EventBus.subscribe('Settings:ProductTourReset', (request) => this.#startOver(request?.tab ?? defaultTab)),
+      EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => this.#followNews(resources)),
+    ];
+  }
+
+  override onInit(): void {
+    UiElement.getId('settingsAppVersion').text(appVersion);
+    UiEvents.onClick('#settings', () => this.openTab(defaultTab));
+    UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.#selectTab(dataset.settingsTab!));
+    UiEvents.onClick('#settingsAppVersion', () => EventBus.emit('Changelog:Open', { version: appVersion }));
+    UiEvents.onClick('#saveSettings', () => whileBusy('saveSettings', () => this.#save()));
+    UiEvents.onClick('#closeSettingsSideBar', () => this.#leave());
+    UiElement.onEventDo('settingsContainer', 'keydown', 'Settings:escape', (event) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) void this.#leave();
+    });
+    const page = document.getElementById('settingsPage')!;
+    page.addEventListener('scroll', () => (page.dataset.scrolled = String(page.scrollTop > 0)), { passive: true });
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+  }
+
+  openTab(id: string): void {
+    this.#build();
+    if (!this.#isOpen) this.#open();
+    if (!this.#selectTab(id)) this.#selectTab(defaultTab);
+  }
+
+  syncDirtyState(): void {
+    const button = document.getElementById('saveSettings');
+    if (!button) return;
+    const isShown = this.#hasChanges && !this.#tabs.some((tab) => tab.holdsSave);
+    button.dataset.shown = String(isShown);
+    button.ariaHidden = String(!isShown);
+    button.inert = !isShown;
+  }
+
+  get #tabs(): SettingsTab[] {
+    return [...this.#built.values()];
+  }
+
+  get #hasChanges(): boolean {
+    return this.draft.hasChanges || this.#tabs.some((tab) => tab.hasChanges);
+  }
+
+  #build(): void {
+    if (this.#built.size > 0) return;
+    UiElement.getId('settingsTabs').html(navigationMarkup());
+    const pages = document.querySelector('#settingsPage > .settings')!;
+    for (const entry of tabs) {
+      pages.append(createBlock(entry));
+      this.#built.set(entry.id, new entry.tab(this));
+    }
+    for (const tab of this.#tabs) tab.onInit?.();
+  }
+
+  #open(): void {
+    this.#isOpen = true;
+    this.#returnFocus = document.activeElement;
+    this.draft.reset();
+    this.#render();
+    for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = true;
+    UiElement.getId('settingsContainer').fadeIn(FADE_MS, 'grid', 0, null, false);
+  }
+
+  #render(): void {
+    for (const tab of this.#tabs) tab.render?.();
+    this.syncDirtyState();
+  }
+
+  /** False when there is no such tab. */
+  #selectTab(id: string): boolean {
+    const entry = tabs.find((tab) => tab.id === id);
+    if (!entry) return false;
+    const isSwitch = this.#activeTab !== '' && this.#activeTab !== id;
+    this.#activeTab = id;
+    for (const option of document.querySelectorAll<HTMLElement>('.settingsOption')) {
+      const isActive = option.dataset.settingsTab === id;
+      option.classList.toggle('settingsNavBarActive', isActive);
+      option.ariaCurrent = isActive ? 'page' : null;
+      if (isActive && !document.getElementById('settingsContainer')?.contains(document.activeElement))
+        option.focus({ preventScroll: true });
+    }
+    for (const block of document.querySelectorAll<HTMLElement>('.settingsBlock')) {
+      block.hidden = block.dataset.settingsTab !== id;
+      if (!block.hidden && isSwitch) animateSettingsWave(block.querySelectorAll('.setting > *'));
+    }
+    UiElement.getId('settingsTitle').text(entry.title ?? entry.label);
+    UiElement.getId('settingsIntro').text(entry.intro ?? '');
+    if (isSwitch) UiElement.getId('settingsPage').scrollTop(0);
+    this.#built.get(id)?.onShow?.();
+    return true;
+  }
+
+  #followNews(resources: readonly string[]): void {
+    if (!this.#isOpen) return;
+    if (resources.includes('config')) this.draft.followSettings();
+    if (resources.includes('cards')) this.draft.followCards();
+    this.#render();
+  }
+
+  /** For the product tour, which has put other settings into the stores. */
+  #startOver(id: string): void {
+    this.#build();
+    this.draft.reset();
+    this.#render();
+    this.#selectTab(id);
+  }
+
+  async #save(): Promise<void> {
+    for (const [id, tab] of this.#built) if (!((await tab.check?.()) ?? true)) return this.openTab(id);
+    const pages = document.querySelector<HTMLElement>('#settingsPage > .settings')!;
+    // What is edited from here on would be lost when the page reloads.
+    pages.inert = true;
+    const isSaved = await this.#send();
+    if (isSaved) return reloadWorkspace();
+    pages.inert = false;
+    this.syncDirtyState();
+  }
+
+  /** False as soon as the server refuses something; the user then knows what, and finds it unsaved. */
+  async #send(): Promise<boolean> {
+    for (const [id, tab] of this.#built) {
+      if (!tab.hasChanges || (await tab.save?.())) continue;
+      this.openTab(id);
+      return false;
+    }
+    const refusals = await saveDraft(this.service, this.draft);
+    for (const { setting, message } of refusals) {
+      const place = document.querySelector(`[data-refusal~="${CSS.escape(setting)}"]`);
+      const block = place?.closest<HTMLElement>('.settingsBlock');
+      if (block) this.openTab(block.dataset.settingsTab!);
+      if (place) place.textContent = message;
+      showSettingsWarning('Settings Not Saved', message);
+    }
+    return refusals.length === 0;
+  }
+
+  async #leave(): Promise<void> {
+    if (this.#hasChanges && !(await this.#leaving.ask())) return;
+    for (const tab of this.#tabs) tab.discard?.();
+    this.#close();
+  }
+
+  #close(): void {
+    if (!this.#isOpen || this.#tabs.some((tab) => tab.onClose?.() === false)) return;
+    this.#isOpen = false;
+    this.#leaving.close();
+    for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = false;
+    if (this.#returnFocus instanceof HTMLElement) this.#returnFocus.focus();
+    UiElement.getId('settingsContainer').fadeOut(FADE_MS, 0, false);
+  }
+}

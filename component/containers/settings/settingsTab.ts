@@ -1,0 +1,33 @@
+import type { LumetoService } from '#core/service/lumetoService';
+import type { SettingsDraft } from './settingsDraft';
+
+/** What a tab gets of the panel around it. */
+export interface SettingsPanel {
+  readonly service: LumetoService;
+  /** What waits for Save. A tab that acts at once has no use for it. */
+  readonly draft: SettingsDraft;
+  openTab(id: string): void;
+  /** For what a tab keeps beside the draft: Save shows as long as one of them has changes. */
+  syncDirtyState(): void;
+}
+
+/** The life of a tab's own code. Its page stands in the document from before `onInit` on, and stays. */
+export interface SettingsTab {
+  onInit?(): void;
+  /** Draws everything: whenever the panel opens, and when somebody else's changes arrive meanwhile. */
+  render?(): void;
+  /** What it keeps beside the draft was edited. */
+  readonly hasChanges?: boolean;
+  /** Nothing can be saved until the user has done something here. */
+  readonly holdsSave?: boolean;
+  /** The last word before anything is sent; false when it can't be, which the tab has told the user. */
+  check?(): boolean | Promise<boolean>;
+  /** Saves what it keeps beside the draft, before the draft itself. False when the server has refused it. */
+  save?(): Promise<boolean>;
+  /** Puts back what it keeps beside the draft. */
+  discard?(): void;
+  /** The user has turned to this tab. */
+  onShow?(): void;
+  /** The panel closes; dialogs of the tab go with it. False keeps it open, while something is being saved. */
+  onClose?(): boolean | void;
+}
