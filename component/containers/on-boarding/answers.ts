@@ -1,5 +1,6 @@
 import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
 import { UserState } from '#core/state/userState';
 import type { SetupDraft } from './setupDraft';
 
@@ -23,6 +24,12 @@ export function chosenRegion(): string | null {
 /** Region and balances as they stand on their pages. */
 export function enteredAnswers(): Answers {
   return { region: chosenRegion() ?? '', baseline: entered('OB_baseline'), reserve: entered('OB_emergency') };
+}
+
+/** In the form that the server takes them in. */
+export function enteredBalances(): { baseline: string; reserve: string } {
+  const [baseline, reserve] = balanceFields.map((id) => (MoneyField.read(id).amount ?? 0).toFixed(2));
+  return { baseline, reserve };
 }
 
 export function resumeAnswers({ region = '', baseline = '', reserve = '' }: Partial<Answers>): void {

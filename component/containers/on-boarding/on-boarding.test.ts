@@ -104,7 +104,8 @@ test('each page refuses what makes no sense, and says so at the field', async ()
 
   const balances = [
     ['', '', 'Enter the amount you own right now.'],
-    ['1.234', '', 'Enter an amount such as 1,234.56.'],
+    ['12,3456', '', 'Enter at most 2 decimals.'],
+    ['850,20', '-5', 'Enter it without a minus.'],
     ['0', '', 'Enter an amount above zero.'],
     ['1000', '1000.01', 'This is more than your baseline cash.'],
   ];

@@ -15,11 +15,10 @@ import { UserState } from '#core/state/userState';
 import type { CardLists } from '#domain/config';
 import type { LoginPayload } from '#domain/session';
 import { AccountList } from './accountList';
-import { applyRegion, chosenRegion, enteredAnswers, resumeAnswers } from './answers';
+import { applyRegion, chosenRegion, enteredAnswers, enteredBalances, resumeAnswers } from './answers';
 import { BankConnectionHelper, type BankCardMapping } from './banks/bankConnectionHelper';
 import { BrokerageStep } from './brokerageStep';
 import { clearMessage } from './fieldMessages';
-import { amountText, parseAmount } from './openingAmounts';
 import { isInputInvalid } from './pageChecks';
 import { isPopupOpen } from './popups';
 import { firstPage, lastPage, showPage, syncCompletionControls, syncProgressUi } from './progress';
@@ -201,11 +200,9 @@ export class OnBoarding extends Container {
       return null;
     }
     const { DEBIT, CREDIT } = UserState.CARDS;
-    const { region, baseline, reserve } = enteredAnswers();
     return {
-      region,
-      baseline: amountText(parseAmount(baseline) ?? 0),
-      reserve: amountText(parseAmount(reserve, true) ?? 0),
+      region: enteredAnswers().region,
+      ...enteredBalances(),
       year: Calendar.THIS_YEAR,
       cards: { DEBIT: [...DEBIT], CREDIT: [...CREDIT] },
       bankMappings: await this.bankConnection.getBankCardMappings(),

@@ -1,8 +1,8 @@
 import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
 import { UserState } from '#core/state/userState';
-import { applyRegion, chosenRegion, entered } from './answers';
+import { applyRegion, chosenRegion } from './answers';
 import { refuseField } from './fieldMessages';
-import { parseAmount } from './openingAmounts';
 import { warn } from './warnings';
 
 function isRegionMissing(): boolean {
@@ -12,27 +12,23 @@ function isRegionMissing(): boolean {
   return !region;
 }
 
-const describeAmount = (text: string) =>
-  /^[\d,]{11}/.test(text.trim()) ? 'Enter an amount below 10,000,000,000.' : 'Enter an amount such as 1,234.56.';
-
 function areBalancesInvalid(): boolean {
-  const baseline = parseAmount(entered('OB_baseline'));
-  const reserve = parseAmount(entered('OB_emergency'), true);
+  const { amount: baseline, problem } = MoneyField.read('OB_baseline');
   if (baseline === null) {
-    const text = entered('OB_baseline');
-    refuseField('OB_baseline', text.trim() ? describeAmount(text) : 'Enter the amount you own right now.');
+    refuseField('OB_baseline', problem ?? 'Enter the amount you own right now.');
     return true;
   }
-  if (reserve === null) {
-    refuseField('OB_emergency', describeAmount(entered('OB_emergency')));
+  const { amount: reserve, problem: reserveProblem } = MoneyField.read('OB_emergency');
+  if (reserveProblem) {
+    refuseField('OB_emergency', reserveProblem);
     return true;
   }
   if (baseline === 0) {
     refuseField('OB_baseline', 'Enter an amount above zero.');
     return true;
   }
-  if (!entered('OB_emergency').trim()) UiElement.getId('OB_emergency').value('0');
-  if (reserve <= baseline) return false;
+  if (reserve === null) UiElement.getId('OB_emergency').value('0');
+  if ((reserve ?? 0) <= baseline) return false;
   refuseField('OB_emergency', 'This is more than your baseline cash.');
   const message = 'Emergency savings cannot be higher than the baseline amount because the baseline is the starting cash position.';
   warn('Emergency Amount Too High', message);

@@ -1,8 +1,9 @@
-import { Palette } from '../appearance/palette';
 import { placeSymbol, placeSymbolBeforeText } from './inputSymbols';
 import { ListenerRegistry } from './listeners';
-import { caretBehind, cleanNumber, groupNumber, withDecimalPoint } from './numberInput';
-import { rewriteTyped, typeText } from './typedText';
+import { MoneyField } from './moneyField';
+import { cleanNumber } from './numberInput';
+import { rewriteTyped } from './typedText';
+import { ringInRed } from './warningRing';
 
 interface InputTarget {
   readonly el: HTMLElement | null;
@@ -26,7 +27,6 @@ interface CustomSelect extends HTMLElement {
 }
 
 const behaviourListeners = {
-  num: 'setInputBehavior::num::input',
   email: 'setInputBehavior::email::input',
   username: 'setInputBehavior::username::input',
 };
@@ -34,24 +34,13 @@ const behaviourListeners = {
 const unwanted = { email: /[^A-Za-z\d@._%+-]/g, username: /[^A-Za-z\d_-]/g };
 
 const field = (target: InputTarget) => target.el as HTMLInputElement | null;
-const isNumberField = (el: HTMLElement) => el.dataset.inputBehaviour !== undefined;
-const isSigned = (el: HTMLElement) => el.dataset.inputBehaviour === 'signed-num';
 const isCustomSelect = (el: HTMLElement): el is CustomSelect => el.localName === 'custom-select';
 
-function groupWhileTyping(el: HTMLInputElement, event: Event): void {
-  const signed = isSigned(el);
-  const typedBefore = cleanNumber(el.value.slice(0, el.selectionStart ?? undefined), signed).length;
-  const next = groupNumber(el.value, signed);
-  rewriteTyped(el, event, next, caretBehind(next, typedBefore));
-}
-
-/** Commas between thousands go unread, so decimals behind one would make an amount a hundred times as large. */
-function pasteAmount(el: HTMLInputElement, event: ClipboardEvent): void {
-  const text = event.clipboardData?.getData('text') ?? '';
-  const amount = withDecimalPoint(text);
-  if (amount === text || el.selectionStart === null) return;
-  event.preventDefault();
-  typeText(amount);
+/** The amount without commas, or a text that is none as it stands. */
+function amountText(el: HTMLInputElement): string {
+  const { amount } = MoneyField.read(el);
+  const text = el.value.replaceAll(',', '');
+  return amount === null ? el.value : Number(text) === amount ? text : String(amount);
 }
 
 function dropWhileTyping(el: HTMLInputElement, event: Event, characters: RegExp): void {
@@ -66,36 +55,13 @@ function buildOption({ text, disabled = false, value = text, selected = false, d
   return option;
 }
 
-const warnings = new WeakMap<HTMLElement, number>();
-
-function warn(el: HTMLElement, duration: number): void {
-  const ring = (colour: string) => (el.style.boxShadow = `inset 0 0 0 1.5px ${colour}`);
-  window.clearTimeout(warnings.get(el));
-  ring('transparent');
-  el.style.transition = 'box-shadow 180ms ease-out';
-  const settle = () => {
-    el.style.transition = '';
-    el.style.boxShadow = '';
-  };
-  const fade = () => {
-    ring('transparent');
-    warnings.set(el, window.setTimeout(settle, 180));
-  };
-  // In a covered window there are no frames: the ring then waits for its user, and its time with it.
-  requestAnimationFrame(() => {
-    ring(Palette.CONSTANT.NEGATIVE);
-    window.clearTimeout(warnings.get(el));
-    warnings.set(el, window.setTimeout(fade, duration));
-  });
-}
-
 /** What forms do with their fields, behind the `UiElement` methods of the same names. */
 export const InputTools = {
   /** The number without its commas, or the value as it stands. */
   value(target: InputTarget): string | undefined {
     const el = field(target);
     if (!el) return undefined;
-    return isNumberField(el) ? cleanNumber(el.value, isSigned(el)) : el.value;
+    return MoneyField.isMarked(el) ? amountText(el) : el.value;
   },
 
   setValue<T extends InputTarget>(target: T, value: unknown): T {
@@ -103,18 +69,22 @@ export const InputTools = {
     if (!el) return target;
     const { setValue } = el as unknown as CustomSelect;
     if (setValue) setValue.call(el, value);
-    else el.value = isNumberField(el) ? groupNumber(value, isSigned(el)) : String(value ?? '');
+    else if (MoneyField.isMarked(el)) MoneyField.write(el, value);
+    else el.value = String(value ?? '');
     return target;
   },
 
   valueAsFloat(target: InputTarget): number | undefined {
     const el = field(target);
-    return el ? parseFloat(cleanNumber(el.value, isSigned(el))) : undefined;
+    if (!el) return undefined;
+    return MoneyField.isMarked(el) ? (MoneyField.read(el).amount ?? NaN) : parseFloat(cleanNumber(el.value));
   },
 
   valueAsInt(target: InputTarget): number | undefined {
     const el = field(target);
-    return el ? parseInt(cleanNumber(el.value, isSigned(el)), 10) : undefined;
+    if (!el) return undefined;
+    if (!MoneyField.isMarked(el)) return parseInt(cleanNumber(el.value), 10);
+    return MoneyField.read(el).amount === null ? NaN : parseInt(amountText(el), 10);
   },
 
   checked(target: InputTarget): boolean | undefined {
@@ -165,7 +135,7 @@ export const InputTools = {
 
   /** Rings the field in red for a while. */
   invalidInput<T extends InputTarget>(target: T, duration = 2000): T {
-    if (target.el) warn(target.el, duration);
+    if (target.el) ringInRed(target.el, duration);
     return target;
   },
 
@@ -174,15 +144,14 @@ export const InputTools = {
     const el = field(target);
     if (!el) return target;
     for (const name of Object.values(behaviourListeners)) ListenerRegistry.offEventDo(el, 'input', name);
-    ListenerRegistry.offEventDo(el, 'paste', behaviourListeners.num);
     delete el.dataset.inputBehaviour;
     if (behaviour === 'num' || behaviour === 'signed-num') {
       el.dataset.inputBehaviour = behaviour;
-      el.inputMode = 'decimal';
-      el.value = groupNumber(el.value, isSigned(el));
-      ListenerRegistry.upsertListener(el, 'input', behaviourListeners.num, (event) => groupWhileTyping(el, event));
-      ListenerRegistry.upsertListener(el, 'paste', behaviourListeners.num, (event) => pasteAmount(el, event));
-    } else if (behaviour in unwanted) {
+      MoneyField.mark(el, { isSigned: behaviour === 'signed-num' });
+      return target;
+    }
+    MoneyField.unmark(el);
+    if (behaviour in unwanted) {
       const characters = unwanted[behaviour];
       ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], (event) => dropWhileTyping(el, event, characters));
     }
