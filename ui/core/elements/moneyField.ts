@@ -21,7 +21,13 @@ const inputOf = (field: Field) => (typeof field === 'string' ? document.getEleme
 function rulesFor(text: string, field: Marked): AmountRules {
   const { REGION } = UserState;
   const { isRate = false } = field.rules;
-  const usual = { currency: currencies[REGION ?? '']?.CODE ?? 'GBP', isSigned: false, places: isRate ? 4 : 2, limit: isRate ? 1000 : 1e10, isRate };
+  const usual = {
+    currency: currencies[REGION ?? '']?.CODE ?? 'GBP',
+    isSigned: false,
+    places: isRate ? 4 : 2,
+    limit: isRate ? 1000 : 1e10,
+    isRate,
+  };
   const isOwnText = text === field.text && field.isGrouped && !field.isPointTyped;
   return { ...usual, ...field.rules, region: isOwnText ? null : REGION };
 }
@@ -68,7 +74,8 @@ export const MoneyField = {
     el.inputMode = 'decimal';
     ListenerRegistry.upsertListener(el, 'input', 'moneyField', (event) => followTyping(el, event, field));
     // Before others ask for the amount.
-    for (const type of ['change', 'blur']) ListenerRegistry.upsertListener(el, type, 'moneyField', () => judge(el, field), { capture: true });
+    for (const type of ['change', 'blur'])
+      ListenerRegistry.upsertListener(el, type, 'moneyField', () => judge(el, field), { capture: true });
   },
 
   unmark(el: HTMLElement): void {
