@@ -13,8 +13,22 @@ export interface BankConnection {
   /** The connection's account ids. */
   id?: string[];
   status?: string;
+  /** Where the user answers a pending request. */
+  link?: string;
+  /** A request to renew this lost connection waits for an answer. */
+  renewalPending?: boolean;
+  recovery?: BankRecovery;
   [member: string]: unknown;
 }
+
+/** Activity that was missed without access, and the account on which the user's choice is saved. */
+export interface BankRecovery {
+  /** "YYYY-MM-DD" */
+  fromDate: string;
+  accountId: string;
+}
+
+export type RecoveryChoice = 'import' | 'review' | 'ignore';
 
 export interface BankLists {
   connected: BankConnection[];

@@ -1,4 +1,4 @@
-import type { BankAccount, BankLists } from '../banks';
+import type { BankAccount, BankLists, RecoveryChoice } from '../banks';
 import { form, type RouteTable } from './route';
 
 /** Without its id a connection is found by bank and name, if they leave no doubt. */
@@ -8,8 +8,11 @@ interface ChosenConnection {
   name?: string;
 }
 
-/** The changes of an account come one at a time. */
-type AccountChange = Partial<Pick<BankAccount, 'configuredCard' | 'timezone' | 'autoSyncEnabled' | 'autoImportEnabled'>>;
+/** The changes of an account come one at a time; what becomes of missed activity is said for the whole connection. */
+type AccountChange = Partial<Pick<BankAccount, 'configuredCard' | 'timezone' | 'autoSyncEnabled' | 'autoImportEnabled'>> & {
+  connectionId?: string;
+  recoveryChoice?: RecoveryChoice;
+};
 
 /** Linked banks and their accounts; `bankReview.ts` has what they report. */
 export const banks = {

@@ -20,7 +20,7 @@ async function openBanks() {
 }
 
 /** Where a connection stands, as a client reads it from the three lists. */
-async function standing(user: TestUser, { connectionId }: TestReply): Promise<string> {
+async function standing(user: TestUser, { connectionId }: Partial<TestReply>): Promise<string> {
   const lists = await user.get('/goCardless/getBanks');
   const found = ['connected', 'pending', 'attention'].filter((list) =>
     lists[list].some((bank: TestReply) => bank.connectionId === connectionId),
@@ -108,6 +108,34 @@ test('a lost bank keeps its place until its renewal succeeds, and then its accou
   const [renewed, ...others] = (await user.get('/api/bank-sync/status')).accounts;
   expect(others).toEqual([]);
   expect(renewed).toMatchObject({ accountId: account.accountId, configuredCard: 'Monzo', connectionActive: true });
+
+  const [{ connectionId, recovery }] = (await user.get('/goCardless/getBanks')).connected;
+  expect(recovery).toEqual({ accountId: account.accountId, fromDate: expect.stringMatching(/^2026-05-2[0-3]$/) });
+  const choose = (recoveryChoice: string) => user.post(`/api/bank-sync/accounts/${recovery.accountId}`, { connectionId, recoveryChoice });
+  expect(await choose('later')).toMatchObject({ success: false });
+  expect(renewed.counts).not.toHaveProperty('held');
+  const reply = await choose('review');
+  expect(reply).toMatchObject({ success: true, account: { counts: { needs_review: expect.any(Number) } } });
+  expect(Object.keys(reply.resourceVersions).sort()).toEqual(['bankSync', 'banks']);
+  expect(await choose('ignore')).toMatchObject({ success: true, account: reply.account });
+  expect((await user.get('/goCardless/getBanks')).connected).toMatchObject([{ connectionId }]);
+  expect((await user.get('/goCardless/getBanks')).connected[0]).not.toHaveProperty('recovery');
+});
+
+test('when two devices answer at once, one of them wins and nothing stays behind', async () => {
+  const { app, user, answer } = await openBanks();
+  for (let round = 0; round < 10; round += 1) {
+    const { connectionId, link } = await user.post('/goCardless/createRequisition', MONZO);
+    const approve = () => answer(link, 'approve');
+    const cancel = () => user.post('/goCardless/cancel', { ...MONZO, connectionId });
+    const [, cancelled] = round % 2 ? await Promise.all([approve(), cancel()]) : (await Promise.all([cancel(), approve()])).toReversed();
+    const { accounts } = await user.get('/api/bank-sync/status');
+    const consents = app.context.store.prepare("SELECT count(*) FROM sandbox_consents WHERE state = 'granted'").pluck().get();
+    const isLinked = (await standing(user, { connectionId })) === 'connected';
+    expect((cancelled as TestReply).success).toBe(!isLinked);
+    expect([accounts.length, consents]).toEqual(isLinked ? [1, 1] : [0, 0]);
+    if (isLinked) expect(await user.post('/goCardless/revoke', { ...MONZO, connectionId })).toMatchObject({ success: true });
+  }
 });
 
 test('what may not be linked is refused with words of its own', async () => {

@@ -2,11 +2,13 @@ import type { BankLists } from '#domain/banks';
 import { isRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
 import type { Field } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { changeBankAccount, readBankAccounts } from './accounts';
 import { BankConnections, type BankConnection } from './connections';
+import { readRecovery, recover } from './recovery';
 import { consentRoutes } from './sandbox/consentRoutes';
 import { BankSandbox, sandboxMigrations } from './sandbox/sandbox';
 import { syncDueAccounts } from './sync';
@@ -36,7 +38,7 @@ export const banks: Field = {
     });
 
     routes.read('GET /goCardless/getBanks', ({ user }) => ({
-      ...describeConnections(connections.list(user.id)),
+      ...describeConnections(store, connections.list(user.id)),
       resourceVersions: context.changes.versions(user.id),
     }));
 
@@ -62,7 +64,11 @@ export const banks: Field = {
 
     routes.write('POST /api/bank-sync/accounts/{accountId}', ({ user, body, params }, raise) => {
       const { accountId } = params;
-      changeBankAccount(context, user.id, accountId, body);
+      if (body.recoveryChoice === undefined) changeBankAccount(context, user.id, accountId, body);
+      else {
+        recover(store, user.id, textOf(body.connectionId).toLowerCase(), body.recoveryChoice);
+        raise('banks');
+      }
       raise('bankSync');
       return { account: readBankAccounts(store, user.id).find((account) => account.accountId === accountId)! };
     });
@@ -81,11 +87,11 @@ export const banks: Field = {
 };
 
 /** The client's three lists; every connection stands in exactly one. */
-function describeConnections(all: readonly BankConnection[]): BankLists {
+function describeConnections(store: Store, all: readonly BankConnection[]): BankLists {
   const groups: BankLists = { connected: [], pending: [], attention: [] };
   for (const { id, name, institutionId, accountIds, state, status, link } of all) {
     const record = { connectionId: id, name, bank: institutionId, id: accountIds };
-    if (state === 'connected') groups.connected.push(record);
+    if (state === 'connected') groups.connected.push({ ...record, recovery: readRecovery(store, id) });
     if (state === 'pending') groups.pending.push({ ...record, link });
     if (state === 'attention') groups.attention.push({ ...record, status, renewalPending: all.some(({ renews }) => renews === id) });
   }

@@ -1,0 +1,33 @@
+import type { BankRecovery, RecoveryChoice } from '#domain/banks';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import type { StoredImportState } from './records';
+
+/** What missed payments become. Imports start from the review, as for every other payment. */
+const stateAfter: Record<RecoveryChoice, StoredImportState> = { import: 'needs_review', review: 'needs_review', ignore: 'ignored' };
+
+/** The missed activity that waits for the user's choice, if there is any. */
+export function readRecovery(store: Store, connectionId: string): BankRecovery | undefined {
+  return store
+    .prepare(
+      `SELECT valued_on AS fromDate, account_id AS accountId
+       FROM bank_records JOIN bank_accounts ON bank_accounts.user_id = bank_records.user_id AND bank_accounts.id = account_id
+       WHERE connection_id = ? AND import_state = 'held' ORDER BY valued_on LIMIT 1`,
+    )
+    .get(connectionId) as BankRecovery | undefined;
+}
+
+/** The choice holds for all accounts of the connection; once it is made, another changes nothing. */
+export function recover(store: Store, userId: number, connectionId: string, choice: unknown): void {
+  if (choice !== 'import' && choice !== 'review' && choice !== 'ignore') throw new Refusal('This choice could not be read.');
+  const isLinked = store
+    .prepare("SELECT 1 FROM bank_connections WHERE id = ? AND user_id = ? AND state = 'connected'")
+    .get(connectionId, userId);
+  if (!isLinked) throw new Refusal('This bank is not linked any more. Reconnect it to recover missed transactions.');
+  store
+    .prepare(
+      `UPDATE bank_records SET import_state = ?
+       WHERE import_state = 'held' AND user_id = ? AND account_id IN (SELECT id FROM bank_accounts WHERE connection_id = ?)`,
+    )
+    .run(stateAfter[choice], userId, connectionId);
+}
