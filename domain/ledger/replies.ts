@@ -48,7 +48,7 @@ export interface CardBalance {
   rawAmount: number;
 }
 
-interface CashFlowPayload {
+export interface CashFlowPayload {
   state: CashFlowTotals;
   queryState: CashFlowQueryState;
   insights: CashFlowInsight[];

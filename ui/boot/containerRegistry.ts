@@ -14,6 +14,7 @@ import { NotificationToast } from '#containers/notification/notification-toast/n
 import { OnBoarding } from '#containers/on-boarding/on-boarding';
 import { Settings } from '#containers/settings/settings';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
+import { TransactionGraphs } from '#containers/transaction-graphs/transaction-graphs';
 import { Transaction } from '#containers/transaction/transaction';
 import type { PollingTask } from '#core/containers/container';
 import type { ContainerEntry } from '#core/containers/containerHost';
@@ -58,6 +59,7 @@ export const ContainerRegistry = {
       { container: Settings },
       { container: ToolBar },
       { container: Transaction },
+      { container: TransactionGraphs },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],

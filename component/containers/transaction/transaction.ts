@@ -49,6 +49,7 @@ export class Transaction extends Container {
     }),
     EventBus.subscribe('Spending:Search', (change) => this.#changeScope(change, { animateList: false })),
     EventBus.batchSubscribe('Spending:Filter FinancialMonth:Change FinancialYear:Change', (change) => this.#changeScope(change)),
+    EventBus.batchSubscribe('HeatMap:SpendingMonth TransactionGraphs:DpaChanged', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
     EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
     EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),

@@ -1,4 +1,5 @@
 import { yearOf, type Day } from '#domain/dates';
+import type { MonthMoney } from '#domain/ledger/cashFlowMonths';
 import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_YEARS } from '#domain/ledger/query';
@@ -6,12 +7,8 @@ import type { CashFlowQueryState, CashFlowTotals } from '#domain/ledger/replies'
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, toPence, type Pence } from '#domain/money';
 
-/** Money in and out of one month. */
-export interface MonthFlow {
-  month: number;
-  income: Pence;
-  spending: Pence;
-}
+/** Money in and out of one month, in pence. */
+export type MonthFlow = MonthMoney;
 
 /**
  * The months from January of the first to December of the last chosen year,

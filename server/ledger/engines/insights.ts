@@ -1,4 +1,5 @@
 import { monthIndexOfDay, monthNames, type Day } from '#domain/dates';
+import { activeMonths, extremeMonths, wholeMonths } from '#domain/ledger/cashFlowMonths';
 import type { CashFlowInsight } from '#domain/ledger/replies';
 import { groupThousands, sumOf, type Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
@@ -6,21 +7,17 @@ import type { MonthFlow } from './cashFlow';
 const netOf = (month: MonthFlow): Pence => month.income - month.spending;
 const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive' : pence < 0 ? 'negative' : 'neutral');
 
-/**
- * The five cards over the cash-flow chart. Instalments still to come are no
- * activity yet, and a month before its payday isn't compared with whole ones.
- */
+/** The five cards over the cash-flow chart. */
 export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currency: string): CashFlowInsight[] {
   const thisMonth = monthIndexOfDay(today);
-  const active = flow.filter((month) => month.month <= thisMonth && (month.income > 0 || month.spending > 0));
-  const whole = active.filter((month) => month.month < thisMonth);
-  const byNet = [...(whole.length > 0 ? whole : active)].sort((first, second) => netOf(second) - netOf(first));
+  const active = activeMonths(flow, thisMonth);
+  const { best, worst } = extremeMonths(active, thisMonth);
   return [
     netPosition(active, currency),
     coverage(active),
-    direction(whole, currency),
-    monthCard('Strongest Month', byNet[0], currency),
-    monthCard('Pressure Point', byNet.at(-1), currency),
+    direction(wholeMonths(active, thisMonth), currency),
+    monthCard('Strongest Month', best, currency),
+    monthCard('Pressure Point', worst, currency),
   ];
 }
 
@@ -42,7 +39,7 @@ function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsig
   if (whole.length < 6) return { ...card, value: money(0, currency), hint: 'Need 6 active months for comparison' };
   const nets = whole.map(netOf);
   const change = Math.round((sumOf(nets.slice(-3)) - sumOf(nets.slice(-6, -3))) / 3);
-  return { ...card, value: money(change, currency), hint: 'Monthly net against the 3 months before', tone: toneOf(change) };
+  return { ...card, value: money(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };
 }
 
 function monthCard(label: string, month: MonthFlow | undefined, currency: string): CashFlowInsight {

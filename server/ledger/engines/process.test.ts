@@ -73,6 +73,12 @@ test('the months run without gaps, also over years that were left out', () => {
   expect(state.totalPerMonth_s.slice(24, 36)).toEqual(Array(12).fill(0));
 });
 
+test('the graph has every month of the chosen years, whichever are listed', () => {
+  const { data, cashFlow } = ask({ months: [2], years: [2025], search: 'netflix' });
+  expect(data.map((row) => row.id)).toEqual([8]);
+  expect(cashFlow.state.totalPerMonth_s.slice(0, 4)).toEqual([0, 15.99, 17.99, 0]);
+});
+
 test('lines that a filter leaves without money are hidden', () => {
   expect(ask({ filter: 'allIncome' }).cashFlow.queryState).toMatchObject({
     queryActive: true,

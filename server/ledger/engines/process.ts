@@ -1,5 +1,6 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
 import type { Day } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { filterMatcher } from '#domain/ledger/filters';
 import { kindRules } from '#domain/ledger/kinds';
 import { isNarrowed } from '#domain/ledger/matching';
@@ -35,8 +36,11 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
   const inScope = rowsOf(book, query.months, query.years);
   const passesFilter = filterMatcher(query, cards);
   const isFound = searchMatcher(query.search, query.searchFields, textOf);
-  const shown = inScope.filter((row) => passesFilter(row) && isFound(row));
-  const flow = monthlyFlow(shown, query.years, today, query.includeDpaAllocations);
+  const matches = (row: LedgerEntry) => passesFilter(row) && isFound(row);
+  const shown = inScope.filter(matches);
+  // The graph shows the chosen years as a whole, whatever months are listed.
+  const charted = query.months.includes(ALL_MONTHS) ? shown : rowsOf(book, [ALL_MONTHS], query.years).filter(matches);
+  const flow = monthlyFlow(charted, query.years, today, query.includeDpaAllocations);
   const shownIds = new Set(shown.map((row) => row.id));
   return {
     data: shown,

@@ -1,4 +1,4 @@
-interface Colour {
+export interface Colour {
   r: number;
   g: number;
   b: number;
@@ -35,6 +35,12 @@ function linear(value: number): number {
 /** Of the colour as it looks over black. */
 function luminance({ r, g, b, a }: Colour): number {
   return 0.2126 * linear(r * a) + 0.7152 * linear(g * a) + 0.0722 * linear(b * a);
+}
+
+/** From 1 for two equal colours to 21 for black and white. */
+export function contrastOf(first: Colour, second: Colour): number {
+  const [lighter, darker] = [luminance(first), luminance(second)].sort((one, other) => other - one);
+  return (lighter + 0.05) / (darker + 0.05);
 }
 
 function mix(from: Colour, to: Colour, share: number): Colour {

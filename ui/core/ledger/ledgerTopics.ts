@@ -1,4 +1,5 @@
 import type { LedgerEntry } from '#domain/ledger/entry';
+import type { CashFlowPayload } from '#domain/ledger/replies';
 
 /** Asks for the ledger to be shown anew. */
 export interface SpendingListRequest {
@@ -19,6 +20,14 @@ export interface ScopeChange {
   animate?: boolean;
 }
 
+/** What the ledger's last answer says about the chosen years as a whole. */
+export interface CashFlowNews {
+  /** What was asked for: years, search, filters and how purchases paid off over months count. */
+  view: string;
+  /** Null when the server refused or couldn't be reached. */
+  cashFlow: CashFlowPayload | null;
+}
+
 declare module '../eventBus' {
   interface Topics {
     'Financial:SpendingList': SpendingListRequest | undefined;
@@ -33,6 +42,9 @@ declare module '../eventBus' {
     'FinancialMonth:Change': ScopeChange | undefined;
     /** The month that a shortcut has chosen, or 0 for all. */
     'Shortcut:SpendingMonth': string;
+    'Transaction:CashFlow': CashFlowNews;
+    /** The cash flow is to count purchases paid off over months the other way. */
+    'TransactionGraphs:DpaChanged': void;
     'Transaction:GroupContentChanged': { group?: HTMLElement };
     'Transaction:DetailsContentChanged': { dropdown?: HTMLElement };
     'Transaction:RefreshCreditBalances': void;

@@ -32,7 +32,7 @@ export function toProcessQuery(state: LedgerFilterState): ProcessTransactionsQue
     filter,
     filterMode,
     filterGroups,
-    includeDpaAllocations: false,
+    includeDpaAllocations: document.querySelector<HTMLInputElement>('#includeCashFlowDpaAllocations')?.checked === true,
     currency: UserState.CURRENCY,
   };
 }

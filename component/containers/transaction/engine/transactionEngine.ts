@@ -16,6 +16,7 @@ import type { BankImportPresentation } from '../interactions/bankImportPresentat
 import type { ListRevealAnimation, RevealContext } from '../listRevealAnimation';
 import { failedState } from '../rows/emptyStates';
 import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
+import { announceCashFlow } from './cashFlowNews';
 import { IdleWork } from './idleWork';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
 import { findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
@@ -114,10 +115,12 @@ export class TransactionEngine {
       if (!(await listing)) return;
       const reply = await reading;
       if (!isCurrent()) return;
+      if (reply) announceCashFlow(state, reply);
       if (reply?.success || reply?.stale) this.#apply(reply as ProcessTransactionsReply, state);
       else if (!isListed) this.#showFailure();
       if (!isListed && context) this.#animation!.reveal(context);
     } catch (failure) {
+      if (isCurrent()) announceCashFlow(state);
       if (!isListed && isCurrent()) {
         this.#showFailure();
         this.#animation?.cancel(context);

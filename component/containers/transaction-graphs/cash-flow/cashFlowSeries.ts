@@ -1,0 +1,101 @@
+import { Calendar } from '#core/constants';
+import { activeMonths, extremeMonths, type MonthMoney } from '#domain/ledger/cashFlowMonths';
+import { fromPence, toPence } from '#domain/money';
+
+/** One entry for each month, oldest first. */
+export interface CashFlowSeries {
+  labels: string[];
+  income: number[];
+  spending: number[];
+  net: number[];
+  cumulativeNet: number[];
+  /** Of a month and the two before it; null for the first two. */
+  income3m: (number | null)[];
+  spending3m: (number | null)[];
+  activeIndexes: number[];
+  bestNetIndex: number | null;
+  worstNetIndex: number | null;
+  latestObservedIndex: number;
+  spendingAnomalyIndexes: Set<number>;
+  incomeAnomalyIndexes: Set<number>;
+  effectiveStartYear: number;
+  /** Months that are still to come and hold nothing yet. */
+  aheadIndexes: Set<number>;
+}
+
+const MONTHS_IN_YEAR = 12;
+const FEWEST_TO_COMPARE = 4;
+
+/** Works out what the cash-flow chart tells of two lists of monthly totals, the first of a January. */
+export function buildCashFlowSeries(
+  incomePerMonth: readonly unknown[],
+  spendingPerMonth: readonly unknown[],
+  startYear?: number | null,
+): CashFlowSeries {
+  const length = Math.max(incomePerMonth.length, spendingPerMonth.length, MONTHS_IN_YEAR);
+  const effectiveStartYear = startYear ?? (Calendar.VIEW_YEAR || Calendar.THIS_YEAR) - Math.ceil(length / MONTHS_IN_YEAR) + 1;
+  const first = effectiveStartYear * MONTHS_IN_YEAR;
+  const thisMonth = Calendar.THIS_YEAR * MONTHS_IN_YEAR + Calendar.MONTH - 1;
+
+  const months = Array.from({ length }, (_, index): MonthMoney => ({
+    month: first + index,
+    income: toPence(amountOf(incomePerMonth[index])),
+    spending: toPence(amountOf(spendingPerMonth[index])),
+  }));
+  const active = activeMonths(months, thisMonth);
+  const { best, worst } = extremeMonths(active, thisMonth);
+  const indexOf = (month: MonthMoney | undefined) => (month ? month.month - first : null);
+  const net = months.map(({ income, spending }) => income - spending);
+  let running = 0;
+
+  return {
+    labels: months.map(({ month }) => monthLabel(month, length > MONTHS_IN_YEAR)),
+    income: months.map(({ income }) => fromPence(income)),
+    spending: months.map(({ spending }) => fromPence(spending)),
+    net: net.map(fromPence),
+    cumulativeNet: net.map((pence) => fromPence((running += pence))),
+    income3m: trailingAverage(months.map(({ income }) => income)),
+    spending3m: trailingAverage(months.map(({ spending }) => spending)),
+    activeIndexes: active.map(({ month }) => month - first),
+    bestNetIndex: indexOf(best),
+    worstNetIndex: indexOf(worst),
+    latestObservedIndex: indexOf(active.at(-1)) ?? length - 1,
+    spendingAnomalyIndexes: anomalies(active, first, ({ spending }) => spending),
+    incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
+    effectiveStartYear,
+    aheadIndexes: new Set(
+      months
+        .filter(({ month, income, spending }) => month > thisMonth && income === 0 && spending === 0)
+        .map(({ month }) => month - first),
+    ),
+  };
+}
+
+function amountOf(value: unknown): number {
+  const amount = typeof value === 'number' ? value : Number.parseFloat(String(value ?? 0));
+  return Number.isFinite(amount) ? amount : 0;
+}
+
+function monthLabel(month: number, withYear: boolean): string {
+  const name = Calendar.MONTH_ALPHABETICAL_SHORT[(month % MONTHS_IN_YEAR) + 1];
+  return withYear ? `${name} ${String(Math.floor(month / MONTHS_IN_YEAR)).slice(-2)}` : String(name);
+}
+
+function trailingAverage(pence: readonly number[]): (number | null)[] {
+  return pence.map((value, index) => (index < 2 ? null : fromPence((pence[index - 2] + pence[index - 1] + value) / 3)));
+}
+
+/** Months far above what is usual; too few or all the same tell nothing. */
+function anomalies(active: readonly MonthMoney[], first: number, amountIn: (month: MonthMoney) => number): Set<number> {
+  const amounts = active.map(amountIn).filter((amount) => amount > 0);
+  if (amounts.length < FEWEST_TO_COMPARE) return new Set();
+  const mean = average(amounts);
+  const deviation = Math.sqrt(average(amounts.map((amount) => (amount - mean) ** 2)));
+  if (deviation === 0) return new Set();
+  const threshold = Math.max(mean + 1.2 * deviation, 1.35 * mean);
+  return new Set(active.filter((month) => amountIn(month) >= threshold).map(({ month }) => month - first));
+}
+
+function average(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0) / values.length;
+}

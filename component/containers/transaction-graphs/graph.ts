@@ -1,0 +1,9 @@
+/** One view of the panel. */
+export interface Graph {
+  /** Brings it up to date with what the tool bar asks for. A late answer never replaces a newer one. */
+  show(options?: { animate?: boolean }): Promise<void>;
+  /** The user has switched lines on or off. */
+  takeLegendChoice?(): void;
+  /** The workspace shows: figures count up. */
+  countFromZero?(): void;
+}

@@ -1,0 +1,36 @@
+import type { Chart, ChartConfiguration, ChartType } from 'chart.js';
+import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
+import { ChartRegistry } from '#core/charts/chartRegistry';
+import { renderChart } from '#core/charts/renderChart';
+import type { Reveal } from './graphOptions';
+
+type Slot = 'TRANSACTION_CASHFLOW' | 'TRANSACTION_REST_EASY' | 'GAUSSIAN' | 'DAILY_SPEND';
+
+/** The place of one chart. Nothing is drawn, nor the charting library loaded, before the workspace shows. */
+export class GraphCanvas {
+  #drawing = 0;
+  #revealKey = 0;
+  #isRevealDue = false;
+
+  constructor(
+    readonly id: string,
+    private readonly slot: Slot,
+  ) {}
+
+  get chart(): Chart | null {
+    return ChartRegistry[this.slot];
+  }
+
+  /** Of several drawings that wait, only the last is made. */
+  async draw<Type extends ChartType, Data>(describe: (reveal: Reveal) => ChartConfiguration<Type, Data>, animate = false): Promise<void> {
+    const drawing = ++this.#drawing;
+    this.#isRevealDue ||= animate;
+    await workspaceUncovered();
+    if (drawing !== this.#drawing) return;
+    const animateReveal = this.#isRevealDue;
+    this.#isRevealDue = false;
+    if (animateReveal) this.#revealKey++;
+    const description = describe({ animateReveal, revealKey: this.#revealKey }) as unknown as ChartConfiguration;
+    ChartRegistry[this.slot] = await renderChart(this.id, this.chart, description);
+  }
+}

@@ -1,0 +1,29 @@
+/** Money in and out of one month, which counts on from year to year (year × 12 + month − 1). */
+export interface MonthMoney {
+  month: number;
+  income: number;
+  spending: number;
+}
+
+const netOf = ({ income, spending }: MonthMoney): number => income - spending;
+
+/** The months in which money has moved: instalments still to come are no activity yet. */
+export function activeMonths<Month extends MonthMoney>(months: readonly Month[], thisMonth: number): Month[] {
+  return months.filter(({ month, income, spending }) => month <= thisMonth && (income > 0 || spending > 0));
+}
+
+/** Those that are over: a month before its payday can't be compared with them. */
+export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number): Month[] {
+  return active.filter(({ month }) => month < thisMonth);
+}
+
+/** The months that left most and least, of equal ones the earlier. Without a whole month, of those there are. */
+export function extremeMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number): { best?: Month; worst?: Month } {
+  const whole = wholeMonths(active, thisMonth);
+  const [first, ...others] = whole.length > 0 ? whole : active;
+  if (!first) return {};
+  return {
+    best: others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first),
+    worst: others.reduce((least, month) => (netOf(month) < netOf(least) ? month : least), first),
+  };
+}
