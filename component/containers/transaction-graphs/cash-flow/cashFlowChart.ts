@@ -40,7 +40,10 @@ export function cashFlowChart(
       plugins: {
         legend: { display: false },
         tooltip: {
-          callbacks: { label: ({ dataset, parsed }) => lineText(dataset.label!, parsed.y!), afterBody: ([item]) => monthNotes(series, item?.dataIndex) },
+          callbacks: {
+            label: ({ dataset, parsed }) => lineText(dataset.label!, parsed.y!),
+            afterBody: ([item]) => monthNotes(series, item?.dataIndex),
+          },
         },
         cashFlowLineReveal: { animate: animateReveal, duration: 1200, revealKey },
       },

@@ -130,7 +130,10 @@ export class CashFlowGraph implements Graph {
   }
 
   #lockLegend(): void {
-    lockLegend('cashflowLegend', (index) => this.#lineCard !== null || Boolean(this.#payload?.queryState.disabledLegendIndexes.includes(index)));
+    lockLegend(
+      'cashflowLegend',
+      (index) => this.#lineCard !== null || Boolean(this.#payload?.queryState.disabledLegendIndexes.includes(index)),
+    );
   }
 
   /** A card that says something else now has no claim to what was chosen with it. */

@@ -64,9 +64,7 @@ export function buildCashFlowSeries(
     incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
     effectiveStartYear,
     aheadIndexes: new Set(
-      months
-        .filter(({ month, income, spending }) => month > thisMonth && income === 0 && spending === 0)
-        .map(({ month }) => month - first),
+      months.filter(({ month, income, spending }) => month > thisMonth && income === 0 && spending === 0).map(({ month }) => month - first),
     ),
   };
 }

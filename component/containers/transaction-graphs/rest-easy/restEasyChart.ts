@@ -59,7 +59,9 @@ export function restEasyChart(
         yChange: { position: 'right', display: false, ...rateBounds(series) },
       },
     },
-    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('restEasyLegend'), zeroLine('yChange'), hoverLine()] as Plugin<'line' | 'bar'>[],
+    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('restEasyLegend'), zeroLine('yChange'), hoverLine()] as Plugin<
+      'line' | 'bar'
+    >[],
   };
 }
 
