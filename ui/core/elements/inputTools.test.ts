@@ -25,7 +25,9 @@ function type({ el }: { el: HTMLInputElement }, text: string, key: string): stri
 }
 
 test.each<[InputBehaviour, string, string, string]>([
-  ['email', 'an|@b.c', ' !n', 'ann|@b.c'],
+  ['email', 'siobhan.o|@b.ie', "'brien", "siobhan.o'brien|@b.ie"],
+  ['email', '|', 'mailto:ann@b.ie?subject=Hello', 'ann@b.ie|'],
+  ['email', '|', 'Ann Lee <ann@b.ie>', 'ann@b.ie|'],
   ['username', 'ann|', '.b', 'annb|'],
 ])('%s: typing into "%s" the text "%s" gives "%s"', (behaviour, before, key, after) => {
   expect(type(field(behaviour), before, key)).toBe(after);
@@ -44,7 +46,7 @@ test.each<[InputBehaviour, string, string[]]>([
   ['num', '1234567', ['1,234,567', '123,456', '12,345', '1,234', '']],
   ['num', '1234{ArrowLeft}{ArrowLeft}5{Backspace}{Backspace}', ['134', '1,234', '12,534', '1,234', '']],
   ['username', 'an n!a', ['anna', 'ann', 'an', '']],
-  ['email', 'a n', ['an', '']],
+  ['email', 'ann <a@b.ie>', ['a@b.ie', '']],
 ])('%s: what was typed as "%s" is undone and done again in the form it had', async (behaviour, typed, shown) => {
   const { el } = field(behaviour);
   if (behaviour === 'email') el.type = 'email';

@@ -31,7 +31,11 @@ const behaviourListeners = {
   username: 'setInputBehavior::username::input',
 };
 
-const unwanted = { email: /[^A-Za-z\d@._%+-]/g, username: /[^A-Za-z\d_-]/g };
+const corrections = {
+  /** Addresses are copied from links and mail headers, and are taken as they stand otherwise. */
+  email: (text: string) => /^\s*mailto:([^?]+)|<([^<>\s]+@[^<>\s]+)>\s*$/i.exec(text)?.slice(1).find(Boolean) ?? text,
+  username: (text: string) => text.replace(/[^A-Za-z\d_-]/g, ''),
+};
 
 const field = (target: InputTarget) => target.el as HTMLInputElement | null;
 const isCustomSelect = (el: HTMLElement): el is CustomSelect => el.localName === 'custom-select';
@@ -43,9 +47,9 @@ function amountText(el: HTMLInputElement): string {
   return amount === null ? el.value : Number(text) === amount ? text : String(amount);
 }
 
-function dropWhileTyping(el: HTMLInputElement, event: Event, characters: RegExp): void {
-  const before = el.value.slice(0, el.selectionStart ?? undefined).replace(characters, '');
-  rewriteTyped(el, event, el.value.replace(characters, ''), before.length);
+function correctWhileTyping(el: HTMLInputElement, event: Event, correct: (text: string) => string): void {
+  const before = correct(el.value.slice(0, el.selectionStart ?? undefined));
+  rewriteTyped(el, event, correct(el.value), before.length);
 }
 
 function buildOption({ text, disabled = false, value = text, selected = false, dataAttributes = {} }: SelectOption): HTMLOptionElement {
@@ -151,9 +155,9 @@ export const InputTools = {
       return target;
     }
     MoneyField.unmark(el);
-    if (behaviour in unwanted) {
-      const characters = unwanted[behaviour];
-      ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], (event) => dropWhileTyping(el, event, characters));
+    if (behaviour in corrections) {
+      const correct = corrections[behaviour];
+      ListenerRegistry.upsertListener(el, 'input', behaviourListeners[behaviour], (event) => correctWhileTyping(el, event, correct));
     }
     return target;
   },
