@@ -20,8 +20,8 @@ export function filterTokens(selection: LedgerQuery['filter']): FilterToken[] {
 }
 
 /**
- * Mode `all` asks for one choice of every group; `any` for one choice at all,
- * wherever it was made: some are known to their group only.
+ * Mode `all` asks for one choice of every group; `any` for one choice at all. Either way a choice means what it does in
+ * the group where it was made: a spending category never matches income of the same name.
  */
 export function filterMatcher(query: Pick<LedgerQuery, 'filter' | 'filterMode' | 'filterGroups'>, cards: CardLists): Test {
   const groups = Object.entries(query.filterGroups ?? {}).filter(([, tokens]) => tokens.length > 0) as [FilterGroup, FilterToken[]][];
@@ -30,35 +30,38 @@ export function filterMatcher(query: Pick<LedgerQuery, 'filter' | 'filterMode' |
   if (query.filterMode === 'all') {
     const demands =
       groups.length > 0
-        ? groups.map(([group, tokens]) => anyOf(tokens.map((token) => groupTest(group, token, cards))))
+        ? groups.map(([group, tokens]) => (group === 'restEasy' ? always : groupTest(group, tokens, cards)))
         : selection.map((token) => tokenTest(token, cards));
     return (entry) => demands.every((demand) => demand(entry));
   }
-  const tokens = new Set([...selection, ...groups.flatMap(([, chosen]) => chosen)]);
-  return tokens.size === 0 ? always : anyToken([...tokens], cards);
+  if (groups.length === 0 && selection.length === 0) return always;
+  const grouped = new Set(groups.flatMap(([, tokens]) => tokens));
+  const others = selection.filter((token) => !grouped.has(token));
+  return anyOf([...groups.map(([group, tokens]) => groupTest(group, tokens, cards)), anyToken(others, cards)]);
 }
 
-/** What a choice means inside its own group: a category never matches a region of the same name. */
-function groupTest(group: FilterGroup, token: FilterToken, cards: CardLists): Test {
+/** Whether a row has one of a group's choices. Names are looked up together: a filter may hold every category there is. */
+function groupTest(group: FilterGroup, tokens: FilterToken[], cards: CardLists): Test {
+  const names = new Set<unknown>(tokens);
   switch (group) {
     case 'spending':
-      return (entry) => entry.ledger === 'Spending' && (token === 'allSpending' || entry.category === token);
+      return (entry) => entry.ledger === 'Spending' && (names.has('allSpending') || names.has(entry.category));
     case 'income':
-      return (entry) => entry.ledger === 'Income' && (token === 'allIncome' || entry.category === token);
+      return (entry) => entry.ledger === 'Income' && (names.has('allIncome') || names.has(entry.category));
     case 'creditMovements':
-      return creditMovementTest(token);
+      return anyOf(tokens.map(creditMovementTest));
     case 'loanMovements':
-      return loanMovementTest(token);
+      return anyOf(tokens.map(loanMovementTest));
     case 'cardTypes':
-      return cardTypeTest(token, cards) ?? never;
+      return anyOf(tokens.map((token) => cardTypeTest(token, cards) ?? never));
     case 'cards':
-      return (entry) => entry.card === token;
+      return (entry) => names.has(entry.card);
     case 'regions':
-      return (entry) => entry.region === token;
+      return (entry) => names.has(entry.region);
     case 'sinkingFunds':
-      return sinkingFundTest(token);
-    default:
-      return always;
+      return anyOf(tokens.map(sinkingFundTest));
+    case 'restEasy':
+      return never;
   }
 }
 
@@ -67,7 +70,6 @@ function tokenTest(token: FilterToken, cards: CardLists): Test {
   return specialTest(token, cards) ?? ((entry) => entry.region === token || entry.category === token || entry.card === token);
 }
 
-/** Names are looked up together: a filter may hold every category there is. */
 function anyToken(tokens: FilterToken[], cards: CardLists): Test {
   const names = new Set<unknown>();
   const tests: Test[] = [];

@@ -82,6 +82,7 @@ test('with all, every group has a say; with any, one choice is enough, also one 
   expect(found({ filter: ['allSpending'], filterGroups, filterMode: 'all' })).toEqual([1, 3]);
   expect(found({ filter: ['Salary'], filterGroups: { cards: ['Amex'] }, filterMode: 'any' })).toEqual([2, 4, 5, 6]);
   expect(found({ filter: ['allSpending', 'Credit'], filterMode: 'all' })).toEqual([2]);
+  expect(found({ filter: ['Salary'], filterGroups: { spending: ['Salary'] }, filterMode: 'any' })).toEqual([]);
 });
 
 test('a category is not taken for a region inside its group', () => {
