@@ -13,8 +13,13 @@ interface SignIn {
   hwid: string;
 }
 
-interface AddressProof {
+interface CodeRequest {
   email: string;
+  /** Without a mail server, or when the mail failed; the message then says what to do. */
+  isCodeMailed?: false;
+}
+
+interface AddressProof extends CodeRequest {
   emailVerified: boolean;
   requiresEmailVerification: boolean;
 }
@@ -33,13 +38,13 @@ export const accounts = {
   'POST /auth': { body: form<SignIn>(), answers: form<SignedIn>() },
   'POST /create': {
     body: form<{ username: string; password: string; email: string; hwid: string }>(),
-    answers: form<SignedIn | { requiresEmailVerification: true; email: string }>(),
+    answers: form<SignedIn | (CodeRequest & { requiresEmailVerification: true })>(),
   },
   'POST /delete/logout': { body: form<{ hwid: string }>() },
 
   'POST /verify-email': { body: form<{ email: string; code: string }>(), answers: form<{ email: string; emailVerified: true }>() },
-  'POST /verify-email/resend': { body: form<{ email: string }>(), answers: form<{ email: string; emailVerified?: true }>() },
-  'POST /forgot-password': { body: form<{ email: string }>(), answers: form<{ email: string }>() },
+  'POST /verify-email/resend': { body: form<{ email: string }>(), answers: form<CodeRequest & { emailVerified?: true }>() },
+  'POST /forgot-password': { body: form<{ email: string }>(), answers: form<CodeRequest>() },
   'POST /forgot-password/verify': { body: form<{ email: string; code: string }>(), answers: form<{ email: string }>() },
   'POST /reset-password': { body: form<{ email: string; code: string; password: string }>() },
 

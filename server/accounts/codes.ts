@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
 import type { ServerContext } from '#server/core/context';
-import { post } from '#server/core/mail';
+import { Refusal } from '#server/core/refusal';
 import { isSameText, keyedHash } from '#server/core/secrets';
-import { MINUTE, secondsNow } from '#server/core/time';
-import { mayTry } from './attempts';
+import { HOUR, MINUTE, secondsNow } from '#server/core/time';
+import { forgetLastAttempt, secondsToWait } from './attempts';
 import { keyOf } from './users';
 
 export type CodePurpose = 'verify-email' | 'reset-password' | 'change-email';
@@ -22,30 +22,66 @@ const MESSAGES: Record<CodePurpose, { subject: string; line: string }> = {
 };
 
 export const WRONG_CODE = 'That code is not correct or has expired. Request a new one if it keeps failing.';
-export const TOO_MANY_CODES = 'A code was sent a short while ago. Please wait before requesting another.';
+
+/** What a reply says about the code it asked for: nothing, as a rule. */
+export interface CodeNotice {
+  message?: string;
+  isCodeMailed?: false;
+}
 
 /**
  * Sends a new code, and an earlier one for the same purpose stops working.
- * Answers false when too many were asked for. Nobody gets one for an address
- * without an account, which has to look the same from outside.
+ * Nobody gets one for an address without an account, which has to look the same
+ * from outside. Refuses when too many were asked for, and when the mail fails.
  */
-export function requestCode(context: ServerContext, purpose: CodePurpose, email: string, userId: number | null): boolean {
-  if (!mayTry(context, 'code', `${purpose}:${keyOf(email)}`)) return false;
-  if (userId === null) return true;
+export async function requestCode(context: ServerContext, purpose: CodePurpose, email: string, userId: number | null): Promise<CodeNotice> {
+  const { mail, store } = context;
+  const who = `${purpose}:${keyOf(email)}`;
+  const wait = secondsToWait(context, 'code', who);
+  if (wait > 0) {
+    const message = `A code was sent a short while ago. You can ask for another in ${inWords(wait)}.`;
+    throw new Refusal(message, { code: 'CODE_SENT' });
+  }
   const code = String(randomInt(100_000)).padStart(5, '0');
-  context.store
-    .prepare(
-      `INSERT OR REPLACE INTO codes (user_id, purpose, email_key, code_hash, tries_left, expires_at)
-       VALUES (?, ?, ?, ?, ?, ?)`,
-    )
-    .run(userId, purpose, keyOf(email), hashOf(context, userId, purpose, email, code), TRIES, secondsNow(context) + CODE_SECONDS);
-  const { subject, line } = MESSAGES[purpose];
-  post(context.mail, {
-    to: email,
-    subject,
-    text: `${line}\n\n${code}\n\nIt works for 15 minutes. If you did not ask for it, you can ignore this message.`,
+  try {
+    if (userId === null) await mail.check?.();
+    else await mail.send({ to: email, ...messageWith(purpose, code) });
+  } catch (error) {
+    forgetLastAttempt(context, 'code', who);
+    console.error('A code could not be sent:', error instanceof Error ? error.message : 'unknown reason');
+    throw new Refusal('The code could not be sent. Please try again in a few minutes.');
+  }
+  // Only now, so that a mail that fails leaves the code before it good.
+  if (userId !== null)
+    store
+      .prepare(
+        `INSERT OR REPLACE INTO codes (user_id, purpose, email_key, code_hash, tries_left, expires_at)
+         SELECT id, ?, ?, ?, ?, ? FROM users WHERE id = ?`,
+      )
+      .run(purpose, keyOf(email), hashOf(context, userId, purpose, email, code), TRIES, secondsNow(context) + CODE_SECONDS, userId);
+  return mail.folder
+    ? { message: `No mail server is set up yet: the code is in the newest file in ${mail.folder}`, isCodeMailed: false }
+    : {};
+}
+
+/** For replies that have more to say than what became of the code. */
+export async function tryToSendCode(...request: Parameters<typeof requestCode>): Promise<CodeNotice> {
+  return requestCode(...request).catch((refusal: unknown) => {
+    if (refusal instanceof Refusal) return { message: refusal.message, isCodeMailed: false };
+    throw refusal;
   });
-  return true;
+}
+
+function messageWith(purpose: CodePurpose, code: string): { subject: string; text: string } {
+  const { subject, line } = MESSAGES[purpose];
+  return { subject, text: `${line}\n\n${code}\n\nIt works for 15 minutes. If you did not ask for it, you can ignore this message.` };
+}
+
+function inWords(seconds: number): string {
+  const [count, unit] =
+    seconds <= 90 ? [seconds, 'second'] : seconds <= 90 * MINUTE ? [seconds / MINUTE, 'minute'] : [seconds / HOUR, 'hour'];
+  const whole = Math.ceil(Number(count));
+  return `${whole} ${unit}${whole === 1 ? '' : 's'}`;
 }
 
 export function hasLiveCode(context: ServerContext, userId: number, purpose: CodePurpose): boolean {

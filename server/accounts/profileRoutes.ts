@@ -6,7 +6,7 @@ import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
 import { MINUTE, secondsNow } from '#server/core/time';
 import { forgetAttempts, mayTry } from './attempts';
-import { requestCode, TOO_MANY_CODES, useCode, WRONG_CODE } from './codes';
+import { requestCode, useCode, WRONG_CODE } from './codes';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
 import { loginPayload } from './loginPayload';
 import { endSessions } from './sessions';
@@ -50,8 +50,8 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
       rememberProof(context, user.id, email);
       return { email, emailVerified: true, requiresEmailVerification: false };
     }
-    if (!requestCode(context, 'change-email', email, user.id)) throw new Refusal(TOO_MANY_CODES);
-    return { email, emailVerified: false, requiresEmailVerification: true };
+    const notice = await requestCode(context, 'change-email', email, user.id);
+    return { email, emailVerified: false, requiresEmailVerification: true, ...notice };
   });
 
   routes.task('POST /account/email-verification/verify', async ({ user, body }) => {

@@ -1,9 +1,10 @@
+import type { FastifyRequest } from 'fastify';
 import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
-import { forgetAttempts } from './attempts';
-import { isCode, requestCode, TOO_MANY_CODES, useCode, WRONG_CODE, type CodePurpose } from './codes';
+import { forgetAttempts, limitClient } from './attempts';
+import { isCode, requestCode, useCode, WRONG_CODE, type CodeNotice, type CodePurpose } from './codes';
 import { hashPassword, isEmail, isStrongPassword } from './credentials';
 import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
@@ -18,17 +19,15 @@ export function recoveryRoutes(routes: Routes, context: ServerContext): void {
     return { email: user.email, emailVerified: true };
   });
 
-  routes.open('POST /verify-email/resend', ({ body }) => {
+  routes.open('POST /verify-email/resend', async ({ body }, request) => {
     const { email, user } = accountOf(context, body);
     if (user?.emailVerified) return { email, emailVerified: true };
-    sendTo(context, email, user, 'verify-email');
-    return { email };
+    return { email, ...(await sendTo(context, request, email, user, 'verify-email')) };
   });
 
-  routes.open('POST /forgot-password', ({ body }) => {
+  routes.open('POST /forgot-password', async ({ body }, request) => {
     const { email, user } = accountOf(context, body);
-    sendTo(context, email, user, 'reset-password');
-    return { email };
+    return { email, ...(await sendTo(context, request, email, user, 'reset-password')) };
   });
 
   routes.open('POST /forgot-password/verify', ({ body }) => {
@@ -57,6 +56,14 @@ function accountOf(context: ServerContext, body: Record<string, unknown>): { ema
   return { email, user: findUser(context, { email }) };
 }
 
-function sendTo(context: ServerContext, email: string, user: User | null, purpose: CodePurpose): void {
-  if (!requestCode(context, purpose, email, user?.id ?? null)) throw new Refusal(TOO_MANY_CODES);
+/** To the address that the account has: what was typed may only look like it. */
+function sendTo(
+  context: ServerContext,
+  request: FastifyRequest,
+  email: string,
+  user: User | null,
+  purpose: CodePurpose,
+): Promise<CodeNotice> {
+  limitClient(context, request);
+  return requestCode(context, purpose, user?.email ?? email, user?.id ?? null);
 }

@@ -1,5 +1,5 @@
 import type { LightMyRequestResponse } from 'fastify';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { AppOptions } from '#server/core/app';
 import { openTestApp, type TestApp } from '#server/testing/testApp';
 
@@ -130,8 +130,64 @@ test('an address without an account looks like any other', async () => {
   const page = client(app);
   const asked = { email: 'nobody@example.org' };
   expect(await page.post('/forgot-password', asked)).toEqual({ success: true, email: 'nobody@example.org' });
-  expect(await page.post('/forgot-password', asked)).toMatchObject({ success: false, message: expect.stringContaining('short while ago') });
+  expect(await page.post('/forgot-password', asked)).toMatchObject({ success: false, message: expect.stringContaining('in 60 seconds') });
   expect(app.mails).toEqual([]);
+});
+
+test('a code goes to the address of the account, not to one that only looks like it', async () => {
+  const app = openTestApp();
+  const page = client(app);
+  await page.post('/create', { ...ADA, email: 'mike@example.org' });
+  await page.post('/forgot-password', { email: 'mi\u212Ae@example.org' });
+  expect(app.mails.map(({ to }) => to)).toEqual(['mike@example.org']);
+  expect(await page.post('/forgot-password', { email: 'a1<mike@example.org' })).toMatchObject({
+    success: false,
+    message: expect.stringContaining('valid email'),
+  });
+});
+
+test('a mail that fails is told, known address or not, and costs none of the codes one may ask for', async () => {
+  const mails: string[] = [];
+  let isDown = true;
+  const check = async () => {
+    if (isDown) throw new Error('no route');
+  };
+  const app = openTestApp({ verifiesEmail: true, mail: { check, send: (mail) => check().then(() => void mails.push(mail.text)) } });
+  const page = client(app);
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  const failed = { message: expect.stringContaining('could not be sent') };
+  expect(await page.post('/create', ADA)).toMatchObject({ success: true, isCodeMailed: false, ...failed });
+  expect(await page.post('/auth', ADA)).toMatchObject({ code: 'EMAIL_NOT_VERIFIED', isCodeMailed: false, ...failed });
+  for (const email of [ADA.email, 'nobody@example.org'])
+    expect(await page.post('/forgot-password', { email }), email).toMatchObject({ success: false, ...failed });
+  silent.mockRestore();
+  isDown = false;
+  expect(await page.post('/verify-email/resend', ADA)).toEqual({ success: true, email: ADA.email });
+  expect(mails).toHaveLength(1);
+});
+
+test('a sign-up can be sent again, and a mistyped address costs nobody their name', async () => {
+  const app = openTestApp({ verifiesEmail: true });
+  const page = client(app);
+  const asksForCode = { success: true, requiresEmailVerification: true };
+  const mistyped = { ...ADA, email: 'ada@exmaple.org' };
+  for (const attempt of [mistyped, mistyped, ADA, ADA]) expect(await page.post('/create', attempt)).toMatchObject(asksForCode);
+  expect(app.mails.map(({ to }) => to)).toEqual([mistyped.email, ADA.email]);
+  expect(await page.post('/create', { ...ADA, password: 'Other1815' })).toMatchObject({ success: false, code: 3 });
+
+  await page.post('/verify-email', { email: ADA.email, code: codeIn(app) });
+  expect(await page.post('/create', mistyped), 'a proven account keeps its name').toMatchObject({ success: false, code: 4 });
+  expect(await page.post('/create', ADA)).toMatchObject({ success: true, username: 'Ada' });
+});
+
+test('attempts noted while the clock was ahead keep nobody out', async () => {
+  const { app, pass } = clock();
+  const page = client(app);
+  await page.post('/create', ADA);
+  pass(60 * 24 * 365);
+  for (let tries = 0; tries < 10; tries += 1) await page.post('/auth', { email: ADA.email, password: 'Wrong1234' });
+  pass(-60 * 24 * 365);
+  expect(await page.post('/auth', ADA)).toMatchObject({ success: true });
 });
 
 test('guessing a password is slowed down for everybody but the other addresses', async () => {
@@ -203,6 +259,18 @@ test('signing out stays out, whatever state session and token are in', async () 
     if (state === 'as it should be') expect(await later.get('/account'), state).toMatchObject({ message: 'Unauthorized' });
     expect(await later.post('/auth', { hwid: 'machine-1', isTrustedCookieResume: true }), state).toMatchObject({ success: false });
   }
+});
+
+test('a sign-out that cannot be written still takes the cookies', async () => {
+  const app = openTestApp();
+  const page = client(app);
+  await page.post('/create', ADA);
+  await page.post('/auth', { ...ADA, isTrustedDevice: true });
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  app.context.store.pragma('query_only = ON');
+  await page.post('/delete/logout', { hwid: ADA.hwid });
+  expect(page.jar.size).toBe(0);
+  silent.mockRestore();
 });
 
 test('foreign pages and stale tokens change nothing', async () => {

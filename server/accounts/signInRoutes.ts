@@ -4,8 +4,8 @@ import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
-import { forgetAttempts, mayTry } from './attempts';
-import { hasLiveCode, requestCode } from './codes';
+import { forgetAttempts, limitClient, mayTry } from './attempts';
+import { hasLiveCode, tryToSendCode, type CodeNotice } from './codes';
 import { expireCookie } from './cookies';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
 import { isLeaving } from './deletion';
@@ -23,13 +23,13 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
         forgetTrust(context, request, reply);
         throw new Refusal('Access denied');
       }
-      requireVerifiedAddress(context, user);
+      await requireVerifiedAddress(context, user);
       prolongTrust(context, user.id, request, reply);
       return enter(context, user, request, reply);
     }
 
     const user = await passwordUser(context, textOf(body.email), textOf(body.password), request.ip);
-    requireVerifiedAddress(context, user);
+    await requireVerifiedAddress(context, user);
     if (body.isTrustedDevice === true) trustDevice(context, user.id, device, request, reply);
     else forgetTrust(context, request, reply);
     return enter(context, user, request, reply);
@@ -41,24 +41,49 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
       throw new Refusal('Name must be 3-30 characters and can only include letters, numbers, underscores, or hyphens.');
     if (!isEmail(email)) throw new Refusal('Enter a valid email address.', { code: 1 });
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.', { code: 2 });
+    limitClient(context, request);
     const passwordHash = await hashPassword(password, context.passwordWork);
-    if (findUser(context, { email })) throw new Refusal('That email address is already in use.', { code: 3 });
-    if (findUser(context, { username })) throw new Refusal('That username is already in use.', { code: 4 });
+    const earlier = await sameSignUp(context, { username, email, password });
+    if (earlier) return admit(context, earlier, request, reply);
 
+    if (findUser(context, { email })) throw new Refusal('That email address is already in use.', { code: 3 });
+    const namesake = findUser(context, { username });
+    if (namesake && !wasNeverUsed(namesake)) throw new Refusal('That username is already in use.', { code: 4 });
+    // Somebody mistyped their address, and could never prove it.
+    if (namesake) context.store.prepare('DELETE FROM users WHERE id = ?').run(namesake.id);
     const user = addUser(context, { username, email, passwordHash, emailVerified: !context.verifiesEmail });
-    if (!context.verifiesEmail) return enter(context, user, request, reply);
-    requestCode(context, 'verify-email', email, user.id);
-    return { requiresEmailVerification: true, email };
+    return admit(context, user, request, reply);
   });
 
-  // The client forgets its user on any answer, so nothing here may refuse: a trust left behind would sign in again.
+  // Whatever happens, the client keeps nothing that could sign it in again.
   routes.open('POST /delete/logout', ({ body }, request, reply) => {
-    const userId = endSessionOf(context, request);
-    if (userId !== null) forgetDevice(context, userId, textOf(body.hwid));
-    endTrustOf(context, request);
     for (const name of ['lumeto_auth', 'lumeto_trust_token', 'lumeto_trust_user'] as const) expireCookie(reply, name);
+    try {
+      const userId = endSessionOf(context, request);
+      if (userId !== null) forgetDevice(context, userId, textOf(body.hwid));
+      endTrustOf(context, request);
+    } catch (error) {
+      console.error('A session has lost its cookies, but could not be ended:', error);
+    }
     return {};
   });
+}
+
+/** The answer to a sign-up may be lost, and whoever tries again means the same account. */
+async function sameSignUp(context: ServerContext, given: { username: string; email: string; password: string }): Promise<User | null> {
+  const user = findUser(context, given);
+  if (!user || keyOf(user.username) !== keyOf(given.username) || isLeaving(context, user.id)) return null;
+  if (!mayTry(context, 'sign-in', keyOf(given.email))) return null;
+  return (await isPassword(given.password, user.passwordHash, context.passwordWork)) ? user : null;
+}
+
+function wasNeverUsed({ emailVerified, lastLoginAt }: User): boolean {
+  return !emailVerified && lastLoginAt === null;
+}
+
+async function admit(context: ServerContext, user: User, request: FastifyRequest, reply: FastifyReply) {
+  if (user.emailVerified) return enter(context, user, request, reply);
+  return { requiresEmailVerification: true as const, email: user.email, ...(await sendMissingCode(context, user)) };
 }
 
 function enter(context: ServerContext, user: User, request: FastifyRequest, reply: FastifyReply): SignedIn {
@@ -90,12 +115,13 @@ function trustedUser(context: ServerContext, body: Record<string, unknown>, requ
   return expectsOther ? null : user;
 }
 
-function requireVerifiedAddress(context: ServerContext, user: User): void {
+async function requireVerifiedAddress(context: ServerContext, user: User): Promise<void> {
   if (user.emailVerified) return;
-  if (!hasLiveCode(context, user.id, 'verify-email')) requestCode(context, 'verify-email', user.email, user.id);
-  throw new Refusal('Verify your email address before signing in with the 5-digit code from your email.', {
-    code: 'EMAIL_NOT_VERIFIED',
-    requiresEmailVerification: true,
-    email: user.email,
-  });
+  const message = 'Verify your email address before signing in with the 5-digit code from your email.';
+  const notice = { message, ...(await sendMissingCode(context, user)) };
+  throw new Refusal(notice.message, { ...notice, code: 'EMAIL_NOT_VERIFIED', requiresEmailVerification: true, email: user.email });
+}
+
+async function sendMissingCode(context: ServerContext, user: User): Promise<CodeNotice> {
+  return hasLiveCode(context, user.id, 'verify-email') ? {} : tryToSendCode(context, 'verify-email', user.email, user.id);
 }

@@ -9,12 +9,18 @@ export interface Message {
 }
 
 export interface Mail {
+  /** Resolves once the message is on its way. */
   send(message: Message): Promise<void>;
+  /** Rejects while no message could be sent. */
+  check?(): Promise<void>;
+  /** The folder where messages stay, when none is sent to anybody. */
+  folder?: string;
 }
 
 /** Messages as files for whoever runs the server on their own computer. */
 export function outboxMail(folder: string, announce: (file: string) => void): Mail {
   return {
+    folder,
     async send({ to, subject, text }) {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const file = join(folder, `${new Date().toISOString().replaceAll(':', '-')}-${randomBytes(3).toString('hex')}.txt`);
@@ -24,20 +30,20 @@ export function outboxMail(folder: string, announce: (file: string) => void): Ma
   };
 }
 
+/** Whoever waits for the answer gives up after 15 seconds. */
+const PATIENCE = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 10_000 };
+
 /** `address` names server and account, such as `smtps://user:password@mail.example.org`. */
 export async function smtpMail(address: string, from: string): Promise<Mail> {
   const { createTransport } = await import('nodemailer');
-  const transport = createTransport(address, { from });
+  const transport = createTransport({ url: address, ...PATIENCE }, { from });
   return {
-    async send(message) {
-      await transport.sendMail(message);
+    async send({ to, ...message }) {
+      // As an object it is one address, whatever it looks like.
+      await transport.sendMail({ ...message, to: { name: '', address: to } });
+    },
+    async check() {
+      await transport.verify();
     },
   };
-}
-
-/** For messages nobody waits for: a failure is reported without what the message says. */
-export function post(mail: Mail, message: Message): void {
-  mail.send(message).catch((error: unknown) => {
-    console.error('A message could not be sent:', error instanceof Error ? error.message : 'unknown reason');
-  });
 }

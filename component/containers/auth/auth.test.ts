@@ -91,7 +91,7 @@ test('a sign-in by itself that takes its time says so, and gives way to the form
   localStorage.setItem('username', 'ada');
   let answer = () => {};
   const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-  await openPage({ '/auth': () => isAnswered.then(() => refused()) });
+  await openPage({ '/auth': () => isAnswered.then(() => refused()) }, { hasTrustUser: true });
   const isShown = (selector: string) => document.querySelector(selector)!.checkVisibility({ visibilityProperty: true });
   await vi.waitFor(() => expect(isShown('.authWaiting')).toBe(true));
   expect(isShown('#userPassword')).toBe(false);
@@ -155,6 +155,33 @@ test('leads from a forgotten password by a code to a new one', async () => {
   expect(element('userEmail').value).toBe('ada@example.com');
 });
 
+test('whoever goes back to look at the address can still enter the code sent to it', async () => {
+  const reply = { success: false, code: 'CODE_SENT', message: 'A code was sent a short while ago.' };
+  await openPage({ '/forgot-password': reply });
+  await userEvent.click(element('loginPage'));
+  await userEvent.click(element('forgotPage'));
+  await userEvent.fill(element('forgotEmail'), 'ada@example.com');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(page()).toBe('verifyContainer'));
+  expect(element('verifyMessage').textContent).toBe(reply.message);
+  await userEvent.click(element('codeStepResendButton'));
+  await vi.waitFor(() => expect(message()).toBe(reply.message));
+});
+
+test('a sign-in by itself that loses the server on its way waits for it, and asks nobody for a password', async () => {
+  let isThere = false;
+  const answer = () => {
+    if (isThere) return ada;
+    throw new Error('connect ECONNREFUSED');
+  };
+  await openPage({ '/auth': answer }, { hasTrustUser: true });
+  window.network!.checkOnline = async () => isThere;
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  isThere = true;
+  EventBus.emit('Network:Restored');
+  await vi.waitFor(() => expect(signedIn).toHaveLength(1));
+});
+
 test('a pasted code fills the digits from where it is pasted', async () => {
   await openPage({ '/forgot-password': { success: true } });
   await userEvent.click(element('loginPage'));
@@ -186,8 +213,9 @@ test.each<[string, Start]>([
   ['a trusted device', { trust: { hasTrustUser: true }, answers: { '/auth': ada }, asks: ['/auth'], says: 'in' }],
   [
     'a device that is no longer trusted',
-    { stored: { username: 'ada' }, answers: {}, asks: ['/auth'], says: 'Auto sign-in was unsuccessful. Please log in again.' },
+    { trust: { hasTrustUser: true }, answers: {}, asks: ['/auth'], says: 'Auto sign-in was unsuccessful. Please log in again.' },
   ],
+  ['somebody who never trusted this device', { stored: { username: 'ada', userId: '7' }, answers: {}, asks: [], says: '' }],
   ['a reload', { isReload: true, answers: { '/account': ada }, asks: ['/account'], says: 'in' }],
   [
     'a reload after the session has run out, on a trusted device',
@@ -241,9 +269,9 @@ test.each(['/auth', '/account'])('a server that is just being started again asks
   expect(sent.map((request) => request.path)).toEqual([path, path]);
 });
 
-test('a sign-out that does not reach the server says so and changes nothing', async () => {
+test('a sign-out that leaves the cookies says so and changes nothing', async () => {
   localStorage.setItem('username', 'ada');
-  await openPage({ '/auth': ada });
+  await openPage({ '/auth': ada }, { hasTrustUser: true, hasAuth: true });
   await vi.waitFor(() => expect(signedIn).toHaveLength(1));
   const warned = vi.fn();
   const unsubscribe = EventBus.subscribe('Notification:Show', warned);

@@ -20,15 +20,14 @@ interface SignInPages {
   showEmailVerificationStep(reply: AuthReply, email?: string): void;
 }
 
-const storedUser = () => ({ username: getStored('username'), userId: getStored('userId') });
-
-/** Who used this device before, as far as it can tell; null when nothing hints at anybody. */
-async function knownUser() {
-  const user = { ...storedUser(), hasTrustUser: (await readTrustState()).hasTrustUser };
-  return user.username || user.userId || user.hasTrustUser ? user : null;
-}
+/** Only the cookies of a trusted device sign in without a password, so without them there is nothing to try. */
+const isTrustedDevice = async () => (await readTrustState()).hasTrustUser;
 
 const wasSignedIn = () => ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession');
+
+const unsuccessful = 'Auto sign-in was unsuccessful. Please log in again.';
+const notRestored = 'Unable to restore your session. Please try again.';
+const lookAgainMs = 5000;
 
 async function isNetworkThere(): Promise<boolean> {
   const status = document.body.dataset.network_status;
@@ -61,7 +60,7 @@ export class AutomaticSignIn {
 
   /** Whoever this device doesn't know sees the sign-in page at once: only a sign-in by itself has to wait for the network. */
   async start(): Promise<void> {
-    if (wasSignedIn() || (await knownUser())) return this.autoLoginWhenOnline();
+    if (wasSignedIn() || (await isTrustedDevice())) return this.autoLoginWhenOnline();
     this.hasAutoLoginRun = true;
     this.pages.showAuthScreen();
     if (!(await isNetworkThere())) EventBus.emit('Network:Offline');
@@ -71,28 +70,44 @@ export class AutomaticSignIn {
     if (this.hasAutoLoginRun) return;
     const online = await isNetworkThere();
     if (this.hasAutoLoginRun) return;
-    if (!online) {
-      this.waitingForNetwork = true;
-      EventBus.emit('Network:Offline');
-      return;
-    }
+    if (!online) return this.waitForNetwork();
     this.waitingForNetwork = false;
     this.hasAutoLoginRun = true;
     requestAnimationFrame(() => void this.autoLogin());
   }
 
+  private waitForNetwork(): void {
+    if (!this.waitingForNetwork) EventBus.emit('Network:Offline');
+    this.waitingForNetwork = true;
+    this.hasAutoLoginRun = false;
+    // It may be back before anybody has noticed that it was away; then there is no news of it.
+    window.setTimeout(() => this.waitingForNetwork && void this.autoLoginWhenOnline(), lookAgainMs);
+  }
+
   private async autoLogin(): Promise<void> {
-    if (wasSignedIn()) return this.autoLoginAfterReload();
-    if (!(await this.attemptTrustedDeviceResume())) this.failedAutoLogin('Auto sign-in was unsuccessful. Please log in again.');
+    try {
+      if (wasSignedIn()) return await this.autoLoginAfterReload();
+      const issue = await this.attemptTrustedDeviceResume();
+      if (issue !== null) this.failedAutoLogin(issue);
+    } catch {
+      // Nobody has to type a password because the network or the server was away for a while.
+      if (!(await isOnline({ trustNavigatorState: false }))) return this.waitForNetwork();
+      if (wasSignedIn()) await this.askForPassword(notRestored);
+      else this.failedAutoLogin(unsuccessful);
+    }
   }
 
   private async autoLoginAfterReload(): Promise<void> {
     const session = await this.resumeCookieSession();
     if (session.success) return;
-    if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume())) return;
+    if (session.shouldFallbackToTrustedResume && (await this.attemptTrustedDeviceResume()) === null) return;
+    await this.askForPassword(session.message);
+  }
+
+  private async askForPassword(reason: string): Promise<void> {
     await this.pages.chooseFirstPage();
     this.pages.showAuthScreen();
-    this.pages.showAuthAlert(session.message);
+    this.pages.showAuthAlert(reason);
   }
 
   private failedAutoLogin(message: string): void {
@@ -104,57 +119,40 @@ export class AutomaticSignIn {
   }
 
   private async resumeCookieSession(): Promise<SessionResume> {
-    const failure = 'Unable to restore your session. Please try again.';
-    try {
-      const reply = await askTwice(() => this.service.getAccountStatus());
-      if (reply.success) {
-        this.pending.clear();
-        const { username, userId } = storedUser();
-        handleLoginSuccess({
-          ...reply,
-          username: reply.username || username || '',
-          email: reply.email || getStored('email') || undefined,
-          userId: reply.userId || userId || '',
-        });
-        return { success: true, shouldFallbackToTrustedResume: false, message: '' };
-      }
-      if (reply.message !== 'Unauthorized') return { success: false, shouldFallbackToTrustedResume: false, message: failure };
-      removeTokenCaches();
-      ResumeFlags.clear('activeSession');
-      const message = 'Your session has expired. Please log in again.';
-      return { success: false, shouldFallbackToTrustedResume: true, message };
-    } catch {
-      return { success: false, shouldFallbackToTrustedResume: false, message: failure };
-    } finally {
-      ResumeFlags.clear('settingsReload');
+    const reply = await askTwice(() => this.service.getAccountStatus());
+    ResumeFlags.clear('settingsReload');
+    if (reply.success) {
+      this.pending.clear();
+      handleLoginSuccess({
+        ...reply,
+        username: reply.username || getStored('username') || '',
+        email: reply.email || getStored('email') || undefined,
+        userId: reply.userId || getStored('userId') || '',
+      });
+      return { success: true, shouldFallbackToTrustedResume: false, message: '' };
     }
+    if (reply.message !== 'Unauthorized') return { success: false, shouldFallbackToTrustedResume: false, message: notRestored };
+    removeTokenCaches();
+    ResumeFlags.clear('activeSession');
+    return { success: false, shouldFallbackToTrustedResume: true, message: 'Your session has expired. Please log in again.' };
   }
 
-  /** True when the user has been taken to where they go on. */
-  private async attemptTrustedDeviceResume(): Promise<boolean> {
-    const user = await knownUser();
-    if (!user) return false;
-    const { username, userId, hasTrustUser } = user;
-    try {
-      const hwid = await getDeviceId();
-      const request = hasTrustUser
-        ? { hwid, isTrustedCookieResume: true as const }
-        : { hwid, ...(username && { username }), ...(userId && { userId }) };
-      const reply = await askTwice(() => this.service.sendAuthRender(request));
-      this.pending.clear();
-      if (reply.success) {
-        handleLoginSuccess(reply);
-        return true;
-      }
-      if (wantsVerification(reply)) {
-        this.pending.set({ ...request, email: reply.email });
-        this.pages.showAuthScreen();
-        this.pages.showEmailVerificationStep(reply);
-        return true;
-      }
-    } catch {
-      this.pending.clear();
+  /** Null when the user has been taken to where they go on, else what to tell them; nothing when this device isn't trusted. */
+  private async attemptTrustedDeviceResume(): Promise<string | null> {
+    if (!(await isTrustedDevice())) return '';
+    const hwid = await getDeviceId();
+    const reply = await askTwice(() => this.service.sendAuthRender({ hwid, isTrustedCookieResume: true }));
+    this.pending.clear();
+    if (reply.success) {
+      handleLoginSuccess(reply);
+      return null;
     }
-    return false;
+    if (wantsVerification(reply)) {
+      this.pending.set({ hwid, email: reply.email });
+      this.pages.showAuthScreen();
+      this.pages.showEmailVerificationStep(reply);
+      return null;
+    }
+    return !reply.message || reply.message === 'Access denied' ? unsuccessful : reply.message;
   }
 }

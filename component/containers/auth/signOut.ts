@@ -1,18 +1,24 @@
+import { isSetupDraft } from '#containers/on-boarding/setupDraft';
 import { UiEvents } from '#core/elements/uiEvents';
-import { getDeviceId } from '#core/hostBridge';
+import { bindBridge, getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
-import { clearStorageExcept, sealLocalStore } from '#core/state/storage';
+import { clearStorageExcept, localStore, sealLocalStore } from '#core/state/storage';
 import { removeTokenCaches, ResumeFlags } from './signedIn';
 
-/** Ends the session on the server first: without that the cookies would sign the user in again. */
+/** Rejects when the user would be signed in again: the cookies have to go first. The host drops them also where the server is silent. */
 export async function signOut(service: LumetoService): Promise<void> {
-  await service.delete({ hwid: await getDeviceId() }, 'logout');
+  try {
+    await service.delete({ hwid: await getDeviceId() }, 'logout');
+  } catch (failure) {
+    const held = await bindBridge('network', 'lumetoTrustState')?.();
+    if (!held || held.hasAuth || held.hasTrustToken) throw failure;
+  }
   await leaveWorkspace();
 }
 
-/** Forgets the user and returns to the sign-in page. */
-export async function leaveWorkspace(): Promise<void> {
-  clearStorageExcept();
+/** Forgets the user and returns to the sign-in page. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
+async function leaveWorkspace(): Promise<void> {
+  clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');
   sealLocalStore();

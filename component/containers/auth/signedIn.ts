@@ -4,6 +4,7 @@ import type { Answer } from '#core/service/apiClient';
 import { keepCachesOnlyFor } from '#core/service/serviceCache';
 import { removeStored, sessionStore, tryStored } from '#core/state/storage';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+import { fill } from './authFields';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -11,7 +12,7 @@ declare module '#core/eventBus' {
   }
 }
 
-export type AuthReply = Answer<LoginPayload>;
+export type AuthReply = Answer<LoginPayload> & { isCodeMailed?: false };
 
 const resumeFlags = { settingsReload: 'lumeto:settings-reload', activeSession: 'lumeto:active-session' } as const;
 
@@ -49,6 +50,7 @@ export function handleLoginSuccess(reply: AuthReply): void {
     if (payload[key]) tryStored(key, String(payload[key]));
   }
   ResumeFlags.set('activeSession');
+  for (const id of ['userPassword', 'newPassword']) fill(id, '');
   void stateFlag('auth.onboarded', payload.hasOnboarded).catch(() => {});
   EventBus.emit('Login:Success', payload);
 }

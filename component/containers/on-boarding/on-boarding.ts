@@ -1,4 +1,4 @@
-import { leaveWorkspace } from '#containers/auth/signOut';
+import { signOut } from '#containers/auth/signOut';
 import { Loader } from '#containers/loader/loader';
 import { Calendar, CurrencyTable } from '#core/constants';
 import { Container } from '#core/containers/container';
@@ -6,7 +6,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
-import { getDeviceId, stateFlag } from '#core/hostBridge';
+import { stateFlag } from '#core/hostBridge';
 import { titleCase } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import { SnapTradeService } from '#core/service/snapTradeService';
@@ -241,10 +241,8 @@ export class OnBoarding extends Container {
 
   private async logout(): Promise<void> {
     if (this.savingOnboarding) return;
-    this.onDestroy();
-    // Whoever leaves here has nothing in the workspace yet: the way back to the sign-in page stays open without the server too.
-    const end = async () => this.lumetoService.delete({ hwid: await getDeviceId() }, 'logout');
-    await end().catch(() => {});
-    await leaveWorkspace();
+    await signOut(this.lumetoService).catch(() =>
+      warn('Not Logged Out', 'Lumeto could not reach the server. Check your connection and try again.'),
+    );
   }
 }

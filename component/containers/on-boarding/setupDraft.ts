@@ -22,7 +22,10 @@ export interface SetupDraft {
   consent: AwaitedConsent | null;
 }
 
-const storageKey = () => `onboarding.draft.${getStored('userId') ?? ''}`;
+const prefix = 'onboarding.draft.';
+const storageKey = () => `${prefix}${getStored('userId') ?? ''}`;
+
+export const isSetupDraft = (key: string) => key.startsWith(prefix);
 
 /**
  * Keeps the answers of a wizard that is closed midway. The server hears of them only with the last page, but a bank

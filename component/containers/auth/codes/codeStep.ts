@@ -8,6 +8,8 @@ type CodeFlow = 'email-verification' | 'password-reset';
 interface CodeStepState {
   flow: CodeFlow | null;
   email: string;
+  /** The message says where the code is instead, or why there is none. */
+  isCodeMailed?: false;
 }
 
 interface CodeStepTexts {
@@ -72,7 +74,7 @@ export class CodeStep {
     const { title, message, submit, resend, back } = { ...defaultTexts, ...texts };
     write('codeStepTitle', title);
     write('verifyMessage', message);
-    write('verifyTargetEmail', `Code sent to ${state.email}`);
+    write('verifyTargetEmail', state.isCodeMailed === false ? '' : `Code sent to ${state.email}`);
     write('codeStepSubmitLabel', submit);
     write('codeStepResendButton', resend);
     write('codeStepBackButton', back);

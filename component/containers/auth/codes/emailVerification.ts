@@ -1,4 +1,3 @@
-import { getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
 import { getStored, tryStored } from '#core/state/storage';
 import type { AuthAlert } from '../authAlert';
@@ -25,7 +24,8 @@ export class EmailVerification {
     tryStored('email', email);
     fill('userEmail', email);
     fill('userPassword', '');
-    this.openStep(email, reply.message || 'Verify your email address before signing in with the 5-digit code from your email.');
+    const message = reply.message || 'Verify your email address before signing in with the 5-digit code from your email.';
+    this.openStep(email, message, reply.isCodeMailed);
   }
 
   async verifyEmailCode(): Promise<void> {
@@ -56,7 +56,7 @@ export class EmailVerification {
         return await this.loginAfterEmailVerification(email, { ...reply, message } as AuthReply);
       }
       const message = reply.message || 'We sent a fresh 5-digit verification code to your email.';
-      this.openStep(String(reply.email || email), message);
+      this.openStep(String(reply.email || email), message, reply.isCodeMailed);
       this.alert.showAuthAlert(message);
     } catch {
       this.alert.showAuthIssue(failure);
@@ -67,8 +67,8 @@ export class EmailVerification {
     return this.step.codeStepState.email || getStored('email') || trimmed('userEmail');
   }
 
-  private openStep(email: string, message: string): void {
-    this.step.open({ flow: 'email-verification', email }, { title: 'Enter Verification Code.', message, submit: 'Verify' });
+  private openStep(email: string, message: string, isCodeMailed?: false): void {
+    this.step.open({ flow: 'email-verification', email, isCodeMailed }, { title: 'Enter Verification Code.', message, submit: 'Verify' });
   }
 
   private askForAddress(): void {
@@ -82,8 +82,7 @@ export class EmailVerification {
     if (!record) return this.askForPassword(message || 'Your email has been verified. Sign in to continue.');
     const failure = 'Your email was verified, but automatic sign-in did not complete. Enter your password to continue.';
     try {
-      const request = rebuildSignInRequest(record, email, record.hwid || (await getDeviceId()));
-      const reply = await this.service.sendAuthRender(request);
+      const reply = await this.service.sendAuthRender(rebuildSignInRequest(record, email));
       if (reply.success) handleLoginSuccess(reply);
       else this.askForPassword(failure);
     } catch {

@@ -28,7 +28,9 @@ export class PasswordReset {
     const failure = 'Unable to send a reset code right now. Please try again.';
     try {
       const reply = await this.service.requestPasswordReset({ email });
-      if (!reply.success) return this.alert.showAuthIssue(reply.message || failure);
+      // Whoever went back to look at the address still has the code from before.
+      const hasCode = reply.code === 'CODE_SENT' && address === undefined;
+      if (!reply.success && !hasCode) return this.alert.showAuthIssue(reply.message || failure);
       fill('userEmail', email);
       this.showPasswordResetCodeStep(reply as AuthReply, email);
     } catch {
@@ -96,7 +98,7 @@ export class PasswordReset {
     this.forget();
     fill('forgotEmail', '');
     this.step.open(
-      { flow: 'password-reset', email },
+      { flow: 'password-reset', email, isCodeMailed: reply.isCodeMailed },
       {
         title: 'Enter Reset Code.',
         message: reply.message || 'Enter the 5-digit reset code we sent to your email.',

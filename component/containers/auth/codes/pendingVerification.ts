@@ -1,46 +1,24 @@
-interface PendingEmailVerificationAuth {
-  email: string;
-  username: string;
-  userId: string;
+interface PendingSignIn {
+  email?: string;
   hwid: string;
-  password: string;
-  isTrustedCookieResume: boolean;
-  isTrustedDevice: boolean;
+  /** Without one the device is trusted, and asks as such again. */
+  password?: string;
+  isTrustedDevice?: boolean;
 }
 
 type SignInRequest =
   | { email: string; password: string; hwid: string; isTrustedDevice: boolean }
-  | { hwid: string; username?: string; userId?: string }
   | { hwid: string; isTrustedCookieResume: true };
-
-type Given = { [Field in keyof PendingEmailVerificationAuth]?: PendingEmailVerificationAuth[Field] | number | null };
-
-const trimmed = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim());
-
-const hasPassword = ({ password, email, username }: PendingEmailVerificationAuth) => Boolean(password && (email || username));
-
-const hasDevice = ({ hwid, username, userId, isTrustedCookieResume }: PendingEmailVerificationAuth) =>
-  Boolean(hwid && (username || userId || isTrustedCookieResume));
 
 /**
  * What is needed to sign in by itself once the address is verified. It holds
  * the password, so it lives in memory only and is given out once.
  */
 export class PendingVerification {
-  private pendingEmailVerificationAuth: PendingEmailVerificationAuth | null = null;
+  private pendingEmailVerificationAuth: PendingSignIn | null = null;
 
-  set(given: Given): void {
-    const record = {
-      email: trimmed(given.email),
-      username: trimmed(given.username),
-      userId: trimmed(given.userId),
-      hwid: trimmed(given.hwid),
-      password: String(given.password ?? ''),
-      isTrustedCookieResume: Boolean(given.isTrustedCookieResume),
-      isTrustedDevice: Boolean(given.isTrustedDevice),
-    };
-    if (hasPassword(record)) this.pendingEmailVerificationAuth = record;
-    else this.pendingEmailVerificationAuth = hasDevice(record) ? { ...record, isTrustedDevice: true } : null;
+  set(record: PendingSignIn): void {
+    this.pendingEmailVerificationAuth = record;
   }
 
   clear(): void {
@@ -48,18 +26,15 @@ export class PendingVerification {
   }
 
   /** Null when nothing is pending, or something for another address. */
-  consumePendingEmailVerificationAuth(verifiedEmail: string): PendingEmailVerificationAuth | null {
+  consumePendingEmailVerificationAuth(verifiedEmail: string): PendingSignIn | null {
     const record = this.pendingEmailVerificationAuth;
     this.clear();
-    const isOther = record?.email && verifiedEmail && record.email.toLowerCase() !== verifiedEmail.trim().toLowerCase();
+    const isOther = record?.email && record.email.trim().toLowerCase() !== verifiedEmail.trim().toLowerCase();
     return isOther ? null : record;
   }
 }
 
-/** A device that was already trusted is asked for again as such, otherwise the password serves. */
-export function rebuildSignInRequest(record: PendingEmailVerificationAuth, email: string, hwid: string): SignInRequest {
-  const { username, userId, password, isTrustedCookieResume, isTrustedDevice } = record;
-  if (!password && isTrustedCookieResume) return { hwid, isTrustedCookieResume: true };
-  if (!password) return { hwid, ...(username && { username }), ...(userId && { userId }) };
-  return { email: record.email || email, password, hwid, isTrustedDevice };
+export function rebuildSignInRequest(record: PendingSignIn, email: string): SignInRequest {
+  const { hwid, password, isTrustedDevice = false } = record;
+  return password ? { email, password, hwid, isTrustedDevice } : { hwid, isTrustedCookieResume: true };
 }

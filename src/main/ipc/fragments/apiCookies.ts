@@ -28,6 +28,12 @@ export class ApiCookies {
     return this.inTurn(async () => new Set((await this.jar.get(url)).map(({ name }) => name)));
   }
 
+  remove(url: string, names: readonly string[]): Promise<void> {
+    return this.inTurn(async () => {
+      for (const name of names) await this.jar.remove(url, name);
+    });
+  }
+
   /** Applies the reply's Set-Cookie headers in their order. */
   storeResponseCookies(headers: IncomingHttpHeaders, url: string): Promise<void> {
     const setCookies = headers['set-cookie'] ?? [];

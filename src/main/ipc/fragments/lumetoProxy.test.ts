@@ -62,14 +62,9 @@ test('keeps the sign-in cookies, tells only that they are there, and loses them 
   answer = (incoming, reply) => reply.end(JSON.stringify(incoming.headers));
   expect((await receivedHeaders('/api/config')).cookie).toBe(names.map((name) => `${name}=1`).join('; '));
 
-  answer = (_request, reply) =>
-    reply
-      .setHeader(
-        'Set-Cookie',
-        names.map((name) => `${name}=; Max-Age=0`),
-      )
-      .end();
-  await request('/delete/logout', { method: 'POST' });
+  // Whatever the server says, or doesn't.
+  answer = (_request, reply) => reply.destroy();
+  await expect(request('/delete/logout', { method: 'POST' })).rejects.toThrow();
   expect(await proxy.getLumetoTrustState()).toEqual({ hasAuth: false, hasTrustToken: false, hasTrustUser: false });
 });
 

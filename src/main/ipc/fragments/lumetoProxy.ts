@@ -6,6 +6,8 @@ import type { ApiCookies } from './apiCookies.ts';
 import type { HttpsTransport } from './transport.ts';
 
 const LUMETO_TRUST_URL = `https://${LUMETO_HOST}${SIGN_IN_PATH}`;
+/** Whoever signs out doesn't need the server's answer, and shouldn't wait long for it. */
+const SIGN_OUT_TIMEOUT_MS = 5000;
 
 /** Carries the page's requests to the API server, with cookies that the page never sees. */
 export class LumetoProxy {
@@ -22,7 +24,8 @@ export class LumetoProxy {
     const signOutsBefore = this.signOuts;
     const cookie = usesCookies ? await this.cookies.getLumetoCookieHeader(url) : '';
 
-    const reply = await this.transport.requestHttps({
+    const isSignOut = pathname === SIGN_OUT_PATH;
+    const answer = this.transport.requestHttps({
       hostname: LUMETO_HOST,
       method,
       path,
@@ -35,12 +38,12 @@ export class LumetoProxy {
         ...(cookie ? { Cookie: cookie } : {}),
       },
       body,
+      ...(isSignOut ? { timeout: SIGN_OUT_TIMEOUT_MS } : {}),
     });
+    const reply = await (isSignOut ? answer.finally(() => this.forgetUser()) : answer);
 
     // A reply that was under way while the user signed out would bring the old session back.
-    const isOutdated = this.signOuts !== signOutsBefore;
-    if (pathname === SIGN_OUT_PATH) this.signOuts += 1;
-    if (usesCookies && !isOutdated) await this.cookies.storeResponseCookies(reply.headers, url);
+    if (usesCookies && this.signOuts === signOutsBefore) await this.cookies.storeResponseCookies(reply.headers, url);
 
     return {
       body: reply.body,
@@ -48,6 +51,12 @@ export class LumetoProxy {
       statusMessage: reply.statusMessage,
       headers: { etag: reply.headers.etag ?? '', 'retry-after': reply.headers['retry-after'] ?? '' },
     };
+  }
+
+  /** Also without the server's word: what stays in the jar would sign the user in again. */
+  private async forgetUser(): Promise<void> {
+    this.signOuts += 1;
+    await this.cookies.remove(LUMETO_TRUST_URL, ['lumeto_auth', 'lumeto_trust_token', 'lumeto_trust_user']);
   }
 
   async getLumetoTrustState(): Promise<LumetoTrustState> {
