@@ -26,3 +26,9 @@ export function groupThousands(digits: string): string {
   for (; start > 3 && digits[start - 4] !== '-'; start -= 3) grouped = `,${digits.slice(start - 3, start)}${grouped}`;
   return digits.slice(0, start) + grouped;
 }
+
+/** Two decimals behind the currency's sign. */
+export function moneyText(pence: Pence, currency: string): string {
+  const [units, rest] = fromPence(Math.abs(pence)).toFixed(2).split('.');
+  return `${pence < 0 ? '-' : ''}${currency}${groupThousands(units)}.${rest}`;
+}

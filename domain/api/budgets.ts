@@ -1,4 +1,4 @@
-import type { BudgetPlan } from '../budgets';
+import type { BudgetInsightsReply, BudgetPlan } from '../budgets';
 import type { SubscriptionTrackingReply } from '../ledger/replies';
 import { form, type RouteTable } from './route';
 
@@ -21,7 +21,12 @@ export const budgets = {
   'GET /api/budgets': { answers: form<{ budgets: BudgetPlan }>(), signedBy: ['budgets'], keptAs: 'bootstrap.budgets' },
   'POST /insert/budget': { body: form<{ budgets: BudgetPlan; before?: BudgetPlan }>() },
   'POST /insert/budget/edit': { body: form<BudgetChange>(), answers: form<{ budgets: BudgetPlan }>() },
-  'GET /insights': { isComing: true, query: form<InsightsScope>(), signedBy: ['budgets', 'transactions'], keptAs: 'budgetInsights' },
+  'GET /insights': {
+    query: form<InsightsScope>(),
+    answers: form<BudgetInsightsReply>(),
+    signedBy: ['budgets', 'transactions'],
+    keptAs: 'budgetInsights',
+  },
 
   'GET /api/budgets/subscription-insights': {
     query: form<{ activeTab: 'active' | 'cancelled' }>(),

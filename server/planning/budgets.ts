@@ -1,20 +1,24 @@
-import type { BudgetPlan, YearBudgets } from '#domain/budgets';
+import { budgetsOf, DISPLAY_PERIODS, isPlanYear, PERIODS_KEY, type BudgetPlan, type YearBudgets } from '#domain/budgets';
+import { dayOf, monthOf, yearOf } from '#domain/dates';
 import { isRecord } from '#domain/json';
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { isSame, mergeChange } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
-import type { Field } from '#server/core/context';
+import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
+import type { Incoming } from '#server/core/exchange';
 import { isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-
-const PERIODS_KEY = '__display_periods';
-const PERIODS = ['daily', 'weekly', 'monthly'];
+import { ledgerBook } from '#server/ledger/book';
+import { budgetInsights } from './budgetEngine/insights';
+import type { BudgetData, BudgetQuery } from './budgetEngine/scope';
 
 export const budgets: Field = {
   name: 'budgets',
   migrations: [],
-  routes(routes, { store }) {
+  routes(routes, context) {
+    const { store } = context;
     routes.read('GET /api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
 
     routes.write('POST /insert/budget', ({ user, body }, raise) => {
@@ -28,8 +32,32 @@ export const budgets: Field = {
       raise('budgets');
       return { budgets: plan };
     });
+
+    routes.read('GET /insights', ({ user, query }) => {
+      const data = readBudgetData(context, user.id);
+      return { processed: budgetInsights(data, readQuery(query, data)) };
+    });
   },
 };
+
+/** What the budget engine works on, as the user's data stand now. */
+export function readBudgetData({ store, now }: ServerContext, userId: number): BudgetData {
+  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()) };
+}
+
+/** What is missing or unreadable asks for the running month or year. */
+function readQuery(query: Incoming<'GET /insights'>['query'], { today }: BudgetData): BudgetQuery {
+  const chosen = (name: 'months' | 'years', now: number, isKnown: (choice: number) => boolean): number[] => {
+    const choices = (query.get(name) ?? '').split(',').filter(Boolean).map(Number).filter(isKnown);
+    return choices.length > 0 ? choices : [now];
+  };
+  const years = chosen('years', yearOf(today), (year) => year === ALL_YEARS || isPlanYear(String(year)));
+  return {
+    months: chosen('months', monthOf(today), (month) => month === ALL_MONTHS || (Number.isInteger(month) && month >= 1 && month <= 12)),
+    years: query.get('allYears') === 'true' ? [ALL_YEARS] : years,
+    currency: query.get('currency') ?? '£',
+  };
+}
 
 function readBudgets(store: Store, userId: number): BudgetPlan {
   return (readDocument(store, userId, 'budgets') as BudgetPlan | undefined) ?? {};
@@ -47,26 +75,17 @@ function mergePlan(known: BudgetPlan, sent: BudgetPlan, present: BudgetPlan): Bu
     ...Object.fromEntries(years.map((year) => [year, budgetsOf(plan, Number(year))])),
     ...plan,
   });
-  const years = Object.keys(sent).filter(isYear);
+  const years = Object.keys(sent).filter(isPlanYear);
   const before = withYears(known, years);
   const changedYears = years.filter((year) => !isSame(before[year], sent[year]));
   return mergeChange(before, sent, withYears(present, changedYears)) as BudgetPlan;
-}
-
-/** A year nobody planned yet carries on with the budgets of the latest year before it. */
-function budgetsOf(plan: BudgetPlan, year: number): YearBudgets {
-  const latest = Object.keys(plan)
-    .filter((key) => isYear(key) && Number(key) <= year)
-    .sort()
-    .at(-1);
-  return latest === undefined ? {} : (plan[latest] as YearBudgets);
 }
 
 function parsePlan(value: unknown): BudgetPlan {
   if (!isRecord(value)) throw new Refusal('The budgets could not be read.');
   return Object.fromEntries(
     Object.entries(value).map(([key, entry]) => {
-      if (!isRecord(entry) || (key !== PERIODS_KEY && !isYear(key))) throw new Refusal('The budgets could not be read.');
+      if (!isRecord(entry) || (key !== PERIODS_KEY && !isPlanYear(key))) throw new Refusal('The budgets could not be read.');
       return [key, key === PERIODS_KEY ? parsePeriods(entry) : parseYear(entry)];
     }),
   );
@@ -82,14 +101,16 @@ function parseYear(value: Record<string, unknown>): YearBudgets {
 }
 
 function parsePeriods(value: Record<string, unknown>): Record<string, string> {
-  return Object.fromEntries(Object.entries(value).filter(([, period]) => PERIODS.includes(textOf(period)))) as Record<string, string>;
+  return Object.fromEntries(
+    Object.entries(value).filter(([, period]) => (DISPLAY_PERIODS as readonly unknown[]).includes(period)),
+  ) as Record<string, string>;
 }
 
 function editBudget(plan: BudgetPlan, body: Record<string, unknown>): BudgetPlan {
   const year = String(body.year);
   const originalName = textOf(body.originalName);
   const name = textOf(body.name).trim();
-  const current = isYear(year) ? budgetsOf(plan, Number(year)) : {};
+  const current = isPlanYear(year) ? budgetsOf(plan, Number(year)) : {};
   if (!Object.hasOwn(current, originalName)) throw new Refusal('This budget no longer exists.');
   if (!/^[A-Za-z]+( [A-Za-z]+)*$/.test(name)) throw new Refusal('Use letters and single spaces in the name of a budget.');
   if (Object.keys(current).some((other) => other !== originalName && other.toLowerCase() === name.toLowerCase()))
@@ -110,8 +131,4 @@ function parseAmount(value: unknown): number {
   const pence = typeof value === 'number' ? toPence(value) : 0;
   if (!(pence > 0 && Number.isSafeInteger(pence))) throw new Refusal('Enter a budget amount greater than zero.');
   return fromPence(pence);
-}
-
-function isYear(key: string): boolean {
-  return /^[1-9]\d{3}$/.test(key);
 }

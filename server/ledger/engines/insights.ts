@@ -1,7 +1,7 @@
 import { monthIndexOfDay, monthNames, type Day } from '#domain/dates';
 import { activeMonths, extremeMonths, wholeMonths } from '#domain/ledger/cashFlowMonths';
 import type { CashFlowInsight } from '#domain/ledger/replies';
-import { groupThousands, sumOf, type Pence } from '#domain/money';
+import { moneyText, sumOf, type Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
 
 const netOf = (month: MonthFlow): Pence => month.income - month.spending;
@@ -24,7 +24,7 @@ export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currenc
 function netPosition(active: readonly MonthFlow[], currency: string): CashFlowInsight {
   const net = sumOf(active.map(netOf));
   const hint = `Across ${active.length} active ${active.length === 1 ? 'month' : 'months'}`;
-  return { ...lineCard('Net Position', [4]), value: money(net, currency), hint, tone: toneOf(net) };
+  return { ...lineCard('Net Position', [4]), value: moneyText(net, currency), hint, tone: toneOf(net) };
 }
 
 function coverage(active: readonly MonthFlow[]): CashFlowInsight {
@@ -36,19 +36,19 @@ function coverage(active: readonly MonthFlow[]): CashFlowInsight {
 
 function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsight {
   const card = lineCard('3m Direction', [2, 3]);
-  if (whole.length < 6) return { ...card, value: money(0, currency), hint: 'Need 6 active months for comparison' };
+  if (whole.length < 6) return { ...card, value: moneyText(0, currency), hint: 'Need 6 active months for comparison' };
   const nets = whole.map(netOf);
   const change = Math.round((sumOf(nets.slice(-3)) - sumOf(nets.slice(-6, -3))) / 3);
-  return { ...card, value: money(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };
+  return { ...card, value: moneyText(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };
 }
 
 function monthCard(label: string, month: MonthFlow | undefined, currency: string): CashFlowInsight {
   const card = { ...lineCard(label, []), action: null };
-  if (!month) return { ...card, value: money(0, currency), hint: 'No active months' };
+  if (!month) return { ...card, value: moneyText(0, currency), hint: 'No active months' };
   const [number, year] = [(month.month % 12) + 1, Math.floor(month.month / 12)];
   return {
     ...card,
-    value: money(netOf(month), currency),
+    value: moneyText(netOf(month), currency),
     hint: `${monthNames[number - 1]} ${year}`,
     tone: toneOf(netOf(month)),
     action: 'month',
@@ -60,9 +60,4 @@ function monthCard(label: string, month: MonthFlow | undefined, currency: string
 /** A card that brings out lines of the chart. */
 function lineCard(label: string, datasets: number[]): CashFlowInsight {
   return { label, value: '', hint: '', tone: 'neutral', action: 'datasets', datasets, month: null, year: null };
-}
-
-function money(pence: Pence, currency: string): string {
-  const [units, rest] = (Math.abs(pence) / 100).toFixed(2).split('.');
-  return `${pence < 0 ? '-' : ''}${currency}${groupThousands(units)}.${rest}`;
 }

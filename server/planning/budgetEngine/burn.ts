@@ -1,0 +1,140 @@
+import type { BudgetInsights, BurnForecastInsight, BurnForecastSeries } from '#domain/budgets';
+import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, type Day } from '#domain/dates';
+import { fromPence, sumOf, type Pence } from '#domain/money';
+import type { LedgerBook } from '#server/ledger/book';
+import { burnWords, type BurnWords } from './burnWords';
+import { forecastCourse } from './forecast';
+import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
+import { dailySpend } from './spend';
+
+type Line = (number | null)[];
+
+const LONGEST_MONTH = 31;
+
+const numberOf = (month: number): number => (month % 12) + 1;
+const yearOfMonth = (month: number): number => Math.floor(month / 12);
+const nameOf = (month: number): string => `${monthNames[month % 12]} ${yearOfMonth(month)}`;
+const upTo = (count: number): number[] => Array.from({ length: count }, (_, index) => index + 1);
+
+/** How fast the money of an allowance goes, as a graph and in words. */
+export function burnInsights(
+  data: BudgetData,
+  scope: BudgetScope,
+  allowance: Allowance,
+  currency: string,
+): BudgetInsights['previewBurnInsights'][string] {
+  const [month, ...others] = monthsOfScope(scope, scope.years);
+  if (month === undefined || allowance.size === 0) return {};
+  if (others.length === 0) return { monthly: oneMonth(data, month, allowance, currency) };
+
+  const hasYears = scope.months.length === 12 && scope.years.length > 1;
+  const shared = { ...describe(data, scope, allowance, currency), canToggleGranularity: hasYears };
+  return {
+    monthly: { ...shared, graphMode: 'monthly', chart: monthByMonth(data, scope, allowance) },
+    ...(hasYears && { yearly: { ...shared, graphMode: 'yearly', chart: yearByYear(data, allowance) } }),
+  };
+}
+
+function describe({ book, today }: BudgetData, scope: BudgetScope, allowance: Allowance, currency: string): BurnWords {
+  const months = monthsOfScope(scope, [...allowance.keys()]);
+  const spent = sumOf(months.map((month) => sumOf(dailySpend(book, month, allowance.get(yearOfMonth(month))!.categories))));
+  const limit = sumOf(months.map((month) => allowance.get(yearOfMonth(month))!.monthly));
+  const isOver = months.every((month) => month < monthIndexOfDay(today));
+  return burnWords(currency)[isOver ? 'past' : 'open']({
+    limit,
+    spent,
+    period: months.length === 1 ? nameOf(months[0]) : `${months.length} months`,
+  });
+}
+
+function oneMonth(data: BudgetData, month: number, allowance: Allowance, currency: string): BurnForecastInsight {
+  const { book, today } = data;
+  const [{ monthly: limit, categories }] = allowance.values();
+  const labels = upTo(daysInMonth(yearOfMonth(month), numberOf(month)));
+  const earlier = (distance: number): Line | undefined =>
+    book.has(month - distance) ? monthLine(book, month - distance, categories, today).slice(0, labels.length) : undefined;
+  const chart: BurnForecastSeries = {
+    labels,
+    actual: monthLine(book, month, categories, today),
+    previousMonth: earlier(1),
+    sameMonthLastYear: earlier(12),
+    budget: labels.map(() => fromPence(limit)),
+    month: numberOf(month),
+    year: yearOfMonth(month),
+  };
+  const entry = { graphMode: 'monthly', canToggleGranularity: false } as const;
+  if (month !== monthIndexOfDay(today)) {
+    const scope = { months: [numberOf(month)], years: [yearOfMonth(month)], isAllYears: false };
+    return { ...entry, ...describe(data, scope, allowance, currency), chart };
+  }
+
+  const date = dateOf(today);
+  const course = forecastCourse(book, today, categories, labels.length);
+  const spentUntil = cumulate(dailySpend(book, month, categories)).slice(0, date + 1);
+  const reachedOn = [...spentUntil, ...course.slice(date + 1)].findIndex((pence, on) => on > 0 && pence! >= limit);
+  const words = burnWords(currency).runningMonth({
+    limit,
+    spent: spentUntil[date],
+    date,
+    monthName: monthNames[month % 12],
+    expected: course.at(-1)!,
+    reachedOn: Math.max(0, reachedOn),
+  });
+  return { ...entry, ...words, chart: { ...chart, forecast: toLine(course).slice(1), hitDay: reachedOn > date ? reachedOn : 0 } };
+}
+
+/** A line for each month that has begun. */
+function monthByMonth({ book, today }: BudgetData, scope: BudgetScope, allowance: Allowance): BurnForecastSeries {
+  const labels = upTo(LONGEST_MONTH);
+  const months = monthsOfScope(scope, [...allowance.keys()]).filter((month) => month <= monthIndexOfDay(today));
+  return {
+    labels,
+    actualLines: months.map((month) => ({
+      label: nameOf(month),
+      legendLabel: `${monthNames[month % 12].slice(0, 3)} ${String(yearOfMonth(month)).slice(-2)}`,
+      data: monthLine(book, month, allowance.get(yearOfMonth(month))!.categories, today),
+    })),
+    budget: labels.map(() => fromPence(latest(allowance))),
+    tooltipTitleMode: 'day',
+  };
+}
+
+function yearByYear({ book, today }: BudgetData, allowance: Allowance): BurnForecastSeries {
+  const labels = monthNames.map((name) => name.slice(0, 3));
+  const begun = [...allowance].filter(([year]) => year <= yearOf(today));
+  return {
+    labels,
+    actualLines: begun.map(([year, { categories }]) => {
+      const months = labels.map((_, index) => sumOf(dailySpend(book, year * 12 + index, categories)));
+      const isToCome = (index: number): boolean => year * 12 + index > monthIndexOfDay(today);
+      return {
+        label: String(year),
+        legendLabel: String(year),
+        data: toLine(cumulate(months)).map((value, index) => (isToCome(index) ? null : value)),
+      };
+    }),
+    budget: labels.map(() => fromPence(latest(allowance) * labels.length)),
+    tooltipTitleMode: 'label',
+  };
+}
+
+/** Everything spent up to each date of the month, as far as it has come. */
+function monthLine(book: LedgerBook, month: number, categories: readonly string[], today: Day): Line {
+  const length = daysInMonth(yearOfMonth(month), numberOf(month));
+  const thisMonth = monthIndexOfDay(today);
+  const last = month < thisMonth ? length : month === thisMonth ? dateOf(today) : 0;
+  return toLine(cumulate(dailySpend(book, month, categories)).slice(1, length + 1)).map((value, index) => (index < last ? value : null));
+}
+
+function latest(allowance: Allowance): Pence {
+  return [...allowance.values()].at(-1)!.monthly;
+}
+
+function cumulate(amounts: readonly Pence[]): Pence[] {
+  let total = 0;
+  return amounts.map((amount) => (total += amount));
+}
+
+function toLine(course: readonly (Pence | null)[]): Line {
+  return course.map((pence) => (pence === null ? null : fromPence(pence)));
+}

@@ -1,0 +1,70 @@
+import type { BurnForecastInsight } from '#domain/budgets';
+import { moneyText, type Pence } from '#domain/money';
+
+export type BurnWords = Pick<BurnForecastInsight, 'state' | 'headline' | 'narrative'>;
+
+interface RunningMonth {
+  limit: Pence;
+  /** By today. */
+  spent: Pence;
+  date: number;
+  monthName: string;
+  /** By the end of the month, as it looks now. */
+  expected: Pence;
+  /** The date on which the limit was or will be reached; 0 for none. */
+  reachedOn: number;
+}
+
+interface Spending {
+  limit: Pence;
+  spent: Pence;
+  /** "October 2026", "2 months". */
+  period: string;
+}
+
+const NEAR_LIMIT = 0.85;
+
+function stateOf(spent: Pence, limit: Pence): BurnWords['state'] {
+  if (spent <= 0) return 'idle';
+  if (spent >= limit) return 'over';
+  return spent >= limit * NEAR_LIMIT ? 'watch' : 'track';
+}
+
+/** What the budget graph says in words, with amounts in the user's currency. */
+export function burnWords(currency: string) {
+  const money = (pence: Pence): string => moneyText(pence, currency);
+  const distance = (spent: Pence, limit: Pence): string =>
+    spent === limit ? 'exactly on budget' : `${money(Math.abs(limit - spent))} ${spent > limit ? 'over' : 'under'} budget`;
+
+  return {
+    runningMonth({ limit, spent, date, monthName, expected, reachedOn }: RunningMonth): BurnWords {
+      const outlook = `At this pace ${monthName} ends at ${money(expected)}.`;
+      const runsOut = reachedOn > date;
+      return {
+        state: stateOf(expected, limit),
+        headline: runsOut ? `On course to run out on day ${reachedOn}` : `On course to finish ${distance(expected, limit)}`,
+        narrative:
+          reachedOn > 0 && !runsOut
+            ? `The limit of ${money(limit)} was reached on day ${reachedOn}. ${outlook}`
+            : `${money(spent)} of ${money(limit)} spent by day ${date}. ${outlook}`,
+      };
+    },
+
+    past({ limit, spent, period }: Spending): BurnWords {
+      return {
+        state: stateOf(spent, limit),
+        headline: `Finished ${distance(spent, limit)}`,
+        narrative: `${money(spent)} of ${money(limit)} spent in ${period}.`,
+      };
+    },
+
+    /** Periods that aren't over yet, or haven't begun. */
+    open({ limit, spent, period }: Spending): BurnWords {
+      return {
+        state: stateOf(spent, limit),
+        headline: spent > limit ? `${money(spent - limit)} over budget` : `${money(limit - spent)} left to spend`,
+        narrative: `${money(spent)} of ${money(limit)} spent or due in ${period}.`,
+      };
+    },
+  };
+}

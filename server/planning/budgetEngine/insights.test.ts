@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import { ALL_BUDGETS, type BudgetPlan } from '#domain/budgets';
+import { addMonths, dateOf, lastDayOfPreviousMonth, makeDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { NO_SINKING_FUND } from '#domain/ledger/filters';
+import { ledgerMatcher } from '#domain/ledger/matching';
+import { toPence } from '#domain/money';
+import { demoData, demoLedger } from '#server/demo/demoData';
+import { bindBook } from '#server/ledger/book';
+import { budgetInsights } from './insights';
+import type { BudgetQuery } from './scope';
+
+const budget = (amount: number, ...categories: string[]) => ({ amount, categories, onPreview: true });
+const query = (months: number[], years: number[]): BudgetQuery => ({ months, years, currency: '£' });
+
+/** Rows by day, amount and category. */
+function book(...rows: [date: string, amount: number, category: string, more?: Partial<LedgerEntry>][]) {
+  const entries = rows.map(([date, amount, category, more]): LedgerEntry => ({
+    ledger: 'Spending',
+    name: 'x',
+    date,
+    amount,
+    category,
+    ...more,
+  }));
+  return bindBook(entries);
+}
+
+function openDemo(today: Day) {
+  const demo = demoData(today);
+  const ledger = demoLedger(demo);
+  return { ledger, cards: demo.cards, data: { book: bindBook(ledger), plan: demo.budgets, today } };
+}
+
+test('to the penny, a budget has spent what the ledger shows of it', () => {
+  const { ledger, cards, data } = openDemo(20261121);
+  for (const [months, years] of [
+    [[11], [2026]],
+    [[10], [2026]],
+    [[2, 5, 12], [2025]],
+    [[0], [2026]],
+    [
+      [1, 2],
+      [2025, 2026],
+    ],
+    [[0], [1]],
+  ]) {
+    const insights = budgetInsights(data, query(months, years));
+    const shown = (categories: string[]) => {
+      const filterGroups = { spending: categories, sinkingFunds: [NO_SINKING_FUND] };
+      const rows = ledger.filter(ledgerMatcher({ months, years: insights.scopeYears, filterMode: 'all', filterGroups }, cards));
+      return [rows.reduce((sum, row) => sum + toPence(row.amount), 0), rows.length];
+    };
+    for (const { name, categories, spent, transactionCount } of insights.budgetStats)
+      expect([toPence(spent), transactionCount], `${name} in ${months} of ${years}`).toEqual(shown(categories));
+    expect(toPence(insights.budgetSpentTotal)).toBe(shown(insights.budgetStats.flatMap(({ categories }) => categories))[0]);
+  }
+});
+
+test('what two budgets cover is spent once, and only in the years in which they stand', () => {
+  const plan: BudgetPlan = {
+    2024: { Food: budget(100, 'Food') },
+    2025: { constructor: budget(50, 'Food', 'A & B'), Food: budget(200, 'Food') },
+  };
+  const rows = book(['03/02/2025', 10, 'Food'], ['04/02/2025', 5, 'A & B'], ['05/02/2025', 7, 'A - B'], ['06/02/2024', 1, 'A & B']);
+  const data = { plan, today: 20260310, book: new Map([...rows, ...book(['07/01/2027', 99, 'Food'])]) };
+  const all = budgetInsights(data, query([0], [1]));
+  expect(all.budgetStats.map(({ name, years, total, spent }) => [name, years, total, spent])).toEqual([
+    ['constructor', [2025, 2026], 1200, 15],
+    ['Food', [2024, 2025, 2026], 6000, 10],
+  ]);
+  expect([all.scopeYears, all.totalBudget, all.budgetSpentTotal]).toEqual([[2024, 2025, 2026], 7200, 15]);
+  expect(Object.keys(all.previewBurnInsights)).toEqual([ALL_BUDGETS, 'constructor', 'Food']);
+});
+
+test('the running month is read by day, week and month, and compared with the same days', () => {
+  const rows = book(
+    ['02/03/2026', 40, 'Food'],
+    ['09/03/2026', 8, 'Food'],
+    ['10/03/2026', 2, 'Food'],
+    ['13/03/2026', 4, 'Food', { dpa: { isDpa: true, specific: 2, installments: 3, start: '', end: '', total: 12, parentId: 1 } }],
+    ['11/03/2026', 500, 'Food', { sinkingFund: 'Party' }],
+    ['28/03/2026', 16, 'Food'],
+  );
+  const february = book(['10/02/2026', 25, 'Food'], ['11/02/2026', 300, 'Food']);
+  const data = { plan: { 2026: { Food: budget(100, 'Food') } }, today: 20260310, book: new Map([...rows, ...february]) };
+  const march = budgetInsights(data, query([3], [2026]));
+  expect(march.budgetStats[0]).toMatchObject({
+    spent: 70,
+    periodSpend: { daily: 2, weekly: 14, monthly: 70 },
+    compared: { current: 50, previous: 25 },
+  });
+  expect(march.budgetPeriodSpend).toEqual({ daily: 2, weekly: 14, monthly: 70 });
+  expect(budgetInsights(data, query([2], [2026])).budgetStats[0]).toMatchObject({ spent: 325, compared: { current: 325, previous: 0 } });
+});
+
+test.each([
+  [
+    'a limit already passed',
+    30,
+    'On course to finish £55.00 over budget',
+    'The limit of £30.00 was reached on day 9. At this pace March ends at £85.00.',
+    0,
+  ],
+  ['one that will be', 80, 'On course to run out on day 28', '£45.00 of £80.00 spent by day 10. At this pace March ends at £85.00.', 28],
+  [
+    'one that holds',
+    200,
+    'On course to finish £115.00 under budget',
+    '£45.00 of £200.00 spent by day 10. At this pace March ends at £85.00.',
+    0,
+  ],
+])('the forecast of a running month: %s', (_what, limit, headline, narrative, hitDay) => {
+  const [january, february] = [book(['28/01/2026', 60, 'Food']), book(['28/02/2026', 20, 'Food'])];
+  const march = book(['09/03/2026', 35, 'Food'], ['10/03/2026', 10, 'Food']);
+  const data = { plan: { 2026: { Food: budget(limit, 'Food') } }, today: 20260310, book: new Map([...january, ...february, ...march]) };
+  const { monthly } = budgetInsights(data, query([3], [2026])).previewBurnInsights.Food;
+  expect(monthly).toMatchObject({ headline, narrative, chart: { hitDay } });
+  expect([monthly!.chart!.actual!.slice(8, 11), monthly!.chart!.forecast!.slice(8, 11)]).toEqual([
+    [35, 45, null],
+    [null, 45, 45],
+  ]);
+});
+
+test('over the past two years of a household, the forecast names the day better than a straight line would', () => {
+  const { ledger, data } = openDemo(20261130);
+  const misses = { forecast: 0, line: 0, count: 0 };
+  for (let months = -23; months < 0; months++) {
+    const lastDay = lastDayOfPreviousMonth(addMonths(data.today, months + 1));
+    const [year, month, end] = [yearOf(lastDay), monthOf(lastDay), dateOf(lastDay)];
+    const past = budgetInsights(data, query([month], [year])).previewBurnInsights;
+    for (const date of [5, 10, 15, 20, 25]) {
+      const today = makeDay(year, month, date);
+      // Nobody knew then what would be spent later.
+      const known = bindBook(ledger.filter((row) => parseDay(row.date)! <= today));
+      const asked = budgetInsights({ ...data, book: known, today }, query([month], [year])).previewBurnInsights;
+      for (const [name, { monthly }] of Object.entries(past)) {
+        const { actual = [], budget: [limit] = [] } = monthly!.chart!;
+        const reached = actual.findIndex((spent) => spent! >= limit) + 1 || end + 1;
+        if (reached <= date) continue;
+        misses.count++;
+        misses.forecast += Math.abs((asked[name].monthly!.chart!.hitDay || end + 1) - reached);
+        misses.line += Math.abs(Math.min(end + 1, Math.ceil((limit * date) / actual[date - 1]!)) - reached);
+      }
+    }
+  }
+  expect(misses.count).toBeGreaterThan(300);
+  expect(misses.forecast / misses.count).toBeLessThan(1.5);
+  expect(misses.line / misses.count).toBeGreaterThan(2);
+});
+
+test('several years are read year by year or month by month, up to today', () => {
+  const { data } = openDemo(20261121);
+  const { yearly, monthly } = budgetInsights(data, query([0], [2025, 2026])).previewBurnInsights[ALL_BUDGETS];
+  expect(yearly!.chart!.actualLines!.map(({ label, data: line }) => [label, line.filter((value) => value !== null).length])).toEqual([
+    ['2025', 12],
+    ['2026', 11],
+  ]);
+  expect([monthly!.chart!.actualLines!.length, monthly!.canToggleGranularity, yearly!.chart!.budget![0]]).toEqual([23, true, 1320 * 12]);
+  expect(budgetInsights(data, query([0], [2026])).previewBurnInsights[ALL_BUDGETS].yearly).toBeUndefined();
+});

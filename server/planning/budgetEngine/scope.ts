@@ -1,0 +1,87 @@
+import { budgetsOf, isPlanYear, type BudgetPlan } from '#domain/budgets';
+import { yearOf, type Day } from '#domain/dates';
+import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
+import { sumOf, toPence, type Pence } from '#domain/money';
+import { monthsOf, type LedgerBook } from '#server/ledger/book';
+
+/** Everything that the figures of budgets are worked out from. */
+export interface BudgetData {
+  book: LedgerBook;
+  plan: BudgetPlan;
+  today: Day;
+}
+
+/** [0] is all months, [1] all years. */
+export interface BudgetQuery {
+  months: readonly number[];
+  years: readonly number[];
+  currency: string;
+}
+
+export interface BudgetScope {
+  /** Ascending, as are the years. */
+  months: number[];
+  years: number[];
+  isAllYears: boolean;
+}
+
+/** What may be spent, and on what, in each year in which there is a budget for it. */
+export type Allowance = ReadonlyMap<number, { monthly: Pence; categories: readonly string[] }>;
+
+export interface ScopedBudget {
+  name: string;
+  onPreview: boolean;
+  categories: string[];
+  allowance: Allowance;
+}
+
+/** All years are those that were lived or planned: a late instalment alone makes no year of budgets. */
+export function scopeOf({ book, plan, today }: BudgetData, { months, years }: BudgetQuery): BudgetScope {
+  const thisYear = yearOf(today);
+  const lived = monthsOf(book).map((month) => Math.floor(month / 12));
+  const planned = Object.keys(plan).filter(isPlanYear).map(Number);
+  const isAllYears = years.includes(ALL_YEARS);
+  return {
+    months: months.includes(ALL_MONTHS) ? Array.from({ length: 12 }, (_, index) => index + 1) : ascending(months),
+    years: ascending(isAllYears ? [...lived.filter((year) => year <= thisYear), ...planned, thisYear] : years),
+    isAllYears,
+  };
+}
+
+/** The scope's months in these years, counted from year 0. */
+export function monthsOfScope({ months }: BudgetScope, years: readonly number[]): number[] {
+  return years.flatMap((year) => months.map((month) => year * 12 + month - 1));
+}
+
+/** In the order of the latest year, which also says what is on preview. */
+export function budgetsIn(plan: BudgetPlan, years: readonly number[]): ScopedBudget[] {
+  const byYear = years.map((year) => ({ year, budgets: budgetsOf(plan, year) }));
+  const names = [...new Set(byYear.toReversed().flatMap(({ budgets }) => Object.keys(budgets)))];
+  return names.map((name) => {
+    const standing = byYear.filter(({ budgets }) => Object.hasOwn(budgets, name)).map(({ year, budgets }) => ({ year, ...budgets[name] }));
+    // The ledger shows the same categories for all years at once, so they count alike in each.
+    const categories = [...new Set(standing.toReversed().flatMap((budget) => budget.categories))];
+    const allowance = new Map(standing.map(({ year, amount }) => [year, { monthly: toPence(amount), categories }]));
+    return { name, onPreview: standing.at(-1)!.onPreview, categories, allowance };
+  });
+}
+
+/** Several budgets as one. What two of them cover is spent once. */
+export function together(budgets: readonly ScopedBudget[], years: readonly number[]): Allowance {
+  const standing = years.map((year) => [year, budgets.flatMap(({ allowance }) => allowance.get(year) ?? [])] as const);
+  return new Map(
+    standing
+      .filter(([, allowed]) => allowed.length > 0)
+      .map(([year, allowed]) => [
+        year,
+        {
+          monthly: sumOf(allowed.map(({ monthly }) => monthly)),
+          categories: [...new Set(allowed.flatMap(({ categories }) => categories))],
+        },
+      ]),
+  );
+}
+
+function ascending(numbers: readonly number[]): number[] {
+  return [...new Set(numbers)].sort((first, second) => first - second);
+}
