@@ -105,6 +105,7 @@ export class Settings extends Container implements SettingsPanel {
     this.#isOpen = true;
     this.#returnFocus = document.activeElement;
     this.draft.reset();
+    for (const tab of this.#tabs) tab.onOpen?.();
     this.#render();
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = true;
     UiElement.getId('settingsContainer').fadeIn(FADE_MS, 'grid', 0, null, false);
@@ -185,7 +186,6 @@ export class Settings extends Container implements SettingsPanel {
 
   async #leave(): Promise<void> {
     if (this.#hasChanges && !(await this.#leaving.ask())) return;
-    for (const tab of this.#tabs) tab.discard?.();
     this.#close();
   }
 

@@ -14,6 +14,8 @@ export interface SettingsPanel {
 /** The life of a tab's own code. Its page stands in the document from before `onInit` on, and stays. */
 export interface SettingsTab {
   onInit?(): void;
+  /** The panel opens, with everything as it was saved. */
+  onOpen?(): void;
   /** Draws everything: whenever the panel opens, and when somebody else's changes arrive meanwhile. */
   render?(): void;
   /** What it keeps beside the draft was edited. */
@@ -24,10 +26,8 @@ export interface SettingsTab {
   check?(): boolean | Promise<boolean>;
   /** Saves what it keeps beside the draft, before the draft itself. False when the server has refused it. */
   save?(): Promise<boolean>;
-  /** Puts back what it keeps beside the draft. */
-  discard?(): void;
   /** The user has turned to this tab. */
   onShow?(): void;
-  /** The panel closes; dialogs of the tab go with it. False keeps it open, while something is being saved. */
+  /** The panel closes; dialogs and edits of the tab go with it. False keeps it open, while something is being saved. */
   onClose?(): boolean | void;
 }

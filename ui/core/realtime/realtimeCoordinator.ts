@@ -38,6 +38,8 @@ declare module '#core/eventBus' {
     'Realtime:HydrateRequested': HydrationRequest;
     'Realtime:ResourcesChanged': { resources: ResourceName[]; source: string };
     'Portfolio:Invalidated': PortfolioInvalidation | undefined;
+    /** The user ends the session themselves, and reads what comes of it. */
+    'Account:Deleting': boolean;
   }
 }
 
@@ -147,6 +149,7 @@ export class RealtimeCoordinator extends PollingTask {
 
   /** A session that was ended elsewhere, by a new password say: the page starts anew and signs in again, or asks to. */
   private async leaveEndedSession(): Promise<void> {
+    if (EventBus.get('Account:Deleting')) return;
     const account = await this.lumetoService.getAccountStatus().catch(() => null);
     if (account?.message === 'Unauthorized') window.location.reload();
   }

@@ -1,0 +1,131 @@
+import { leaveWorkspace } from '#containers/auth/signOut';
+import { Modal } from '#containers/shared-ui/modal';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import type { LumetoService } from '#core/service/lumetoService';
+import { clearStorageExcept, sealLocalStore } from '#core/state/storage';
+import { QemClient } from '#core/usage/qemClient';
+
+type Tone = 'error' | 'success' | 'warning';
+type Field = 'settingsDeleteAccountPassword' | 'settingsDeleteAccountConfirmInput';
+
+const fieldIds: Field[] = ['settingsDeleteAccountPassword', 'settingsDeleteAccountConfirmInput'];
+const farewellMs = 2000;
+const unavailable = 'Unable to delete your account right now. Please try again.';
+
+const field = (id: Field) => document.getElementById(id) as HTMLInputElement;
+const button = (id: string) => document.getElementById(id) as HTMLButtonElement;
+
+/** The way out of Lumeto. It ends at once, or when the last bank or brokerage has let go. */
+export class AccountDeletion {
+  #isDeleting = false;
+  /** Of a deletion that goes on by itself; there is no session left to ask with. */
+  #receipt: string | null = null;
+  readonly #modal = new Modal({
+    id: 'settingsDeleteAccountPopup',
+    closeButtonId: 'settingsDeleteAccountCancel',
+    fadeMs: 120,
+    onDismiss: () => this.close(),
+  });
+
+  constructor(private readonly service: LumetoService) {}
+
+  onInit(): void {
+    UiEvents.onClick('#settingsDeleteAccount', () => this.#open());
+    for (const id of fieldIds) field(id).addEventListener('input', () => this.#syncSubmit());
+    UiElement.onEvent('settingsDeleteAccountForm', 'submit', 'Settings:deleteAccount', (event) => {
+      event.preventDefault();
+      void (this.#receipt === null ? this.#delete() : this.#askStatus(this.#receipt));
+    });
+  }
+
+  /** False while the deletion runs. After it the only way on is the sign-in page. */
+  close(): boolean {
+    if (this.#receipt !== null) void leaveWorkspace();
+    if (this.#isDeleting) return false;
+    this.#modal.close();
+    this.#clear();
+    return true;
+  }
+
+  #open(): void {
+    this.#clear();
+    this.#modal.open();
+    requestAnimationFrame(() => field('settingsDeleteAccountPassword').focus());
+  }
+
+  #clear(): void {
+    for (const id of fieldIds) field(id).value = '';
+    this.#showStatus('');
+    this.#syncSubmit();
+  }
+
+  #syncSubmit(): void {
+    const submit = button('settingsDeleteAccountSubmit');
+    submit.disabled = this.#isDeleting || !field(fieldIds[0]).value || field(fieldIds[1]).value.trim() !== 'DELETE';
+    submit.textContent = this.#isDeleting ? 'Deleting' : 'Delete Account';
+  }
+
+  #showStatus(text: string, tone?: Tone): void {
+    const line = document.getElementById('settingsDeleteAccountStatus')!;
+    line.textContent = text;
+    if (tone) line.dataset.tone = tone;
+    else delete line.dataset.tone;
+  }
+
+  #setDeleting(isDeleting: boolean): void {
+    this.#isDeleting = isDeleting;
+    // The end of the session is no news to whoever ended it.
+    EventBus.set('Account:Deleting', isDeleting);
+    for (const id of fieldIds) field(id).disabled = isDeleting;
+    button('settingsDeleteAccountCancel').disabled = isDeleting;
+    this.#syncSubmit();
+  }
+
+  async #delete(): Promise<void> {
+    if (this.#isDeleting || button('settingsDeleteAccountSubmit').disabled) return;
+    const [currentPassword, confirmation] = fieldIds.map((id) => field(id).value);
+    this.#setDeleting(true);
+    this.#showStatus('Deleting account.', 'warning');
+    try {
+      await QemClient.prepareForAccountDeletion();
+      const reply = await this.service.deleteAccount({ currentPassword, confirmation: confirmation.trim() });
+      if (reply.success !== true) return this.#refuse(reply.message);
+      this.#forgetUser();
+      if (reply.accountDeletionPending) return this.#waitForOthers(reply.deletionReceiptToken ?? '', reply.message);
+      this.#showStatus(reply.message || 'Account deleted.', 'success');
+      await UiEvents.wait(farewellMs);
+      await leaveWorkspace();
+    } catch {
+      this.#refuse();
+    }
+  }
+
+  #refuse(message = unavailable): void {
+    this.#setDeleting(false);
+    this.#showStatus(message, 'error');
+    if (message.toLowerCase().includes('password')) UiElement.getId(fieldIds[0]).invalidInput().focus();
+  }
+
+  /** At once: whatever happens next, nothing of the user is left on this computer. */
+  #forgetUser(): void {
+    EventBus.emit('Account:Deleted');
+    clearStorageExcept();
+    sealLocalStore();
+  }
+
+  #waitForOthers(receipt: string, message = ''): void {
+    this.#receipt = receipt;
+    for (const id of fieldIds) field(id).value = '';
+    Object.assign(button('settingsDeleteAccountSubmit'), { disabled: false, textContent: 'Check status' });
+    Object.assign(button('settingsDeleteAccountCancel'), { disabled: false, textContent: 'Sign out' });
+    this.#showStatus(message, 'warning');
+  }
+
+  async #askStatus(receipt: string): Promise<void> {
+    const reply = await this.service.getAccountDeletionStatus(receipt).catch(() => null);
+    if (reply) this.#showStatus(reply.message || 'Deletion status is temporarily unavailable.', 'warning');
+    else this.#showStatus('Status is temporarily unavailable. Deletion will continue automatically.', 'error');
+  }
+}
