@@ -16,12 +16,17 @@ export async function signOut(service: LumetoService): Promise<void> {
   await leaveWorkspace();
 }
 
-/** Forgets the user and returns to the sign-in page. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
-async function leaveWorkspace(): Promise<void> {
+/** Leaves nothing of the user on this computer. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
+export function forgetUser(): void {
   clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');
   sealLocalStore();
+}
+
+/** Forgets the user and returns to the sign-in page. */
+export async function leaveWorkspace(): Promise<void> {
+  forgetUser();
   UiEvents.fadeAndResizeBody();
   await UiEvents.wait(500);
   window.location.reload();

@@ -1,10 +1,9 @@
-import { leaveWorkspace } from '#containers/auth/signOut';
+import { forgetUser, leaveWorkspace } from '#containers/auth/signOut';
 import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
-import { clearStorageExcept, sealLocalStore } from '#core/state/storage';
 import { QemClient } from '#core/usage/qemClient';
 
 type Tone = 'error' | 'success' | 'warning';
@@ -92,7 +91,9 @@ export class AccountDeletion {
       await QemClient.prepareForAccountDeletion();
       const reply = await this.service.deleteAccount({ currentPassword, confirmation: confirmation.trim() });
       if (reply.success !== true) return this.#refuse(reply.message);
-      this.#forgetUser();
+      EventBus.emit('Account:Deleted');
+      // At once: the cached ledger must not outlive the account.
+      forgetUser();
       if (reply.accountDeletionPending) return this.#waitForOthers(reply.deletionReceiptToken ?? '', reply.message);
       this.#showStatus(reply.message || 'Account deleted.', 'success');
       await UiEvents.wait(farewellMs);
@@ -106,13 +107,6 @@ export class AccountDeletion {
     this.#setDeleting(false);
     this.#showStatus(message, 'error');
     if (message.toLowerCase().includes('password')) UiElement.getId(fieldIds[0]).invalidInput().focus();
-  }
-
-  /** At once: whatever happens next, nothing of the user is left on this computer. */
-  #forgetUser(): void {
-    EventBus.emit('Account:Deleted');
-    clearStorageExcept();
-    sealLocalStore();
   }
 
   #waitForOthers(receipt: string, message = ''): void {
