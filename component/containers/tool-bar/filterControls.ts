@@ -52,10 +52,10 @@ export function writeScope({ months, years }: { months: readonly number[]; years
   selectOf('selectYear')?.setValue(years);
 }
 
-export function writeSearch(search: string): void {
+export function writeSearch(search: string, field = 'all'): void {
   const input = document.querySelector<HTMLInputElement>('#searchSpending');
   if (input) input.value = search;
-  selectOf('searchFields')?.setValue(['all']);
+  selectOf('searchFields')?.setValue([field]);
 }
 
 /** Each group takes the filters that it knows. */

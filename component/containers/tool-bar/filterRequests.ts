@@ -39,6 +39,9 @@ declare module '#core/eventBus' {
     'ToolBar:ApplyBudgetFilter': BudgetFilter | undefined;
     'ToolBar:ApplyLoanFilter': LoanFilter | undefined;
     'SinkingFund:ViewTransactions': SinkingFundView | undefined;
+    /** DD/MM/YYYY each. */
+    'ToolBar:ShowDays': readonly string[];
+    'HeatMap:SpendingMonth': 'heatMap';
     'Budget:PreviewAmountsReveal': void;
   }
 }
@@ -107,4 +110,14 @@ export function applySinkingFundFilter({ sinkingFund, oldestDate = '' }: Sinking
   writeScope({ months: [month || Calendar.MONTH], years: [year || Calendar.THIS_YEAR] });
   writeFilters(() => [SINKING_FUND + sinkingFund]);
   announceYears({ animateGraphs: false });
+}
+
+/** Every row of these days, and nothing else; without any, of all days again. The heat map stays as it is. */
+export function showDays(days: readonly string[]): void {
+  const years = [...new Set(days.map((day) => Number(day.split('/')[2])))].sort((first, second) => first - second);
+  writeScope({ months: [ALL_MONTHS], years: years.length > 0 ? years : getToolbarDateFilters().selectedYears });
+  setFilterMatchMode('any');
+  writeFilters(() => []);
+  writeSearch(days.join(' | '), days.length > 0 ? 'date' : 'all');
+  EventBus.emit('HeatMap:SpendingMonth', 'heatMap');
 }

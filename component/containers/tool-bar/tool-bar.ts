@@ -17,6 +17,7 @@ import {
   applySinkingFundFilter,
   clearCategoryFilters,
   restFilterOptions,
+  showDays,
   toggleFilterMatchMode,
 } from './filterRequests';
 import { MonthlyReportButton } from './monthlyReportButton';
@@ -27,7 +28,6 @@ import { ToolbarPanels } from './toolbarPanels';
 declare module '#core/eventBus' {
   interface Topics {
     'Budget:NewBudgetRequested': void;
-    'HeatMap:SpendingMonth': 'heatMap';
     'Loans:Refreshed': void;
     'RecentChanges:Open': void;
     'Shortcut:filterTransaction': void;
@@ -57,6 +57,7 @@ export class ToolBar extends Container {
       applyLoanPaymentFilter(request);
       this.#panels.close();
     });
+    EventBus.subscribe('ToolBar:ShowDays', showDays);
     EventBus.subscribe('ToolBar:Context', (context) => this.#contexts.setToolbarContext(context));
     EventBus.subscribe('MonthlyReport:Availability', (availability) => this.#monthlyReport.syncMonthlyReportAvailability(availability));
     EventBus.subscribe('Shortcut:searchTransaction', () => this.#panels.toggle('search'));

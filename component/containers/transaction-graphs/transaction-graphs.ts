@@ -6,7 +6,9 @@ import { reducedMotion } from '#core/motion/motion';
 import { getStored, tryStored } from '#core/state/storage';
 import { CashFlowGraph } from './cash-flow/cashFlowGraph';
 import type { Graph } from './graph';
+import { GaussianGraph } from './gaussian/gaussianGraph';
 import { isEnabled, markActiveTab, viewByKey, views, type GraphView } from './graphTabs';
+import { HeatMapGraph } from './heat-map/heatMapGraph';
 import { RestEasyGraph } from './rest-easy/restEasyGraph';
 
 interface ViewRequest {
@@ -34,7 +36,13 @@ export class TransactionGraphs extends Container {
   static override readonly containerId = 'TransactionGraphs';
 
   readonly #cashFlow = new CashFlowGraph();
-  readonly #graphs: Partial<Record<GraphView, Graph>> = { cashflow: this.#cashFlow, restEasy: new RestEasyGraph() };
+  readonly #heatMap = new HeatMapGraph();
+  readonly #graphs: Record<GraphView, Graph> = {
+    cashflow: this.#cashFlow,
+    restEasy: new RestEasyGraph(),
+    gaussian: new GaussianGraph(),
+    heatmap: this.#heatMap,
+  };
   #activeView: GraphView = 'cashflow';
   #timer = 0;
   #isYearNew = false;
@@ -49,6 +57,7 @@ export class TransactionGraphs extends Container {
     EventBus.subscribe('Financial:SpendingList', (request) => {
       if (!request?.localOnly) this.#schedule();
     }),
+    EventBus.batchSubscribe('Spending:Search HeatMap:SpendingMonth', () => this.#heatMap.markSelection()),
     EventBus.subscribe('RestEasy:Change', () => this.#schedule()),
     EventBus.subscribe('TransactionGraphs:SelectView', ({ view, ...options }) => this.selectView(view, options)),
     EventBus.subscribe('Shortcut:PreviewGaussian', () => this.selectView('gaussian')),
@@ -66,8 +75,9 @@ export class TransactionGraphs extends Container {
       if (['Enter', ' '].includes(event.key)) this.#activateCard(event);
     });
     UiElement.onEvent('includeCashFlowDpaAllocations', 'change', 'includeDpa', () => this.#cashFlow.toggleDpa());
+    UiElement.onEvent('includeGaussianDpaAllocations', 'change', 'includeDpa', () => this.#show(true));
     for (const id of ['cashflowLegend', 'restEasyLegend', 'gaussianLegend']) {
-      UiElement.onEvent(id, 'click', 'lineChoice', () => this.#graphs[this.#activeView]?.takeLegendChoice?.());
+      UiElement.onEvent(id, 'click', 'lineChoice', () => this.#graphs[this.#activeView].takeLegendChoice?.());
     }
   }
 
@@ -95,7 +105,7 @@ export class TransactionGraphs extends Container {
 
   async #show(animate: boolean): Promise<void> {
     await this.#graphs[this.#activeView]
-      ?.show({ animate })
+      .show({ animate })
       .catch((failure: unknown) => console.error('Failed to refresh transaction graph', failure));
   }
 

@@ -65,23 +65,31 @@ function linesOf(tooltip: Tooltip): HTMLElement[] {
     }
     return [...plain(before), ...marked, ...plain(after)];
   });
+  const notes = plain(afterBody);
+  if (entries.length > 0) notes[0]?.classList.add('chartTooltipNotes');
   return [
     ...styledLines(title, look.titleColor, look.titleFont),
     ...plain(beforeBody),
     ...entries,
-    ...plain(afterBody),
+    ...notes,
     ...styledLines(footer, look.footerColor, look.footerFont),
   ];
 }
 
+/** A tooltip stands beside a cell, never on it. */
+function cellWidth([item]: Tooltip['dataPoints']): number {
+  return item && 'v' in Object(item.raw) ? Number((item.element as unknown as { width: number }).width) || 0 : 0;
+}
+
 /** Beside the point it speaks of, and always within the window. */
-function place(el: HTMLElement, { canvas }: Chart, { caretX, caretY }: Tooltip): void {
+function place(el: HTMLElement, { canvas }: Chart, { caretX, caretY, dataPoints }: Tooltip): void {
   const { left, top } = canvas.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = el;
   const point = left + caretX;
-  const isRoomy = point + GAP + width + GUTTER <= innerWidth;
+  const gap = Math.max(GAP, cellWidth(dataPoints) / 2 + GUTTER);
+  const isRoomy = point + gap + width + GUTTER <= innerWidth;
   const within = (start: number, room: number) => Math.round(Math.max(GUTTER, Math.min(start, room - GUTTER)));
-  const x = within(isRoomy ? point + GAP : point - GAP - width, innerWidth - width);
+  const x = within(isRoomy ? point + gap : point - gap - width, innerWidth - width);
   el.style.translate = `${x}px ${within(top + caretY - height / 2, innerHeight - height)}px`;
 }
 

@@ -2,6 +2,7 @@ import { EventBus } from '#core/eventBus';
 import type { CashFlowNews } from '#core/ledger/ledgerTopics';
 import type { CashFlowInsight, CashFlowPayload } from '#domain/ledger/replies';
 import { InsightCards } from '../cards/insightCards';
+import { offerDpa } from '../dpaToggle';
 import type { Graph } from '../graph';
 import { GraphCanvas } from '../graphCanvas';
 import { showGraphNote } from '../graphNote';
@@ -33,7 +34,7 @@ export class CashFlowGraph implements Graph {
       this.#payload = cashFlow;
       showGraphNote(PANEL, null);
       this.#cards.show(cashFlow.insights);
-      this.#syncDpaToggle(cashFlow.hasDpaAllocations);
+      offerDpa('CashFlow', cashFlow.hasDpaAllocations);
     } else if (view !== this.#view) {
       this.#view = view;
       this.#payload = null;
@@ -146,15 +147,5 @@ export class CashFlowGraph implements Graph {
 
   #markCards(): void {
     this.#cards.markActive([this.#lineCard, this.#month.cardId].filter((id) => id !== null));
-  }
-
-  #syncDpaToggle(isOffered: boolean): void {
-    const [toggle, checkbox] = [
-      document.getElementById('cashFlowDpaAllocationToggle'),
-      document.querySelector<HTMLInputElement>('#includeCashFlowDpaAllocations'),
-    ];
-    if (!toggle || !checkbox) return;
-    toggle.style.display = isOffered ? 'inline-flex' : 'none';
-    if (!isOffered) checkbox.checked = false;
   }
 }

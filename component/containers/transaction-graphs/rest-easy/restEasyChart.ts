@@ -111,7 +111,7 @@ const rateBar = (colour: (alpha: number) => string, fill: number, border: number
   type: 'bar' as const,
   yAxisID: 'yChange',
   stack: 'change',
-  backgroundColor: colour(fill),
+  backgroundColor: () => colour(fill),
   borderColor: () => standOut(colour(border)),
   borderWidth: 2,
   borderRadius: 5,

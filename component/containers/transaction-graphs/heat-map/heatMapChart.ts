@@ -1,0 +1,87 @@
+import type { ChartConfiguration, Plugin, Scale } from 'chart.js';
+import { UserState } from '#core/state/userState';
+import type { HeatMapReply } from '#domain/ledger/graphs';
+import { graphOptions, xAxis, yAxis, type Reveal } from '../graphOptions';
+import { heatMapSelectionOverlay, yearSeparators } from './heatMapMarks';
+import { heatMapReveal } from './heatMapReveal';
+import { heatMapRows } from './heatMapRows';
+
+export type Cell = HeatMapReply['matrixData'][number];
+
+const DAYS = 31;
+const colourOf = ({ raw }: { raw?: unknown }) => (raw as Cell | undefined)?.bg ?? 'transparent';
+
+/** A day in every column and a month in every row, the stronger the more was spent. */
+export function heatMapChart(
+  cells: readonly Cell[],
+  meta: Partial<HeatMapReply['meta']>,
+  onDay: (day: string, event: MouseEvent) => void,
+  { animateReveal = false, revealKey = 0 }: Reveal = {},
+): ChartConfiguration<'matrix', Cell[]> {
+  const rows = heatMapRows(meta);
+  return {
+    type: 'matrix',
+    data: {
+      datasets: [
+        {
+          data: [...cells],
+          borderWidth: 0,
+          backgroundColor: colourOf,
+          hoverBackgroundColor: colourOf,
+          width: ({ chart }) => spanOf(chart.scales.x) ?? (chart.chartArea?.width ?? 0) / DAYS,
+          height: ({ chart }) => spanOf(chart.scales.y) ?? (chart.chartArea?.height ?? 0) / rows.count,
+        },
+      ],
+    },
+    options: {
+      ...graphOptions,
+      interaction: { mode: 'nearest', intersect: true },
+      onClick: ({ native }, [element]) => {
+        const day = element && cells[element.index].search;
+        if (day) onDay(day, native as MouseEvent);
+      },
+      plugins: {
+        legend: { display: false },
+        tooltip: { displayColors: false, callbacks: { title: () => '', label: ({ raw }) => cellText(raw as Cell) } },
+        heatMapReveal: { animateReveal, revealKey },
+      },
+      scales: {
+        x: { ...xAxis, ...wholeNumbers(DAYS), ticks: { autoSkip: true, maxRotation: 0, padding: 4 } },
+        y: {
+          ...yAxis,
+          ...wholeNumbers(rows.count),
+          reverse: false,
+          ticks: { autoSkip: rows.groups.length === 0, callback: (value) => rows.labelOf(Number(value)) },
+        },
+      },
+    },
+    plugins: [
+      heatMapReveal(rows.count),
+      ...(meta.showGroupLines ? [yearSeparators(rows)] : []),
+      heatMapSelectionOverlay(),
+    ] as Plugin<'matrix'>[],
+  };
+}
+
+function cellText({ tooltip, v }: Cell): string {
+  return tooltip || `${UserState.CURRENCY}${v.toFixed(2)}`;
+}
+
+/** Of one unit, in pixels; undefined before the first layout. */
+function spanOf(scale: Scale | undefined): number | undefined {
+  const span = scale && Math.abs(scale.getPixelForValue(1.5) - scale.getPixelForValue(0.5));
+  return span || undefined;
+}
+
+/** An axis from 1 on, each number in the middle of its own room. */
+function wholeNumbers(count: number) {
+  return {
+    type: 'linear' as const,
+    offset: false,
+    min: 0.5,
+    max: count + 0.5,
+    afterBuildTicks: (axis: Scale) => {
+      axis.ticks = Array.from({ length: count }, (_value, index) => ({ value: index + 1 }));
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import type { Chart, Plugin } from 'chart.js';
+import { parseColour } from '#core/appearance/palette';
+import type { HeatMapReply } from '#domain/ledger/graphs';
+import { chartReveal } from '../chartReveal';
+
+type Cell = HeatMapReply['matrixData'][number];
+
+interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+const DAYS = 31;
+const SMALLEST = 0.64;
+const FAINTEST = 0.08;
+/** The share of the whole reveal that a single cell takes. */
+const CELL_SHARE = 0.38;
+const LATEST_START = 1 - CELL_SHARE;
+
+const clamp = (value: number) => Math.min(1, Math.max(0, value));
+const ease = (share: number) => 0.5 - Math.cos(Math.PI * clamp(share)) / 2;
+
+/** When each cell begins: a wave from the largest day, and larger ones before smaller. */
+export function cellDelays(cells: readonly Pick<Cell, 'x' | 'y' | 'v'>[], rowCount: number): number[] {
+  const origin = cells.reduce((most, cell) => (cell.v > most.v ? cell : most), cells[0] ?? { x: 16, y: rowCount / 2, v: 0 });
+  const largest = Math.max(1, origin.v);
+  return cells.map(({ x = origin.x, y = origin.y, v }) => {
+    const distance = clamp(Math.hypot((x - origin.x) / DAYS, (y - origin.y) / rowCount) / Math.SQRT2);
+    const jitter = ((Math.abs(x) % 4) / 4 + (Math.abs(y) % 3) / 3) / 2;
+    return Math.min(LATEST_START, 0.38 * distance + 0.18 * (1 - clamp(v / largest)) + 0.05 * jitter);
+  });
+}
+
+function drawCells(chart: Chart, rowCount: number, progress: number): void {
+  const { ctx } = chart;
+  const cells = chart.data.datasets[0].data as unknown as Cell[];
+  const boxes = chart.getDatasetMeta(0).data as unknown as Box[];
+  const delays = cellDelays(cells, rowCount);
+  ctx.save();
+  for (const [index, { x, y, width, height }] of boxes.entries()) {
+    const share = ease((progress - delays[index]) / CELL_SHARE);
+    const colour = parseColour(cells[index].bg);
+    if (share <= 0 || !colour) continue;
+    const size = SMALLEST + (1 - SMALLEST) * share;
+    ctx.globalAlpha = colour.a * (FAINTEST + (1 - FAINTEST) * share);
+    ctx.fillStyle = `rgb(${colour.r}, ${colour.g}, ${colour.b})`;
+    ctx.fillRect(x + (width * (1 - size)) / 2, y + (height * (1 - size)) / 2, width * size, height * size);
+  }
+  ctx.restore();
+}
+
+/** Draws the cells itself while they enter: laying all of them out for every frame would take too long. */
+export const heatMapReveal = (rowCount: number): Plugin =>
+  chartReveal({ id: 'heatMapReveal', duration: 900, ease }, (progressOf) => ({
+    beforeDatasetDraw(chart) {
+      const progress = progressOf();
+      if (progress === 1) return;
+      drawCells(chart, rowCount, progress);
+      return false;
+    },
+  }));
