@@ -14,8 +14,10 @@ export const ledger: Field = {
     readingRoutes(routes, context);
     deletionRoutes(routes, context);
     subscriptionRoutes(routes, context);
-    // Prices move while nobody asks: the new figures travel with the notice.
+    // Prices move while nobody asks: the new figures travel with the notice, and say what they know of.
     context.streams.describeChange = (userId, resources) =>
-      resources.includes('portfolio') ? { financialSummary: financialSummary(readWealth(context, userId)) } : {};
+      resources.includes('portfolio')
+        ? { financialSummary: financialSummary(readWealth(context, userId)), figureVersions: context.changes.versions(userId) }
+        : {};
   },
 };

@@ -137,6 +137,7 @@ test('a row that is being edited keeps its element when the ledger is drawn anew
 });
 
 test('a search lists its rows as it is typed, and one that finds nothing leads on', async () => {
+  serverReady = new Promise(() => {});
   start();
   const search = $<HTMLInputElement>('#searchSpending');
   for (const [text, found] of [

@@ -43,9 +43,9 @@ export async function changeLedger<Reply extends ApiReply & StoredRows, Name ext
 ): Promise<Reply | ApiReply> {
   const { in: list = 'transactions' as Name, put = [], alsoChanges = [], reads = [], source = 'ledger_mutation', record } = change;
   const hasRows = Boolean(change.take ?? change.put);
+  const answer = send(change.send, [list, 'sinkingFunds', ...alsoChanges, ...reads]);
   const taken = hasRows ? show(list, change.take ?? [], put) : [];
-  const resources = [list, 'sinkingFunds', ...alsoChanges, ...reads] as const;
-  const reply = await send(change.send, resources);
+  const reply = await answer;
 
   if (reply.success !== true || change.isRefused?.(reply as Reply)) {
     if (hasRows) show(list, put, taken);

@@ -173,7 +173,7 @@ test('a failed refetch is tried again until it succeeds', async () => {
   expect(heard.at(-1)).toEqual(['Realtime:ResourcesChanged', { resources: ['cards'], source: 'server' }]);
 });
 
-test('news of the portfolio go to its own coordinator, with the figures that came along', () => {
+test('news of the portfolio go to its own coordinator, with the figures that came along unless the page knows more', () => {
   const financialSummary = { disposable: 10, mainConfirmationRequired: true, netWorth: 9, breakdown: { liabilities: 5 } };
   tell('resources-changed', { portfolio: 3 }, { financialSummary, source: 'x'.repeat(100) });
   const figures = {
@@ -184,6 +184,9 @@ test('news of the portfolio go to its own coordinator, with the figures that cam
     breakdown: { assets: null, liabilities: 5 },
   };
   expect(heard).toEqual([['Portfolio:Invalidated', { financialSummary: figures, source: 'x'.repeat(64) }]]);
+  UserState.RESOURCE_VERSIONS = { transactions: 8 };
+  tell('resources-changed', { portfolio: 4 }, { financialSummary, figureVersions: { portfolio: 4, transactions: 7 } });
+  expect(heard.at(-1)).toEqual(['Portfolio:Invalidated', { financialSummary: null, source: 'server' }]);
 });
 
 test('notifications that could not be saved are, as soon as the server is back', () => {

@@ -13,7 +13,14 @@ import { FinancialState } from '../state/financialState';
 import { storedResources } from '../state/resources';
 import { getAppliedVersion, isUnread, noteOwnChange } from '../state/storeVersions';
 import { UserState } from '../state/userState';
-import { getSafeVersion, normaliseFinancialSummary, parseEventPayload, refreshableResources, supportedResources } from './resourceEvents';
+import {
+  areFiguresCurrent,
+  getSafeVersion,
+  normaliseFinancialSummary,
+  parseEventPayload,
+  refreshableResources,
+  supportedResources,
+} from './resourceEvents';
 import { refreshResources } from './resourceRefresh';
 
 /** Sent by whoever changed data: what to fetch again, and what their own change has already put into the stores. */
@@ -174,7 +181,9 @@ export class RealtimeCoordinator extends PollingTask {
 
     const source = readSource(event.source, 'server');
     if (event.resources.includes('portfolio')) {
-      EventBus.emit('Portfolio:Invalidated', { financialSummary: normaliseFinancialSummary(event.financialSummary), source });
+      const isCurrent = areFiguresCurrent(event.figureVersions, UserState.RESOURCE_VERSIONS);
+      const financialSummary = isCurrent ? normaliseFinancialSummary(event.financialSummary) : null;
+      EventBus.emit('Portfolio:Invalidated', { financialSummary, source });
     }
     this.refreshLater(changed, source, refreshDebounceMs, event.resourceVersions);
   }

@@ -1,5 +1,5 @@
 import { isRecord, parseJson } from '#domain/json';
-import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
+import { RESOURCE_NAMES, type ResourceName, type ResourceVersions } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
 
 /** The resources that the event stream tells about; the form of connection ids changes with a release only. */
@@ -11,6 +11,8 @@ interface ResourceChangeEvent {
   resourceVersions: Record<string, unknown>;
   source?: unknown;
   financialSummary?: unknown;
+  /** What the figures were worked out from. */
+  figureVersions?: unknown;
 }
 
 const schemaVersion = 1;
@@ -41,6 +43,12 @@ function getSafeFinancialValue(value: unknown): number | null {
   if (value === undefined || value === null || value === '') return null;
   const amount = Number(value);
   return Number.isFinite(amount) && Math.abs(amount) <= largestAmount ? amount : null;
+}
+
+/** False for figures that are older than something the page has already learnt: the answer to an own change may overtake them. */
+export function areFiguresCurrent(versions: unknown, known: ResourceVersions): boolean {
+  if (!isRecord(versions)) return true;
+  return RESOURCE_NAMES.every((name) => (getSafeVersion(versions[name]) ?? Infinity) >= (known[name] ?? 0));
 }
 
 /** Null when a figure that must be there is missing or out of range. */
