@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/setup/browser.mjs';
+import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
 
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];
@@ -21,8 +22,6 @@ export default defineConfig({
         publicDir: 'ui/public',
         test: {
           name: 'page',
-          // One kind after the other: pages and journeys are full of waits that a busy computer would break.
-          sequence: { groupOrder: 1 },
           include: pageTests,
           testTimeout: 30_000,
           browser: {
@@ -37,14 +36,15 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          sequence: { groupOrder: 2 },
+          // After all others: journeys are full of waits, which a busy computer makes longer.
+          sequence: { groupOrder: 1 },
           include: journeys,
           globalSetup: 'test/oneBuild.ts',
           environment: 'node',
           // Each starts the whole application, some several times, and a busy computer takes half a minute for that.
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          maxWorkers: journeysAtOnce,
         },
       },
     ],

@@ -2,35 +2,41 @@ import { spawn } from 'node:child_process';
 import { join, resolve, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
-import { openTestDisplay } from './setup/testDisplay.mjs';
+import { journeysAtOnce, openTestDisplays } from './setup/testDisplays.mjs';
 
 const projectFolder = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
 /** Runs a program of the installed packages. */
-function run(program, ...values) {
-  const child = spawn(process.execPath, [join(projectFolder, 'node_modules', program), ...values], {
-    cwd: projectFolder,
-    stdio: 'inherit',
-  });
-  return new Promise((settle) => child.once('exit', (code) => settle(code === 0)));
+async function run(program, values, stdio = 'pipe') {
+  const child = spawn(process.execPath, [join(projectFolder, 'node_modules', program), ...values], { cwd: projectFolder, stdio });
+  const said = [];
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => said.push(text));
+  const code = await new Promise((settle) => child.once('close', settle));
+  return { passed: code === 0, said: Buffer.concat(said).toString() };
 }
+
+const checks = [
+  ...['node', 'page', 'test'].map((part) => ['typescript/bin/tsc', '-p', `tsconfig.${part}.json`]),
+  ['oxfmt/bin/oxfmt', '--check'],
+  ['oxlint/bin/oxlint', '--deny-warnings', '--quiet'],
+  ['../scripts/check-boundaries.mjs'],
+];
 
 try {
   await setUpPackages();
   setUpBrowser();
-  console.log('Types and style …');
-  const checks = await Promise.all([
-    ...['node', 'page', 'test'].map((part) => run('typescript/bin/tsc', '-p', `tsconfig.${part}.json`)),
-    run('oxfmt/bin/oxfmt', '--check'),
-    run('oxlint/bin/oxlint', '--deny-warnings', '--quiet'),
-    run('../scripts/check-boundaries.mjs'),
+  const { names, close } = await openTestDisplays(journeysAtOnce);
+  process.env.LUMETO_TEST_DISPLAYS = names.join(' ');
+  const [tests, ...checked] = await Promise.all([
+    run('vitest/vitest.mjs', ['run', ...process.argv.slice(2)], 'inherit'),
+    ...checks.map(([program, ...values]) => run(program, values)),
   ]);
-  const isTidy = !checks.includes(false);
-  if (!isTidy) console.error('Types or style need mending, see above. The tests run all the same.');
-  const closeDisplay = await openTestDisplay();
-  const passed = await run('vitest/vitest.mjs', 'run', ...process.argv.slice(2));
-  closeDisplay();
-  process.exit(passed && isTidy ? 0 : 1);
+  close();
+  const complaints = checked.filter(({ passed }) => !passed);
+  // Last, where nobody overlooks it.
+  if (complaints.length > 0) console.error('Types or style need mending:', ...complaints.map(({ said }) => `\n\n${said.trim()}`));
+  else console.log('Types and style are fine.');
+  process.exit(tests.passed && complaints.length === 0 ? 0 : 1);
 } catch (error) {
   console.error(error.message);
   process.exit(1);

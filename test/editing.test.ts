@@ -2,9 +2,7 @@ import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '../scripts/setup/browser.mjs';
 import { Application } from './application.ts';
-
-/** Made by `npm test`. */
-const display = process.env.LUMETO_TEST_DISPLAY ?? '';
+import { display } from './display.ts';
 
 let application: Application;
 let page: Page;

@@ -3,9 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Application } from './application.ts';
-
-/** Made by `npm test`. */
-const display = process.env.LUMETO_TEST_DISPLAY ?? '';
+import { display } from './display.ts';
 
 test.runIf(display)("A bank's export reaches the workspace through the system's file dialog", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-export-'));

@@ -12,8 +12,8 @@ import { buildForNode } from '../scripts/build/parts.mjs';
 import { assembleBuild, createInstallation } from '../scripts/package.mjs';
 import { publishRelease } from '../scripts/release/publishRelease.mjs';
 import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
+import { display } from './display.ts';
 
-const display = process.env.LUMETO_TEST_DISPLAY;
 const project = join(import.meta.dirname, '..');
 const PATIENCE = { timeout: 30_000, interval: 100 };
 const LONGEST_LOOK_MS = 5000;

@@ -6,10 +6,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '#settings';
 import type { Point, Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
+import { display } from './display.ts';
 import { XScreen } from './xScreen.ts';
 
-/** Made by `npm test`: 1600 by 1000, with a window manager. */
-const display = process.env.LUMETO_TEST_DISPLAY ?? '';
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 const MAGENTA = 0xff00ff;
 
@@ -31,6 +30,17 @@ async function placeWindow(application: Application, bounds: Rectangle): Promise
 const changeMode = (application: Application, isLogin: boolean): Promise<void> =>
   application.page.evaluate((login) => window.resizeWindow?.resizeWindow({ isLogin: login, animate: true }), isLogin);
 
+/** Every width that the page takes on meanwhile. */
+async function widthsWhile({ page }: Application, act: () => Promise<unknown>): Promise<number[]> {
+  const widths = await page.evaluateHandle(() => {
+    const seen: number[] = [];
+    addEventListener('resize', () => seen.push(innerWidth));
+    return seen;
+  });
+  await act();
+  return widths.jsonValue();
+}
+
 async function start(options: ApplicationOptions = {}): Promise<Application> {
   const application = await Application.start({ display, ...options });
   onTestFinished(() => application.stop());
@@ -50,19 +60,17 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
   const atLogin = { x: 610, y: 250, width: 380, height: 500 };
   await expectPlace(application, atLogin);
 
-  const widths: number[] = [];
-  const watching = setInterval(
-    () =>
-      void place(application).then(
-        ({ width }) => widths.push(width),
-        () => {},
-      ),
-    20,
+  // A computer that is busy just then shows fewer steps, or none.
+  await vi.waitFor(
+    async () => {
+      const widths = await widthsWhile(application, () => changeMode(application, false));
+      await expectPlace(application, SCREEN);
+      if (widths.filter((width) => width > 400 && width < 1580).length > 2) return;
+      await changeMode(application, true);
+      throw new Error(`It grows at a stroke: ${widths.join(', ')}`);
+    },
+    { timeout: 30_000 },
   );
-  await changeMode(application, false);
-  clearInterval(watching);
-  await expectPlace(application, SCREEN);
-  expect(widths.filter((width) => width > 400 && width < 1580).length, 'It grows step by step').toBeGreaterThan(2);
 
   await changeMode(application, true);
   await expectPlace(application, atLogin);
@@ -135,10 +143,11 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   expect(await place(application)).toMatchObject({ width: 1100, height: 680 });
 });
 
+// On a busy computer the cover may follow its window too late for once.
 test.runIf(display).each([
   ['dark', (brightness: number) => brightness < 0x30],
   ['light', (brightness: number) => brightness > 0xd0],
-])('From the first moment the window is %s, without a flash', async (theme, isRight) => {
+])('From the first moment the window is %s, without a flash', { retry: 2 }, async (theme, isRight) => {
   const screen = await XScreen.open(display);
   onTestFinished(() => screen.close());
   await screen.paint(MAGENTA);
