@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../../ui/styles/main.css';
+import { UiElement } from '#core/elements/element';
 import { openStage } from '../testing/stage';
 import { CustomSelect, type CustomSelectEventDetail } from './customSelect';
 
@@ -183,6 +184,8 @@ test('a pointer that goes away closes the list, unless asked to stay', async () 
   const move = (clientY: number) => document.dispatchEvent(new MouseEvent('mousemove', { clientX: 100, clientY }));
   select.openDropdown();
   const { bottom } = select._dropdown.getBoundingClientRect();
+  move(bottom + 200);
+  expect(isOpen(select), 'a pointer that was never there').toBe(true);
   move(bottom + 50);
   expect(isOpen(select)).toBe(true);
   move(bottom + 51);
@@ -194,6 +197,42 @@ test('a pointer that goes away closes the list, unless asked to stay', async () 
   select.stopDropdownMouseTracking();
   move(bottom + 200);
   expect(isOpen(select)).toBe(true);
+});
+
+test.each([
+  ['a short list, whose trigger has the focus', 4, '{ArrowDown}{ArrowDown}', 'Choice 1'],
+  ['a long list, whose search has it', 40, '{ArrowDown}3{ArrowDown}', 'Choice 13'],
+])('moving through %s is heard', async (_, count, keys, heard) => {
+  const select = add(`<custom-select aria-label="Card">${optionsOf(count)}</custom-select>`);
+  select.focus();
+  await userEvent.keyboard(keys);
+  let focus: Element = document.activeElement!;
+  while (focus.shadowRoot?.activeElement) focus = focus.shadowRoot.activeElement;
+  const tree = focus.getRootNode() as ShadowRoot;
+  const list = tree.getElementById(focus.getAttribute('aria-controls')!)!;
+  const row = tree.getElementById(focus.getAttribute('aria-activedescendant')!)!;
+  expect([focus.role, list.role, list.ariaLabel, row.role, row.textContent.trim()]).toEqual(['combobox', 'listbox', 'Card', 'option', heard]);
+  expect([list.contains(row), row.checkVisibility()]).toEqual([true, true]);
+});
+
+test('a list without rows says so', async () => {
+  const select = add('<custom-select></custom-select>');
+  select.openDropdown();
+  expect(select._dropdown.textContent.trim()).toBe('Nothing to choose from');
+  new UiElement(select).addOptions(Array.from({ length: 20 }, (_, index) => ({ text: `Card ${index}` })));
+  select.closeDropdown();
+  await closed(select);
+  select.focus();
+  await userEvent.keyboard('{Enter}x');
+  expect(select._dropdown.textContent).toContain('Nothing found');
+  new UiElement(select).empty();
+  await Promise.resolve();
+  expect([select.optionCount, rows(select).length]).toEqual([0, 0]);
+});
+
+test('a value with a comma in it is one value from the start', () => {
+  const select = add('<custom-select multiple value="Food, drink"><option>Food, drink</option><option>Food</option></custom-select>');
+  expect(select.value).toEqual(['Food, drink']);
 });
 
 test('a disabled select stays shut for the user', async () => {

@@ -1,5 +1,6 @@
 import { controlSheet } from '../control/control';
 import { OptionRows } from './optionRows';
+import { RowEcho } from './rowEcho';
 import { SelectControls } from './selectControls';
 import { optionElements, readOption, type CustomSelectOption } from './selectOptions';
 import { SelectPopup, selectSheet } from './selectPopup';
@@ -14,6 +15,7 @@ export interface CustomSelectEventDetail {
 }
 
 const MAINTAINED_VALUE = 'default';
+const optionsLabel = 'Options';
 
 /**
  * The workspace's drop-down choice. Its `option` elements say what there is to
@@ -29,6 +31,11 @@ export class CustomSelect extends HTMLElement {
   readonly #rows: OptionRows;
   readonly #popup: SelectPopup;
   readonly #controls: SelectControls;
+  readonly #echo: RowEcho;
+  /** For those who take options away and add none, and so have nothing to be read again. */
+  readonly #children = new MutationObserver(() => {
+    if (optionElements(this).length !== this.#options.length) this.parseOptions();
+  });
   #options: CustomSelectOption[] = [];
   #value = '';
   #values: string[] = [];
@@ -43,7 +50,12 @@ export class CustomSelect extends HTMLElement {
     tree.innerHTML = customSelectTemplate.text;
     this.#trigger = tree.querySelector<HTMLElement>('.select-trigger')!;
     this._dropdown = tree.querySelector<HTMLElement>('.select-dropdown')!;
-    this.#rows = new OptionRows(this._dropdown, (option) => this.#isSelected(option.value));
+    this.#echo = new RowEcho(this.#trigger, tree.querySelector<HTMLElement>('.select-echo')!);
+    this.#rows = new OptionRows(this._dropdown, {
+      describe: () => ({ label: this.ariaLabel ?? optionsLabel, multiple: this.multiple }),
+      isSelected: ({ value }) => this.#isSelected(value),
+      onFocus: (row, shown) => this.#echo.repeat(row, shown),
+    });
     this.#popup = new SelectPopup(this, this._dropdown, () => this.closeDropdown());
     this.#controls = new SelectControls(this, this.#trigger, this.#rows, this.#popup);
   }
@@ -53,7 +65,7 @@ export class CustomSelect extends HTMLElement {
   }
 
   set value(value: unknown) {
-    if (this.multiple) this.#values = this.#isMounted ? normaliseValues(value, this.#options) : readValues(value, []);
+    if (this.multiple) this.#values = this.#isMounted ? normaliseValues(value, this.#options) : this.#readEarly(value);
     else this.#value = this.#isMaintained() ? MAINTAINED_VALUE : String(value ?? '');
     this.#mirrorValue();
     if (this.#isMounted) this.#showValue();
@@ -120,7 +132,6 @@ export class CustomSelect extends HTMLElement {
     this.#mirrorValue();
     this.#rows.update(this.#options);
     this._dropdown.classList.toggle('multiple', this.multiple);
-    this._dropdown.setAttribute('aria-multiselectable', String(this.multiple));
     this.#trigger.classList.toggle('multiple', this.multiple);
     this.#showValue();
     this.#popup.requestPlacement();
@@ -200,12 +211,15 @@ export class CustomSelect extends HTMLElement {
     this.#isMounted = true;
     const label = this.getAttribute('aria-label');
     if (label) this.#trigger.setAttribute('aria-label', label);
+    this.#echo.name(label ?? optionsLabel);
     this.parseOptions();
     this.#applyDisabled();
     this.#controls.connect();
+    this.#children.observe(this, { childList: true });
   }
 
   disconnectedCallback(): void {
+    this.#children.disconnect();
     this.#controls.disconnect();
     if (this.#popup.isOpen) this.#release();
     this.#popup.reset();
@@ -214,7 +228,7 @@ export class CustomSelect extends HTMLElement {
 
   attributeChangedCallback(name: string, before: string | null, value: string | null): void {
     if (this.#isMirroring || before === value) return;
-    if (name === 'value') this.value = value;
+    if (name === 'value' && (this.#isMounted || !this.multiple)) this.value = value;
     if (!this.#isMounted) return;
     if (name === 'placeholder') this.#updateDisplay();
     if (name === 'disabled') this.#applyDisabled();
@@ -231,6 +245,11 @@ export class CustomSelect extends HTMLElement {
 
   #announce(names: string[], detail: CustomSelectEventDetail): void {
     for (const name of names) this.dispatchEvent(new CustomEvent(name, { bubbles: true, composed: true, detail }));
+  }
+
+  /** A text with a comma may be one value, which only the options tell. */
+  #readEarly(value: unknown): string[] {
+    return readValues(value, optionElements(this).map(readOption));
   }
 
   #isSelected(value: string): boolean {

@@ -1,7 +1,14 @@
 import type { CustomSelectOption } from './selectOptions';
-import { optionMarkup, searchTemplate } from './selectTemplates';
+import { listMarkup } from './selectTemplates';
 
 const MAX_WITHOUT_SEARCH = 12;
+let drawn = 0;
+
+interface RowsOwner {
+  describe(): { label: string; multiple: boolean };
+  isSelected(option: CustomSelectOption): boolean;
+  onFocus(row: HTMLElement | null, shown: readonly HTMLElement[]): void;
+}
 
 /** The rows of an open list: which are shown, and which one has the focus. */
 export class OptionRows {
@@ -13,7 +20,7 @@ export class OptionRows {
 
   constructor(
     readonly list: HTMLElement,
-    private readonly isSelected: (option: CustomSelectOption) => boolean,
+    private readonly owner: RowsOwner,
   ) {}
 
   get focused(): HTMLElement | null {
@@ -38,9 +45,9 @@ export class OptionRows {
     this.#isDrawn = true;
     const isSearching = this.search?.matches(':focus');
     const needsSearch = this.#options.filter((option) => !option.removed).length > MAX_WITHOUT_SEARCH;
-    const rows = this.#options.map((option, index) => (option.removed ? '' : optionMarkup(option, index).text));
-    this.list.innerHTML = (needsSearch ? searchTemplate.text : '') + rows.join('');
+        this.list.innerHTML = listMarkup(this.#options, { id: `list-${++drawn}`, needsSearch, ...this.owner.describe() }).text;
     this.#rows = [...this.list.querySelectorAll<HTMLElement>('.select-option')];
+    this.#sayIfEmpty('Nothing to choose from');
     this.#focused = null;
     this.mark();
     if (!needsSearch) this.#query = '';
@@ -56,7 +63,7 @@ export class OptionRows {
     if (!this.#isDrawn) return;
     for (const row of this.#rows) {
       const option = this.#options[Number(row.dataset.index)]!;
-      const selected = this.isSelected(option);
+      const selected = this.owner.isSelected(option);
       row.classList.toggle('selected', selected);
       row.setAttribute('aria-selected', String(selected));
       row.classList.toggle('needs-attention', option.attention);
@@ -68,6 +75,7 @@ export class OptionRows {
   applySearchFilter(query: string): void {
     this.#query = query.trim().toLowerCase();
     for (const row of this.#rows) row.hidden = !labelOf(row).toLowerCase().includes(this.#query);
+    this.#sayIfEmpty('Nothing found');
     this.focus(null);
     this.focusFirstOption();
   }
@@ -76,6 +84,7 @@ export class OptionRows {
     if (this.search) this.search.value = '';
     this.#query = '';
     for (const row of this.#rows) row.hidden = false;
+    this.#sayIfEmpty('Nothing to choose from');
   }
 
   /** The enabled row that an event happened on. */
@@ -88,6 +97,9 @@ export class OptionRows {
     this.#focused?.classList.remove('focused');
     this.#focused = row;
     row?.classList.add('focused');
+    if (row) this.search?.setAttribute('aria-activedescendant', row.id);
+    else this.search?.removeAttribute('aria-activedescendant');
+    this.owner.onFocus(row, this.#shown());
     if (row && scrolls) this.scrollTo(row);
   }
 
@@ -136,6 +148,11 @@ export class OptionRows {
 
   firstSelected(): HTMLElement | undefined {
     return this.#rows.find((row) => row.classList.contains('selected'));
+  }
+
+  #sayIfEmpty(text: string): void {
+    const note = this.list.querySelector('.select-empty');
+    if (note) note.textContent = this.#shown().length > 0 ? '' : text;
   }
 
   #move(row: HTMLElement | undefined): void {

@@ -17,6 +17,8 @@ export class SelectPopup {
   #openWidth = 0;
   #alignment: 'center' | 'left' = 'center';
   #hostKeepsOpen = false;
+  /** Since the list opened or changed its size: a pointer that rests elsewhere doesn't leave it. */
+  #hadPointer = false;
   #pointer = new AbortController();
 
   constructor(
@@ -53,7 +55,11 @@ export class SelectPopup {
     this.#floating.open();
 
     this.#pointer = new AbortController();
-    const follow = (event: MouseEvent) => this.#containsPointer(event) || leaveWithPointer();
+    this.#hadPointer = false;
+    const follow = (event: MouseEvent) => {
+      if (this.#containsPointer(event)) this.#hadPointer = true;
+      else if (this.#hadPointer) leaveWithPointer();
+    };
     document.addEventListener('mousemove', follow, { signal: this.#pointer.signal });
   }
 
@@ -69,6 +75,7 @@ export class SelectPopup {
   }
 
   requestPlacement(): void {
+    this.#hadPointer = false;
     this.#floating.placeAgain();
   }
 

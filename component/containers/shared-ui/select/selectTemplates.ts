@@ -4,18 +4,25 @@ import type { CustomSelectOption } from './selectOptions';
 
 export const customSelectTemplate = html`
   <div class="select-container">
-    <div class="select-trigger" tabindex="0" role="combobox" aria-expanded="false" aria-haspopup="listbox">
+    <div class="select-trigger" tabindex="0" role="combobox" aria-expanded="false" aria-haspopup="listbox" aria-controls="echo">
       <span class="select-value"></span>
       <span class="arrow" aria-hidden="true"></span>
     </div>
-    <div class="select-dropdown" role="listbox"></div>
+    <div class="select-echo" id="echo" role="listbox" hidden>
+      <div id="echo-0" role="option"></div>
+      <div id="echo-1" role="option"></div>
+    </div>
+    <div class="select-dropdown"></div>
   </div>
 `;
 
-export const searchTemplate = html`
+const searchMarkup = (listId: string) => html`
   <div class="select-search">
     <input
       type="text"
+      role="combobox"
+      aria-expanded="true"
+      aria-controls="${listId}"
       class="select-search-input"
       placeholder="Search..."
       aria-label="Search options"
@@ -25,6 +32,22 @@ export const searchTemplate = html`
     />
   </div>
 `;
+
+interface ListTraits {
+  id: string;
+  label: string;
+  multiple: boolean;
+  needsSearch: boolean;
+}
+
+export function listMarkup(options: readonly CustomSelectOption[], { id, label, multiple, needsSearch }: ListTraits): Markup {
+  const rows = options.map((option, index) => (option.removed ? null : optionMarkup(option, index, id)));
+  return html`
+    ${needsSearch ? searchMarkup(id) : null}
+    <div class="select-options" id="${id}" role="listbox" aria-label="${label}" aria-multiselectable="${multiple}">${rows}</div>
+    <p class="select-empty" role="status"></p>
+  `;
+}
 
 const keyLabels: Record<string, string> = {
   mod: Platform.CONTROL_KEY,
@@ -55,11 +78,11 @@ export function labelMarkup({ text, detail }: CustomSelectOption): Markup {
   return detail ? html`<span class="select-option-text">${text}</span> <span class="select-option-detail">${detail}</span>` : html`${text}`;
 }
 
-export function optionMarkup(option: CustomSelectOption, index: number): Markup {
+function optionMarkup(option: CustomSelectOption, index: number, listId: string): Markup {
   const { value, detail, disabled, shortcut } = option;
   const classes = ['select-option', shortcut ? 'has-shortcut' : 'has-no-shortcut', disabled ? 'disabled' : ''].join(' ').trim();
   return html`
-    <div class="${classes}" role="option" data-value="${value}" data-index="${index}"${disabled ? html` aria-disabled="true"` : null}>
+    <div class="${classes}" id="${listId}-${index}" role="option" data-value="${value}" data-index="${index}"${disabled ? html` aria-disabled="true"` : null}>
       <span class="select-option-indicator" aria-hidden="true"></span>
       <span class="select-option-label${detail ? ' has-detail' : ''}">${labelMarkup(option)}</span>
       <span class="select-option-attention" aria-hidden="true"></span>
