@@ -211,7 +211,13 @@ test.each([
   const tree = focus.getRootNode() as ShadowRoot;
   const list = tree.getElementById(focus.getAttribute('aria-controls')!)!;
   const row = tree.getElementById(focus.getAttribute('aria-activedescendant')!)!;
-  expect([focus.role, list.role, list.ariaLabel, row.role, row.textContent.trim()]).toEqual(['combobox', 'listbox', 'Card', 'option', heard]);
+  expect([focus.role, list.role, list.ariaLabel, row.role, row.textContent.trim()]).toEqual([
+    'combobox',
+    'listbox',
+    'Card',
+    'option',
+    heard,
+  ]);
   expect([list.contains(row), row.checkVisibility()]).toEqual([true, true]);
 });
 

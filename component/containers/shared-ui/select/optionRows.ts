@@ -45,7 +45,7 @@ export class OptionRows {
     this.#isDrawn = true;
     const isSearching = this.search?.matches(':focus');
     const needsSearch = this.#options.filter((option) => !option.removed).length > MAX_WITHOUT_SEARCH;
-        this.list.innerHTML = listMarkup(this.#options, { id: `list-${++drawn}`, needsSearch, ...this.owner.describe() }).text;
+    this.list.innerHTML = listMarkup(this.#options, { id: `list-${++drawn}`, needsSearch, ...this.owner.describe() }).text;
     this.#rows = [...this.list.querySelectorAll<HTMLElement>('.select-option')];
     this.#sayIfEmpty('Nothing to choose from');
     this.#focused = null;
