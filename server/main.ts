@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { App } from './core/app';
@@ -5,6 +6,7 @@ import type { ServerContext } from './core/context';
 import { outboxMail, smtpMail } from './core/mail';
 import { PAGE_ORIGINS } from './core/pageOrigin';
 import { openSecret } from './core/secrets';
+import { explainTrouble, isDamage } from './core/trouble';
 import { openDemoUser } from './demo/demoUser';
 import { ledgerBook } from './ledger/book';
 import { openLumetoServer } from './lumetoServer';
@@ -12,26 +14,39 @@ import { openLumetoServer } from './lumetoServer';
 const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } =
   process.env;
 
-interface Identity {
+/** What the application gives its server to begin with. */
+interface Start {
   key: string;
   certificate: string;
+  isSuspect: boolean;
 }
 
-async function openServer(dataFolder: string, { key, certificate }: Identity): Promise<App> {
+async function openServer(dataFolder: string, { key, certificate, isSuspect }: Start): Promise<App> {
+  // Somebody may have moved it away while the application runs.
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   const mail = LUMETO_MAIL_SERVER
     ? await smtpMail(LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM ?? 'Lumeto <lumeto@localhost>')
     : outboxMail(join(dataFolder, 'outbox'), (file) => console.log(`A message waits in ${file}`));
   const app = openLumetoServer({
-    databaseFile: join(dataFolder, 'lumeto.db'),
+    databaseFile: databaseIn(dataFolder),
     dataFolder,
     secret: openSecret(join(dataFolder, 'secret.key')),
     mail,
     verifiesEmail: Boolean(LUMETO_MAIL_SERVER) || LUMETO_VERIFY_EMAIL === '1',
     pageOrigins: LUMETO_DEV_URL ? [...PAGE_ORIGINS, new URL(LUMETO_DEV_URL).origin] : PAGE_ORIGINS,
     https: { key, cert: certificate },
+    isSuspect,
+    onDamage: (error) => giveUp(dataFolder, error),
   });
   await app.server.ready();
   return app;
+}
+
+const databaseIn = (dataFolder: string) => join(dataFolder, 'lumeto.db');
+
+/** The application tells its user why, and starts another server. */
+function giveUp(dataFolder: string, error: unknown): void {
+  process.send?.({ trouble: explainTrouble(error, databaseIn(dataFolder)), isDamage: isDamage(error) }, () => process.exit(1));
 }
 
 /** A long ledger takes a moment to read, best while nobody waits: who was here last most likely comes next. */
@@ -50,9 +65,9 @@ function readAhead({ store }: ServerContext): void {
  */
 function serveApplication(dataFolder: string): void {
   let app: App | undefined;
-  process.once('message', async (identity: Identity) => {
+  process.once('message', async (start: Start) => {
     try {
-      const { server, context } = (app = await openServer(dataFolder, identity));
+      const { server, context } = (app = await openServer(dataFolder, start));
       const cookies = LUMETO_DEMO === '1' ? openDemoUser(context, Number(LUMETO_DEMO_ROWS) || undefined) : [];
       process.on('message', (_kind, handle: Server | Socket) => {
         if (!(handle instanceof Server)) return void server.server.emit('connection', handle);
@@ -62,7 +77,7 @@ function serveApplication(dataFolder: string): void {
       process.send?.({ ready: true, cookies });
     } catch (error) {
       console.error('The server could not start:', error);
-      process.exit(1);
+      giveUp(dataFolder, error);
     }
   });
   process.once('disconnect', async () => {

@@ -2,6 +2,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerContext } from '#server/core/context';
 import type { Authenticate, SessionUser } from '#server/core/routes';
 import { keyedHash, randomToken, tokenHash } from '#server/core/secrets';
+import { SpareWrites } from '#server/core/spareWrites';
 import { DAY, secondsNow } from '#server/core/time';
 import { readCookie, setCookie } from './cookies';
 
@@ -10,6 +11,7 @@ const SESSION_SECONDS = 30 * DAY;
 /** Tells whose request it is; a session in use lives on. */
 export function authenticate(context: ServerContext): Authenticate {
   const find = context.store.prepare('SELECT id, user_id, expires_at FROM sessions WHERE token_hash = ? AND expires_at > ?');
+  const writes = new SpareWrites();
   const prolong = context.store.prepare('UPDATE sessions SET expires_at = ? WHERE id = ?');
   return (request) => {
     const token = readCookie(request, 'lumeto_auth');
@@ -17,7 +19,7 @@ export function authenticate(context: ServerContext): Authenticate {
     const now = secondsNow(context);
     const session = find.get(tokenHash(token), now) as { id: number; user_id: number; expires_at: number } | undefined;
     if (!session) return null;
-    if (session.expires_at < now + SESSION_SECONDS - DAY) prolong.run(now + SESSION_SECONDS, session.id);
+    if (session.expires_at < now + SESSION_SECONDS - DAY) writes.try(() => prolong.run(now + SESSION_SECONDS, session.id));
     return sessionUser(context, session.user_id, session.id);
   };
 }

@@ -44,6 +44,25 @@ test('a refused write leaves nothing behind, neither data nor versions', async (
   expect(app.context.changes.versions(user.id)).toEqual(before);
 });
 
+test('what can still be read is read on a full disk, also on a new day; a write says what is wrong', async () => {
+  let day = Date.UTC(2026, 2, 1, 12);
+  const app = openTestApp({ now: () => new Date(day) });
+  const user = app.addUser();
+  await user.get('/api/cards');
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  app.context.store.pragma('max_page_count = 1');
+  app.context.store.pragma('query_only = ON');
+  day += 2 * 24 * 3600_000;
+  expect(await user.get('/api/cards')).toMatchObject({ success: true });
+  app.context.store.pragma('query_only = OFF');
+  const long = Array.from({ length: 4000 }, (_, index) => `A card with a name of some length ${index}`);
+  expect(await user.post('/insert/card', { cards: { DEBIT: long, CREDIT: [] } })).toEqual({
+    success: false,
+    message: expect.stringContaining('The disk is full'),
+  });
+  silent.mockRestore();
+});
+
 test('large replies are compressed the way the client asks', async () => {
   const app = openTestApp();
   const text = 'ledger '.repeat(20_000);
@@ -60,6 +79,7 @@ test('every answer is JSON, also to what makes no sense', async () => {
   const json = { 'content-type': 'application/json' };
   const odd = [
     { url: '/nowhere' },
+    { url: '/%zz' },
     { url: '/auth', method: 'GET' as const },
     { url: '/auth', method: 'POST' as const, payload: '{', headers: json },
     { url: '/auth', method: 'POST' as const, payload: '{"__proto__":{}}', headers: json },

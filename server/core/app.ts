@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import Fastify, { type FastifyInstance } from 'fastify';
+import type { FastifyInstance } from 'fastify';
 import { changeMigrations, Changes } from './changes';
 import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
@@ -8,13 +8,14 @@ import { openStore } from './database';
 import { DayTurn, dayTurnMigrations } from './dayTurn';
 import { documentMigrations } from './documents';
 import { EventStreams } from './eventStreams';
+import { createServer } from './httpServer';
 import { outboxMail, type Mail } from './mail';
 import { answerPageOnly, PAGE_ORIGINS } from './pageOrigin';
 import { repeat } from './repeat';
 import type { Authenticate } from './routes';
 import { Routes } from './routes';
+import { explainTrouble, isDamage } from './trouble';
 
-const MAX_BODY_BYTES = 5 * 1024 * 1024;
 const DAY_CHECK_MS = 60_000;
 
 export interface AppOptions {
@@ -29,6 +30,9 @@ export interface AppOptions {
   secret?: Buffer;
   pageOrigins?: readonly string[];
   https?: { key: string; cert: string };
+  /** The database has failed before, so all of it is looked at first. */
+  isSuspect?: boolean;
+  onDamage?: (error: unknown) => void;
 }
 
 export interface App {
@@ -42,7 +46,7 @@ export function buildApp(options: AppOptions): App {
   const { now = () => new Date(), pageOrigins = PAGE_ORIGINS, dataFolder } = options;
   const coreMigrations = [...changeMigrations, ...dayTurnMigrations, ...documentMigrations];
   const migrations = [...coreMigrations, ...options.fields.flatMap((field) => field.migrations)];
-  const store = openStore(options.databaseFile, migrations);
+  const store = openStore(options.databaseFile, migrations, { isSuspect: options.isSuspect });
   const streams = new EventStreams();
   const changes = new Changes(store, streams);
   const context: ServerContext = {
@@ -60,7 +64,13 @@ export function buildApp(options: AppOptions): App {
     dataFolder,
   };
 
-  const server = createServer(options.https);
+  const server = createServer({
+    https: options.https,
+    explain(error) {
+      if (isDamage(error)) options.onDamage?.(error);
+      return explainTrouble(error, options.databaseFile);
+    },
+  });
   answerPageOnly(server, pageOrigins);
   compressLargeReplies(server);
   server.get('/generate_204', (_request, reply) => reply.code(204).send());
@@ -77,27 +87,4 @@ export function buildApp(options: AppOptions): App {
       store.close();
     },
   };
-}
-
-function createServer(https?: { key: string; cert: string }): FastifyInstance {
-  const server = Fastify({
-    bodyLimit: MAX_BODY_BYTES,
-    forceCloseConnections: true,
-    ...(https ? { https } : {}),
-  }) as unknown as FastifyInstance;
-
-  // Clients name the type also on requests without a body.
-  const parseJson = server.getDefaultJsonParser('error', 'error');
-  server.removeContentTypeParser('application/json');
-  server.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, body, done) =>
-    body === '' ? done(null, {}) : parseJson(request, body, done),
-  );
-  server.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, message: 'Not found' }));
-  server.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
-    const status = error.statusCode ?? 500;
-    if (status >= 500) console.error('Request failed:', error);
-    const message = status >= 500 ? 'Something went wrong on the server. Please try again.' : error.message;
-    return reply.code(status).send({ success: false, message });
-  });
-  return server;
 }

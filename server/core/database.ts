@@ -1,5 +1,6 @@
-import { closeSync, openSync } from 'node:fs';
+import { closeSync, copyFileSync, openSync, renameSync } from 'node:fs';
 import Database from 'better-sqlite3';
+import { NewerDatabase } from './trouble';
 
 export type Store = Database.Database;
 
@@ -10,22 +11,51 @@ export interface Migration {
 }
 
 /** Opens the server's one file and brings its tables up to date; `:memory:` for tests. */
-export function openStore(file: string, migrations: readonly Migration[]): Store {
+export function openStore(file: string, migrations: readonly Migration[], { isSuspect = false } = {}): Store {
   if (file !== ':memory:') closeSync(openSync(file, 'a', 0o600));
   const store = new Database(file);
-  store.pragma('journal_mode = WAL');
-  store.pragma('foreign_keys = ON');
-  // What was accepted survives a power cut.
-  store.pragma('synchronous = FULL');
-  store.pragma('busy_timeout = 2000');
-  store.exec('CREATE TABLE IF NOT EXISTS migrations (name TEXT PRIMARY KEY, applied_at TEXT NOT NULL) STRICT');
+  try {
+    store.pragma('journal_mode = WAL');
+    store.pragma('foreign_keys = ON');
+    // What was accepted survives a power cut.
+    store.pragma('synchronous = FULL');
+    store.pragma('busy_timeout = 2000');
+    if (isSuspect) requireSoundness(store);
+    migrate(store, file, migrations);
+    return store;
+  } catch (error) {
+    store.close();
+    throw error;
+  }
+}
 
-  const applied = store.prepare('SELECT 1 FROM migrations WHERE name = ?');
+/** Reads all of it, which takes too long for every start. */
+function requireSoundness(store: Store): void {
+  const findings = store.pragma('integrity_check(1)', { simple: true });
+  if (findings !== 'ok') throw new Database.SqliteError(String(findings), 'SQLITE_CORRUPT');
+}
+
+/** All steps or none: half of an update would fit neither version. */
+function migrate(store: Store, file: string, migrations: readonly Migration[]): void {
+  store.exec('CREATE TABLE IF NOT EXISTS migrations (name TEXT PRIMARY KEY, applied_at TEXT NOT NULL) STRICT');
+  const applied = new Set(store.prepare('SELECT name FROM migrations').pluck().all());
+  const missing = migrations.filter(({ name }) => !applied.has(name));
+  if (applied.size > migrations.length - missing.length) throw new NewerDatabase();
+  if (missing.length === 0) return;
+  if (applied.size > 0 && file !== ':memory:') keepCopy(store, file);
   const remember = store.prepare('INSERT INTO migrations (name, applied_at) VALUES (?, ?)');
-  const migrate = store.transaction((migration: Migration) => {
-    store.exec(migration.sql);
-    remember.run(migration.name, new Date().toISOString());
-  });
-  for (const migration of migrations) if (!applied.get(migration.name)) migrate(migration);
-  return store;
+  store.transaction(() => {
+    for (const { name, sql } of missing) {
+      store.exec(sql);
+      remember.run(name, new Date().toISOString());
+    }
+  })();
+}
+
+/** For whoever wants to go back to the version before. */
+function keepCopy(store: Store, file: string): void {
+  const copy = `${file}.before-update`;
+  store.pragma('wal_checkpoint(TRUNCATE)');
+  copyFileSync(file, `${copy}.new`);
+  renameSync(`${copy}.new`, copy);
 }

@@ -1,18 +1,17 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 
 const SECRET_BYTES = 32;
 
-/** The server's own key, made at its first start and readable by its user only. */
+/** The server's own key, readable by its user only. With a new one in the place of a damaged one everybody signs in anew. */
 export function openSecret(file: string): Buffer {
-  try {
-    writeFileSync(file, randomBytes(SECRET_BYTES).toString('hex'), { mode: 0o600, flag: 'wx' });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-  }
-  const secret = Buffer.from(readFileSync(file, 'utf8').trim(), 'hex');
-  if (secret.length !== SECRET_BYTES) throw new Error(`${file} is damaged. Delete it and start again; everybody has to sign in anew.`);
-  return secret;
+  const known = existsSync(file) ? Buffer.from(readFileSync(file, 'utf8').trim(), 'hex') : null;
+  if (known?.length === SECRET_BYTES) return known;
+  const created = randomBytes(SECRET_BYTES);
+  // Written beside and renamed, so that a full disk or a crash leaves no half a key.
+  writeFileSync(`${file}.new`, created.toString('hex'), { mode: 0o600, flush: true });
+  renameSync(`${file}.new`, file);
+  return created;
 }
 
 /** A hash that can't be guessed back without the key, however short the value is. */

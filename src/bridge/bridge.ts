@@ -64,6 +64,7 @@ export function createBridge(host: HostConnection, system: HostSystem, isUserAct
     },
     network: {
       checkOnline: () => host.invoke('network:check-online'),
+      explainOutage: () => host.invoke('network:outage'),
       lumetoRequest: (options) => host.invoke('network:lumeto', normaliseLumetoRequest(options)),
       lumetoTrustState: () => host.invoke('network:lumeto-trust-state'),
       openLumetoEventStream: createEventStreamOpener(host),

@@ -37,6 +37,8 @@ export interface InvokeChannels {
   'network:lumeto': (options: LumetoRequestOptions) => LumetoProxyReply;
   'network:lumeto-stream:start': (options: LumetoStreamStartOptions) => { started: boolean };
   'network:lumeto-trust-state': () => LumetoTrustState;
+  /** What to tell the user while the check fails; empty where only the network can be away. */
+  'network:outage': () => string;
   'network:qem': (options: QemRequestOptions) => QemProxyReply;
   'open-external-url': (url: string) => void;
   'open-merchant-website': (merchantKey: string) => boolean;

@@ -28,6 +28,7 @@ export type DeliveredStreamState = Readonly<Omit<LumetoStreamState, 'streamId'>>
 
 export interface NetworkBridge {
   checkOnline(): Promise<boolean>;
+  explainOutage(): Promise<string>;
   lumetoRequest(options: LumetoRequestOptions): Promise<LumetoProxyReply>;
   lumetoTrustState(): Promise<LumetoTrustState>;
   openLumetoEventStream(

@@ -92,7 +92,7 @@ async function onReady(
   rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
   windows(platform, openStore('window-state'));
   openExternalUrl(platform, network.proxy);
-  networkIPC(platform.bridge, network);
+  networkIPC(platform.bridge, network, apiServer?.explainOutage);
   registerBulkImportCsvDialog(platform, openStore('bulk-import'));
   registerPasswordAutoFill(platform);
   hwid(platform);

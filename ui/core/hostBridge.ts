@@ -29,6 +29,11 @@ export async function isOnline({ trustNavigatorState = true } = {}): Promise<boo
   }
 }
 
+/** Why `isOnline` fails, in words for the user; empty where the network itself must be away. */
+export async function explainOutage(): Promise<string> {
+  return (await bindBridge('network', 'explainOutage')?.().catch(() => '')) || '';
+}
+
 /** Which sign-in cookies the host holds. */
 export async function readTrustState(): Promise<LumetoTrustState> {
   let state: LumetoTrustState | undefined;

@@ -12,6 +12,7 @@ const closeWindow = vi.fn(async () => true);
 const isCovered = () => getComputedStyle(document.getElementById('noConnectionBlocker')!).display !== 'none';
 const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration);
 let reachable = true;
+let outage = '';
 let sibling: HTMLElement;
 let container: NoConnection;
 
@@ -19,7 +20,8 @@ beforeEach(async () => {
   document.documentElement.dataset.theme = 'dark';
   announced.length = 0;
   reachable = true;
-  window.network = { checkOnline: async () => reachable } as typeof window.network;
+  outage = '';
+  window.network = { checkOnline: async () => reachable, explainOutage: async () => outage } as typeof window.network;
   window.win = { close: closeWindow } as unknown as typeof window.win;
   sibling = document.body.appendChild(document.createElement('button'));
   sibling.ariaHidden = 'false';
@@ -61,6 +63,16 @@ test('covers the window once a loss is confirmed, and frees it when the network 
   await pass(220);
   expect(isCovered()).toBe(false);
   expect(announced).toEqual(['Network:Restored', 'Network:Offline', 'Network:Restored']);
+});
+
+test('names the trouble of Lumeto’s own server instead of blaming the network', async () => {
+  const text = () => document.getElementById('noConnectionMessage')!.textContent;
+  reachable = false;
+  await pass(5000);
+  expect(text()).toContain('Wi-Fi');
+  outage = 'The disk is full.';
+  await pass(2500);
+  expect(text()).toBe(outage);
 });
 
 test('a short interruption shows nothing', async () => {

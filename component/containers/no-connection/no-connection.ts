@@ -1,6 +1,7 @@
 import { Container } from '#core/containers/container';
+import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
-import { controlWindow, isOnline } from '#core/hostBridge';
+import { controlWindow, explainOutage, isOnline } from '#core/hostBridge';
 import { PageLock } from './pageLock';
 
 declare module '#core/eventBus' {
@@ -76,6 +77,7 @@ export class NoConnection extends Container {
     this.isChecking = true;
     window.clearTimeout(this.offlineConfirmTimer);
     const online = await isOnline({ trustNavigatorState: false });
+    if (!online) this.explain(await explainOutage());
     if (!online && !allowBlock && !this.isBlocked) this.confirmLoss();
     else this.setBlocked(!online);
     this.isChecking = false;
@@ -94,6 +96,13 @@ export class NoConnection extends Container {
     if (blocked) this.show();
     else this.hide();
     EventBus.emit(blocked ? 'Network:Offline' : 'Network:Restored');
+  }
+
+  /** Nobody should look for their Wi-Fi when it is Lumeto's own server that doesn't answer. */
+  private explain(outage: string): void {
+    cover()?.classList.toggle('isOwnOutage', Boolean(outage));
+    write('noConnectionEyebrow', outage ? 'Not Ready' : 'No Connection');
+    write('noConnectionMessage', outage || 'Internet connection is required. Please reconnect to Wi-Fi.');
   }
 
   private show(): void {

@@ -1,20 +1,24 @@
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { settings } from '#settings';
 import type { LocateServer } from '../ipc/fragments/transport.ts';
 import type { Cookie, LocalServer, Platform } from '../platform/types.ts';
-import { coversHosts, createKeyPair, keyFingerprint, type KeyPair } from './certificate.ts';
+import { replaceFile } from '../utils/replaceFile.ts';
+import { createKeyPair, isUsable, keyFingerprint, type KeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
 /** The browser takes longest to start, so it is sent off before the server. */
 const BROWSER_FIRST_MS = 100;
+const NOT_READY = 'Lumeto is still getting ready: please wait a moment.';
 
 export interface ApiServer {
   /** For the pages' requests. */
   local: LocalServer;
   /** For the host's own requests. */
   locateServer: LocateServer;
+  /** Why the network seems to be away although it isn't: the page's check of it ends at this server. Null where it goes further. */
+  explainOutage(): string | null;
   /** The demo's sign-in, for the jar before the workspace loads. Nothing else waits for the server. */
   demoCookies: Promise<Cookie[]>;
 }
@@ -43,6 +47,7 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
   return {
     local: { hosts: localHosts, address: LOOPBACK, port, keyFingerprint: keyFingerprint(certificate) },
     locateServer: (hostname) => (localHosts.includes(hostname) ? { address: LOOPBACK, port, certificate } : null),
+    explainOutage: () => (localHosts.includes(settings.connectivityHost) ? (server.trouble ?? NOT_READY) : server.trouble),
     demoCookies,
   };
 }
@@ -50,17 +55,21 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
 async function openKeyPair(folder: string): Promise<KeyPair> {
   const file = join(folder, 'identity.json');
   const known = readKeyPair(file);
-  if (known && coversHosts(known.certificate, localHosts)) return known;
+  if (known) return known;
   const created = await createKeyPair(localHosts);
-  writeFileSync(file, JSON.stringify(created), { mode: 0o600 });
-  chmodSync(file, 0o600);
+  try {
+    replaceFile(file, JSON.stringify(created));
+  } catch (error) {
+    console.warn('The server’s key lasts for this start only:', error);
+  }
   return created;
 }
 
+/** Null when there is none, or none that works. */
 function readKeyPair(file: string): KeyPair | null {
   try {
-    const { key, certificate } = JSON.parse(readFileSync(file, 'utf8')) as Partial<KeyPair>;
-    return key && certificate ? { key, certificate } : null;
+    const keyPair = JSON.parse(readFileSync(file, 'utf8')) as KeyPair;
+    return isUsable(keyPair, localHosts) ? keyPair : null;
   } catch {
     return null;
   }

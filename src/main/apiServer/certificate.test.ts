@@ -1,7 +1,7 @@
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
-import { coversHosts, createKeyPair } from './certificate.ts';
+import { isUsable, createKeyPair } from './certificate.ts';
 
 test('A server with this key is trusted for its own host names alone', async () => {
   const { key, certificate } = await createKeyPair(['api.example.localhost', 'example.localhost']);
@@ -19,7 +19,7 @@ test('A server with this key is trusted for its own host names alone', async () 
   await expect(ask('api.example.localhost', certificate)).resolves.toBe('here');
   await expect(ask('bank.example.localhost', certificate)).rejects.toThrow('ERR_TLS_CERT_ALTNAME_INVALID');
   await expect(ask('api.example.localhost')).rejects.toThrow('DEPTH_ZERO_SELF_SIGNED_CERT');
-  expect(coversHosts(certificate, ['example.localhost'])).toBe(true);
-  expect(coversHosts(certificate, ['example.localhost', 'other.localhost'])).toBe(false);
+  expect(isUsable({ key, certificate }, ['example.localhost'])).toBe(true);
+  expect(isUsable({ key, certificate }, ['example.localhost', 'other.localhost'])).toBe(false);
   server.close();
 });

@@ -1,4 +1,4 @@
-import { X509Certificate, createHash, webcrypto } from 'node:crypto';
+import { X509Certificate, createHash, createPrivateKey, webcrypto } from 'node:crypto';
 
 export interface KeyPair {
   /** PEM, PKCS #8. */
@@ -7,7 +7,8 @@ export interface KeyPair {
   certificate: string;
 }
 
-const VALID_YEARS = 30;
+/** Whatever the computer's clock says: only this one certificate is trusted anyway. */
+const VALIDITY = { notBefore: new Date('1970-01-01T00:00:00Z'), notAfter: new Date('9999-12-31T23:59:59Z') };
 const ALGORITHM = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' };
 
 /** A key of its own for a server on this computer, with a certificate for these host names. */
@@ -15,15 +16,10 @@ export async function createKeyPair(hosts: readonly string[]): Promise<KeyPair> 
   await import('reflect-metadata');
   const { PemConverter, SubjectAlternativeNameExtension, X509CertificateGenerator } = await import('@peculiar/x509');
   const keys = (await webcrypto.subtle.generateKey(ALGORITHM, true, ['sign', 'verify'])) as webcrypto.CryptoKeyPair;
-  const notBefore = new Date();
-  const notAfter = new Date(notBefore);
-  notBefore.setUTCDate(notBefore.getUTCDate() - 1);
-  notAfter.setUTCFullYear(notAfter.getUTCFullYear() + VALID_YEARS);
   const certificate = await X509CertificateGenerator.createSelfSigned(
     {
       name: `CN=${hosts[0]}`,
-      notBefore,
-      notAfter,
+      ...VALIDITY,
       keys,
       signingAlgorithm: ALGORITHM,
       extensions: [new SubjectAlternativeNameExtension(hosts.map((value) => ({ type: 'dns' as const, value })))],
@@ -40,7 +36,9 @@ export function keyFingerprint(certificate: string): string {
   return createHash('sha256').update(publicKey).digest('base64');
 }
 
-export function coversHosts(certificate: string, hosts: readonly string[]): boolean {
+/** Whether the two belong together, are valid today and cover these hosts. Throws for what is no certificate. */
+export function isUsable({ key, certificate }: KeyPair, hosts: readonly string[]): boolean {
   const parsed = new X509Certificate(certificate);
-  return hosts.every((host) => parsed.checkHost(host) !== undefined) && Date.parse(parsed.validTo) > Date.now();
+  const isValid = Date.parse(parsed.validFrom) <= Date.now() && Date.now() < Date.parse(parsed.validTo);
+  return isValid && parsed.checkPrivateKey(createPrivateKey(key)) && hosts.every((host) => parsed.checkHost(host) !== undefined);
 }

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createKeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
@@ -49,4 +49,30 @@ test('who asks while the server starts gets an answer, also after it has failed'
   expect(await ask('/')).not.toBe(answers[0]);
   server.leave();
   await ask('/fail').catch(() => {});
+});
+
+test('the reason for a server that gives up is known until one stays', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-server-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [program, obstacle] = [join(folder, 'server.cjs'), join(folder, 'obstacle')];
+  writeFileSync(
+    program,
+    `process.once('message', ({ isSuspect }) => {
+      setTimeout(process.exit, 3000);
+      if (!require('node:fs').existsSync(${JSON.stringify(obstacle)})) return process.send({ ready: true });
+      process.send({ trouble: 'Damaged' + (isSuspect ? ', as before' : ''), isDamage: true }, () => process.exit(1));
+    });
+    process.once('disconnect', () => process.exit());`,
+  );
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  writeFileSync(obstacle, '');
+  const socket = await openPort(0);
+  const { port } = socket.address() as AddressInfo;
+  const server = new ServerProcess(program, folder, await createKeyPair(['api.example.org']), port);
+  await server.start(socket);
+  await expect.poll(() => server.trouble, { timeout: 5000 }).toBe('Damaged, as before');
+  rmSync(obstacle);
+  await expect.poll(() => server.trouble, { timeout: 5000 }).toBeNull();
+  server.leave();
+  silent.mockRestore();
 });

@@ -9,12 +9,21 @@ const FIRST_PAUSE_MS = 250;
 /** Requests wait for longer than that, so the next server still answers them. */
 const LONGEST_PAUSE_MS = 5_000;
 const STEADY_MS = 10_000;
+const FEW_FAILURES = 3;
+const ENDS_AGAIN = 'Lumeto’s own server ends again and again: restart the computer, and install Lumeto anew if that doesn’t help.';
+
+/** What the server tells: that it can be used, or why it gives up, in words for the user where there are any. */
+type ServerWord = { ready: true; cookies?: Cookie[] } | { ready?: undefined; trouble: string | null; isDamage: boolean };
 
 /**
  * The API server's own process. It ends by itself when its channel to this one closes, however
  * this one ends; when it fails, another takes its port over and the workspace catches up.
  */
 export class ServerProcess {
+  /** What keeps the server from its work, and what the user can do about it. */
+  trouble: string | null = null;
+  private isSuspect = false;
+  private failures = 0;
   private isLeaving = false;
   private nextPause = FIRST_PAUSE_MS;
 
@@ -43,21 +52,28 @@ export class ServerProcess {
     const started = performance.now();
     // A child that can't be started or has just ended can't be told anything either; what follows is the same.
     child.on('error', (error) => console.error('The API server cannot be reached:', error.message));
-    child.send(this.keyPair);
+    child.send({ ...this.keyPair, isSuspect: this.isSuspect });
     child.once('close', (code, signal) => {
       turnAway();
       void this.ended(code ?? signal, performance.now() - started);
     });
 
     const ready = new Promise<Cookie[]>((resolve) => {
-      child.once('message', ({ cookies = [] }: { cookies?: Cookie[] }) => {
+      child.on('message', (word: ServerWord) => {
+        if (!word.ready) {
+          this.trouble = word.trouble;
+          this.isSuspect = word.isDamage;
+          return;
+        }
+        this.trouble = null;
+        this.isSuspect = false;
         // A child that gets the port any sooner accepts connections before it can serve them, and loses them.
         child.send('port', port, (error) => {
           if (error) return;
           port.close();
           for (const connection of early.splice(0)) child.send('connection', connection);
         });
-        resolve(cookies);
+        resolve(word.cookies ?? []);
       });
     });
     return process.env.LUMETO_DEMO === '1' ? ready : [];
@@ -71,7 +87,12 @@ export class ServerProcess {
   private async ended(reason: number | string | null, lifetime: number): Promise<void> {
     if (this.isLeaving) return;
     console.error(`The API server has ended (${reason}) and is started again`);
-    if (lifetime > STEADY_MS) this.nextPause = FIRST_PAUSE_MS;
+    if (lifetime > STEADY_MS) {
+      this.nextPause = FIRST_PAUSE_MS;
+      this.failures = 0;
+    }
+    this.failures += 1;
+    if (this.failures >= FEW_FAILURES) this.trouble ??= ENDS_AGAIN;
     const delay = this.nextPause;
     this.nextPause = Math.min(delay * 2, LONGEST_PAUSE_MS);
     try {

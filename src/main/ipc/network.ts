@@ -23,11 +23,16 @@ export function createNetwork(platform: Pick<Platform, 'cookies'>, locateServer:
 }
 
 /** Takes the place of an earlier registration. */
-export function networkIPC(bridge: BridgeRegistrar, { transport, proxy, eventStreams }: Network): void {
-  for (const channel of ['network:check-online', 'network:lumeto', 'network:lumeto-trust-state', 'network:qem'])
+export function networkIPC(
+  bridge: BridgeRegistrar,
+  { transport, proxy, eventStreams }: Network,
+  explainOutage: () => string | null = () => null,
+): void {
+  for (const channel of ['network:check-online', 'network:outage', 'network:lumeto', 'network:lumeto-trust-state', 'network:qem'])
     bridge.removeHandler(channel);
   eventStreams.register(bridge);
   registerPrivilegedIpcHandler(bridge, 'network:check-online', () => checkOnline(transport));
+  registerPrivilegedIpcHandler(bridge, 'network:outage', () => explainOutage() ?? '');
   registerPrivilegedIpcHandler(bridge, 'network:lumeto', (_event, options) => proxy.requestLumeto(options));
   registerPrivilegedIpcHandler(bridge, 'network:lumeto-trust-state', () => proxy.getLumetoTrustState());
   registerPrivilegedIpcHandler(bridge, 'network:qem', (_event, options) => requestQem(transport, options));

@@ -1,0 +1,56 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { openStore, type Migration } from './database';
+import { explainTrouble, isDamage } from './trouble';
+
+const first: Migration = { name: 'books-1', sql: "CREATE TABLE books (title TEXT); INSERT INTO books VALUES ('Emma');" };
+const second: Migration = { name: 'books-2', sql: 'ALTER TABLE books ADD COLUMN year INTEGER;' };
+const broken: Migration = { name: 'books-3', sql: 'ALTER TABLE shelves ADD COLUMN width INTEGER;' };
+
+function newFile(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-database-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return join(folder, 'lumeto.db');
+}
+
+const columns = (file: string, migrations: Migration[]) => {
+  const store = openStore(file, migrations);
+  const names = store.prepare('SELECT name FROM pragma_table_info(?)').pluck().all('books');
+  store.close();
+  return names;
+};
+
+test('an update happens whole or not at all, leaves a copy of what was, and cannot be opened by the version before', () => {
+  const file = newFile();
+  columns(file, [first]);
+  expect(existsSync(`${file}.before-update`)).toBe(false);
+  expect(() => openStore(file, [first, second, broken])).toThrow('shelves');
+  expect(columns(file, [first])).toEqual(['title']);
+  expect(columns(file, [first, second])).toEqual(['title', 'year']);
+  expect(columns(`${file}.before-update`, [first])).toEqual(['title']);
+  const refusal = refusalOf(() => openStore(file, [first]));
+  expect(explainTrouble(refusal, file)).toContain('newer version');
+});
+
+test('damage is named, also where only a whole look finds it', () => {
+  const file = newFile();
+  columns(file, [first, second]);
+  const PAGE_BYTES = 4096;
+  const pages = readFileSync(file);
+  writeFileSync(file, pages.fill(7, PAGE_BYTES, 3 * PAGE_BYTES));
+  const refusals = [() => openStore(file, [first, second], { isSuspect: true })];
+  writeFileSync(`${file}.2`, 'no database at all'.repeat(99));
+  refusals.push(() => openStore(`${file}.2`, [first]));
+  for (const refusal of refusals.map(refusalOf))
+    expect([isDamage(refusal), explainTrouble(refusal, file)]).toEqual([true, expect.stringContaining(`${file} is damaged`)]);
+});
+
+function refusalOf(open: () => unknown): unknown {
+  try {
+    return open();
+  } catch (error) {
+    return error;
+  }
+}
