@@ -13,8 +13,9 @@ export interface BankConnection {
   /** The connection's account ids. */
   id?: string[];
   status?: string;
-  /** Where the user answers a pending request. */
+  /** Where the user answers a pending request, and the same for any browser of this computer. */
   link?: string;
+  copyLink?: string;
   /** A request to renew this lost connection waits for an answer. */
   renewalPending?: boolean;
   recovery?: BankRecovery;
@@ -73,4 +74,6 @@ export interface BankAccount {
   latestSync?: { status: string };
   balance: { balances: { balanceAmount: { amount: string; currency: string } }[] };
   quotas: { transactions: { lastSuccessAt: string | null } };
+  /** Rules for later payments that the user has let Lumeto remember. */
+  mappingCounts?: { active: number; paused: number };
 }

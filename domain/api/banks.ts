@@ -29,7 +29,7 @@ export const banks = {
   /** A bank that is down answers with the status "failed" and an error. */
   'POST /goCardless/createRequisition': {
     body: form<{ bank: string; name: string; region?: string | null; connectionId?: string }>(),
-    answers: form<{ status: string; connectionId: string; link: string; error?: unknown }>(),
+    answers: form<{ status: string; connectionId: string; link: string; copyLink?: string; error?: unknown }>(),
   },
   'POST /goCardless/cancel': { body: form<ChosenConnection>() },
   'POST /goCardless/revoke': { body: form<ChosenConnection>() },

@@ -8,6 +8,7 @@ import { fiscalPanels } from '#containers/insights/fiscalPanels';
 import { Insights } from '#containers/insights/insights';
 import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
+import { LinkedBank } from '#containers/linked-bank/linked-bank';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
@@ -57,6 +58,7 @@ export const ContainerRegistry = {
       notificationGroup,
       financialOverviewGroup,
       { container: Settings },
+      { container: LinkedBank },
       { container: ToolBar },
       { container: Transaction },
       { container: TransactionGraphs },

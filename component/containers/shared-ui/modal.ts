@@ -4,7 +4,9 @@ import { DialogKeyboard } from './dialogKeyboard';
 interface ModalOptions {
   /** Of the backdrop over the whole window, which holds the dialog and starts hidden. */
   id: string;
-  closeButtonId: string;
+  closeButtonId?: string;
+  /** Has the focus at first; otherwise the close button. */
+  firstFocusId?: string;
   fadeMs: number;
   /** The user wants it gone: with the close button, Escape or a click beside the dialog. */
   onDismiss(): void;
@@ -32,7 +34,8 @@ export class Modal {
   open(): void {
     const backdrop = document.getElementById(this.options.id);
     if (this.isOpen || !backdrop) return;
-    const closeButton = document.getElementById(this.options.closeButtonId);
+    const { closeButtonId = '', firstFocusId = closeButtonId } = this.options;
+    const closeButton = document.getElementById(closeButtonId);
     this.listening = new AbortController();
     this.listen(backdrop, closeButton, this.listening.signal);
     // Containers stand in the page in the order of their first use, which says nothing about this one.
@@ -42,7 +45,7 @@ export class Modal {
     backdrop.inert = false;
     backdrop.ariaHidden = 'false';
     new UiElement(backdrop).fadeIn(this.options.fadeMs, 'flex', 0, null, false);
-    this.keyboard.take(backdrop, closeButton);
+    this.keyboard.take(backdrop, document.getElementById(firstFocusId));
   }
 
   close(): void {

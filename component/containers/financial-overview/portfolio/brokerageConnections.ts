@@ -1,15 +1,23 @@
 import { EventBus } from '#core/eventBus';
 import { openExternalLink } from '#core/hostBridge';
 import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
-import type { BrokerageConnection } from '#domain/brokerages';
+import type { BankAccount } from '#domain/banks';
+import type { BrokerageConnection, BrokerageConnectionsReply, BrokerageOption, CapitalAccount } from '#domain/brokerages';
 
 declare module '#core/eventBus' {
   interface Topics {
     /** Null after a failed load. */
     'SnapTrade:Connections': BrokerageConnection[] | null;
     /** The tour's own connections while it shows them. */
-    'ProductTour:Connections': { brokerage?: { connections?: BrokerageConnection[] } } | null;
+    'ProductTour:Connections': TourConnections | null;
   }
+}
+
+interface TourConnections {
+  bankAccounts?: BankAccount[];
+  brokerage?: Partial<BrokerageConnectionsReply> & { success?: boolean };
+  brokerages?: BrokerageOption[];
+  capitalAccounts?: CapitalAccount[];
 }
 
 /** Why there are no holdings to show. */

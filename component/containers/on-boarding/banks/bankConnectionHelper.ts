@@ -1,3 +1,4 @@
+import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
 import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
@@ -13,7 +14,6 @@ import { onboardingTemplates, type ConnectionState } from '../onboardingTemplate
 import { closePopup, isPopupOpen, openPopup } from '../popups';
 import { setupDraft, type AwaitedConsent, type SetupDraft } from '../setupDraft';
 import { describeLimit } from './connectionLimit';
-import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from './institutionChoice';
 import { readRequisition } from './requisition';
 
 export interface BankCardMapping {
@@ -30,6 +30,7 @@ interface ActiveBankCard {
 }
 
 const picker = 'OB_bankPickerPopup';
+const select = 'OB_bankInstitution';
 const connection = 'bankConnectionPopup';
 const cancellationFailed = 'Cancellation failed — try again';
 
@@ -102,7 +103,7 @@ export class BankConnectionHelper {
 
   syncBankPickerConnectState(): void {
     const button = document.getElementById('OB_openBankingConnect') as HTMLButtonElement | null;
-    if (button) button.disabled = this.connectionLimitReached || this.isStarting || !chosenInstitution();
+    if (button) button.disabled = this.connectionLimitReached || this.isStarting || !chosenInstitution(select);
   }
 
   async openBankPicker(button: HTMLElement): Promise<void> {
@@ -138,7 +139,7 @@ export class BankConnectionHelper {
   async getConnectLink(): Promise<void> {
     const card = this.activeBankCard;
     if (!card || this.connectionLimitReached || this.isStarting) return;
-    const institution = chosenInstitution();
+    const institution = chosenInstitution(select);
     if (!institution) return void UiElement.getId('OB_bankInstitution').invalidInput();
 
     write('OB_bankPickerStatus', 'Preparing the secure bank handoff…');
@@ -212,12 +213,12 @@ export class BankConnectionHelper {
   }
 
   private async populateBankInstitutions(): Promise<boolean> {
-    fillInstitutions('Loading Banks…');
+    fillInstitutions(select, 'Loading Banks…');
     this.syncBankPickerConnectState();
     const reply = await this.lumetoService.getBankInstitutions(UserState.REGION).catch(() => null);
     const { CONNECTED, PENDING } = UserState.BANKS;
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
-    fillInstitutions(describeChoice(reply, offered), offered);
+    fillInstitutions(select, describeChoice(reply, offered), offered);
     this.syncBankPickerConnectState();
     return offered.length > 0;
   }

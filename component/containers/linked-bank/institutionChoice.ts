@@ -3,15 +3,13 @@ import { html, optionMarkup } from '#core/markup';
 import type { ReplyTo } from '#core/service/contractClient';
 import type { BankConnection } from '#domain/banks';
 
-interface InstitutionOption {
+export interface InstitutionOption {
   label: string;
   /** The aggregator's institution id. */
   value: string;
 }
 
 type Offer = ReplyTo<'GET /goCardless/institutions'> | null;
-
-const selectId = 'OB_bankInstitution';
 
 function readInstitutions(reply: Offer): InstitutionOption[] {
   if (reply?.success !== true || !Array.isArray(reply.institutions)) return [];
@@ -37,16 +35,18 @@ export function describeChoice(reply: Offer, offered: readonly InstitutionOption
   return reply.supported === false ? 'No Banks Available for Your Region' : 'No Additional Banks Available';
 }
 
-/** Shows a text in the place of a choice, and what there is to choose. */
-export function fillInstitutions(placeholder: string, institutions: readonly InstitutionOption[] = []): void {
+/** Shows a text in the place of a choice, and what there is to choose. What was chosen stays, if it is still there. */
+export function fillInstitutions(selectId: string, placeholder: string, institutions: readonly InstitutionOption[] = []): void {
   const select = UiElement.getId<HTMLElementTagNameMap['custom-select']>(selectId);
   if (!select.el) return;
+  const chosen = institutions.find(({ value }) => value === select.value())?.value;
   select.value('').html(html`<option disabled selected data-remove="true">${placeholder}</option>${institutions.map(optionMarkup)}`);
   select.el.parseOptions();
+  if (chosen) select.value(chosen);
   select.el.disabled = institutions.length === 0;
 }
 
-export function chosenInstitution(): InstitutionOption | null {
+export function chosenInstitution(selectId: string): InstitutionOption | null {
   const select = document.querySelector(`custom-select#${selectId}`) as HTMLElementTagNameMap['custom-select'] | null;
   const [chosen] = select?.getSelectedOptions() ?? [];
   return chosen?.value && chosen.text ? { label: chosen.text, value: chosen.value } : null;

@@ -1,0 +1,89 @@
+import { Container } from '#core/containers/container';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus, type Remover } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { BankRecovery } from './bankRecovery';
+import { refreshBankState } from './bankLists';
+import { ConnectionRequest, type ChosenBank } from './connectionRequest';
+import { forgetTourAccount } from './tourAccount';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    /** A bank was linked, or a request for one has ended. */
+    'LinkedBank:NewBank': void;
+    'LinkedBank:Revoked': void;
+    'LinkedBank:BankStateUpdated': void;
+    /** Links a bank, or renews the lost connection whose id comes with it. */
+    'LinkedBank:Reconnect': ChosenBank;
+    'LinkedBank:ProductTourReset': { accountId?: string };
+  }
+}
+
+/** Links banks, and looks after their access. Its controls stand on the settings page, its dialogs over everything. */
+export class LinkedBank extends Container {
+  static override readonly containerId = 'LinkedBank';
+
+  private readonly lumetoService = new LumetoService();
+  private readonly recovery = new BankRecovery(this.lumetoService, async () => {
+    await this.refreshBankState({ bypassCache: true });
+    EventBus.emit('LinkedBank:BankStateUpdated');
+  });
+  private readonly request = new ConnectionRequest(
+    this.lumetoService,
+    (options) => this.refreshBankState(options),
+    () => {
+      EventBus.emit('LinkedBank:NewBank');
+      this.recovery.showBankRenewalPrompt();
+    },
+  );
+  private readonly subscriptions: Remover[];
+
+  constructor(host: HTMLElement) {
+    super(host);
+    this.subscriptions = [
+      EventBus.subscribe('LinkedBank:ProductTourReset', ({ accountId }) => this.resetProductTourFetchState(accountId)),
+      EventBus.subscribe('Realtime:BanksChanged', () => this.refreshBanksFromRealtime()),
+      EventBus.subscribe('LinkedBank:CheckRenewal', () => this.recovery.showBankRenewalPrompt()),
+      EventBus.subscribe('LinkedBank:RenewAccess', () => EventBus.emit('LinkedBank:OpenSettingsConnection')),
+      EventBus.subscribe('LinkedBank:OpenRecovery', ({ connectionId }) => {
+        EventBus.emit('LinkedBank:OpenSettingsConnection');
+        this.recovery.showBankRecoveryPrompt(connectionId);
+      }),
+      EventBus.subscribe('LinkedBank:Reconnect', (bank) => this.request.start(bank)),
+    ];
+  }
+
+  override async onInit(): Promise<void> {
+    UiEvents.onClick('#abortConnection', () => this.request.cancelConnection());
+    UiEvents.onClick('#clickToCopyUrl', () => this.request.copyLink());
+    UiEvents.onClick('#reopenBankPage', () => this.request.openBankPage());
+    UiEvents.onClick('[data-bank-recovery-choice]', (_event, { dataset }) =>
+      this.recovery.saveBankRecoveryChoice(dataset.bankRecoveryChoice!),
+    );
+    await this.refreshBankState();
+  }
+
+  override onDestroy(): void {
+    this.request.stop();
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+  }
+
+  /** Null when the server can't be reached; the lists that are known stay. */
+  private refreshBankState(options?: { bypassCache?: boolean }) {
+    return refreshBankState(this.lumetoService, options).catch(() => null);
+  }
+
+  private async refreshBanksFromRealtime(): Promise<void> {
+    const reply = await this.refreshBankState({ bypassCache: true });
+    if (reply?.success !== true) return;
+    this.recovery.showBankRenewalPrompt();
+    EventBus.emit('LinkedBank:BankStateUpdated');
+  }
+
+  private resetProductTourFetchState(accountId = ''): void {
+    forgetTourAccount(accountId.trim());
+    void refreshBankState(this.lumetoService, { bypassCache: true }).catch((error: unknown) =>
+      console.warn('Unable to refresh bank state after product tour.', error),
+    );
+  }
+}

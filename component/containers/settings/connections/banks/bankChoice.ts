@@ -1,0 +1,44 @@
+import '#containers/shared-ui/select/customSelect';
+import { isBankLimitReached } from '#containers/linked-bank/bankLists';
+import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import type { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
+
+const select = 'bankInstitution';
+
+/** The bank to link next. */
+export class BankChoice {
+  private bankInstitutionsAvailable = false;
+  private reading = 0;
+
+  constructor(private readonly service: LumetoService) {}
+
+  onInit(): void {
+    document.getElementById(select)?.addEventListener('change', () => this.connectionLimit());
+    UiEvents.onClick('#openBankingConnect', () => {
+      const chosen = chosenInstitution(select);
+      if (chosen) EventBus.emit('LinkedBank:Reconnect', { bank: chosen.value, name: chosen.label });
+    });
+  }
+
+  async appendBankInstitutions(): Promise<void> {
+    const reading = (this.reading += 1);
+    if (!this.bankInstitutionsAvailable) fillInstitutions(select, 'Loading Banks…');
+    const reply = await this.service.getBankInstitutions().catch(() => null);
+    if (reading !== this.reading) return;
+    const { CONNECTED, PENDING } = UserState.BANKS;
+    const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
+    fillInstitutions(select, describeChoice(reply, offered), offered);
+    this.bankInstitutionsAvailable = offered.length > 0;
+    this.connectionLimit();
+  }
+
+  connectionLimit(): void {
+    const isReached = isBankLimitReached();
+    const button = document.getElementById('openBankingConnect') as HTMLButtonElement;
+    button.textContent = isReached ? 'Limit Reached' : 'Connect Bank';
+    button.disabled = isReached || !chosenInstitution(select);
+  }
+}

@@ -1,0 +1,119 @@
+import { refreshBankState } from '#containers/linked-bank/bankLists';
+import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
+import { EventBus, type Topic } from '#core/eventBus';
+import { findInstitutionLogo } from '#core/ledger/bankLogos';
+import { copyToClipboard } from '#core/markup';
+import type { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
+import type { BankConnection } from '#domain/banks';
+import { showSettingsWarning } from '../../settingsWarning';
+import { CardList } from '../cardList';
+import { BankChoice } from './bankChoice';
+import { accountKey, BankSyncSettings } from './bankSyncSettings';
+import { attentionConnections, bankConnections, pendingConnections } from './bankTemplates';
+
+type BankChange = 'LinkedBank:Revoked' | 'LinkedBank:BankStateUpdated';
+
+const keyOf = ({ connectionId, bank, name }: BankConnection) => `bank:${connectionId || bank || name || ''}`;
+const logoOf = ({ bank = '' }: BankConnection) => findInstitutionLogo(bank);
+
+/** The user's banks: what is linked, what waits and what was lost, and one more to link. */
+export class BankSection {
+  private readonly cards = new CardList('bankConnectionList');
+  private readonly choice: BankChoice;
+  private readonly accounts: BankSyncSettings;
+
+  constructor(private readonly service: LumetoService) {
+    this.choice = new BankChoice(service);
+    this.accounts = new BankSyncSettings(
+      service,
+      () => this.appendBankConnections(),
+      (accountId) => this.cards.forget(accountKey(accountId)),
+    );
+  }
+
+  onInit(): void {
+    this.accounts.attachListeners(document.getElementById('bankConnectionList')!);
+    this.choice.onInit();
+    UiEvents.onClick('.revokeBankConnection', (_event, button) =>
+      this.end(button, 'LinkedBank:Revoked', 'Bank Disconnection Failed', 'The bank connection could not be removed. Try again.', (bank) =>
+        this.service.revokeConnect(bank),
+      ),
+    );
+    UiEvents.onClick('.cancelPendingConnection', (_event, button) =>
+      this.end(
+        button,
+        'LinkedBank:BankStateUpdated',
+        'Cancellation Failed',
+        'The pending bank connection could not be cancelled. Try again.',
+        (bank) => this.service.cancelRequisition(bank),
+      ),
+    );
+    UiEvents.onClick('.copyPendingConnection', (_event, { dataset }) => copyToClipboard(dataset.link ?? '').catch(() => {}));
+    UiEvents.onClick('.reconnectConnection', (_event, button) => EventBus.emit('LinkedBank:Reconnect', chosenBank(button)));
+    UiEvents.onClick('.recoverBankActivity', (_event, { dataset }) =>
+      EventBus.emit('LinkedBank:OpenRecovery', { connectionId: dataset.connectionId }),
+    );
+    const topics: Topic[] = ['LinkedBank:NewBank', 'LinkedBank:Revoked', 'LinkedBank:BankStateUpdated'];
+    EventBus.batchSubscribe(topics, () => this.refreshBankSyncAccounts());
+    EventBus.subscribe('BankSync:Refresh', () => this.refreshAccounts());
+    EventBus.subscribe('ProductTour:Connections', () => this.render());
+  }
+
+  render(): void {
+    this.appendBankConnections();
+    this.choice.connectionLimit();
+  }
+
+  async refreshBankSyncAccounts(): Promise<void> {
+    this.choice.connectionLimit();
+    await Promise.all([this.refreshAccounts(), this.choice.appendBankInstitutions()]);
+  }
+
+  private async refreshAccounts(): Promise<void> {
+    await this.accounts.refreshStatus();
+    this.appendBankConnections();
+  }
+
+  private appendBankConnections(): void {
+    const { CONNECTED, PENDING, ATTENTION } = UserState.BANKS;
+    const accounts = this.accounts.cards();
+    const connected =
+      accounts.length > 0 ? accounts : CONNECTED.map((bank) => ({ key: keyOf(bank), markup: bankConnections(logoOf(bank), bank) }));
+    this.cards.render([
+      ...connected,
+      ...PENDING.map((bank) => ({ key: keyOf(bank), markup: pendingConnections(logoOf(bank), bank) })),
+      ...ATTENTION.map((bank) => ({ key: keyOf(bank), markup: attentionConnections(logoOf(bank), bank) })),
+    ]);
+    write('servicesConnectionSummary', describeConnections(CONNECTED.length + PENDING.length, ATTENTION.length));
+  }
+
+  /** Ends what a button stands for, and says so when it can't be ended. */
+  private async end(
+    button: HTMLElement,
+    topic: BankChange,
+    title: string,
+    failure: string,
+    send: (bank: ReturnType<typeof chosenBank>) => Promise<{ success?: boolean; message?: string }>,
+  ): Promise<void> {
+    const control = button as HTMLButtonElement;
+    control.disabled = true;
+    const reply = await send(chosenBank(button)).catch(() => null);
+    control.disabled = false;
+    if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
+    await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
+    EventBus.emit(topic);
+  }
+}
+
+function chosenBank({ dataset: { bank = '', connectionId = '', name = '' } }: HTMLElement) {
+  return { bank, connectionId, name };
+}
+
+function describeConnections(active: number, lost: number): string {
+  const count = active + lost;
+  if (count === 0) return 'Connect and manage up to five bank providers.';
+  const noun = count === 1 ? 'bank connection' : 'bank connections';
+  return `Manage ${count} ${noun} across ${lost > 0 ? 'active, pending, and reconnect-required' : 'active and pending'} providers.`;
+}

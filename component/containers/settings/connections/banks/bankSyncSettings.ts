@@ -1,0 +1,123 @@
+import '#containers/shared-ui/select/customSelect';
+import { EventBus } from '#core/eventBus';
+import { findInstitutionLogo } from '#core/ledger/bankLogos';
+import type { LumetoService } from '#core/service/lumetoService';
+import { isTourActive } from '#core/service/tourGate';
+import { UserState } from '#core/state/userState';
+import type { BankAccount, BankConnection } from '#domain/banks';
+import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
+import { bankSyncAccount, type ShownAccount } from './bankTemplates';
+
+type AccountChange = Parameters<LumetoService['updateBankSyncAccount']>[1];
+
+/** What a control of an account's settings changes, by its data attribute. */
+const changes: Record<string, (control: HTMLInputElement) => AccountChange> = {
+  bank_sync_card: ({ value }) => ({ configuredCard: value === 'none' ? null : value }),
+  bank_sync_timezone: ({ value }) => ({ timezone: value }),
+  bank_sync_auto_sync: ({ checked }) => ({ autoSyncEnabled: checked }),
+  bank_sync_auto_import: ({ checked }) => ({ autoImportEnabled: checked }),
+};
+
+export const accountKey = (accountId: string) => `bank-account:${accountId}`;
+
+/** The accounts that linked banks have shared, and how each is synced. Every change is saved at once. */
+export class BankSyncSettings {
+  private accounts: BankAccount[] = [];
+  private readonly open = new Set<string>();
+  /** A reading that a newer one has overtaken says nothing any more. */
+  private reading = 0;
+
+  constructor(
+    private readonly lumetoService: LumetoService,
+    private readonly render: () => void,
+    private readonly redraw: (accountId: string) => void,
+  ) {}
+
+  attachListeners(list: HTMLElement): void {
+    list.addEventListener('click', ({ target }) => {
+      const button = (target as Element).closest<HTMLElement>('.bankSyncAccountManage');
+      if (button) this.toggleManage(button.dataset.bank_sync_account!);
+    });
+    list.addEventListener('change', ({ target }) => void this.handleSettingChange(target as HTMLInputElement));
+  }
+
+  async refreshStatus(): Promise<void> {
+    if (isTourActive()) return;
+    const reading = (this.reading += 1);
+    const reply = await this.lumetoService.getBankSyncStatus().catch(() => null);
+    if (isTourActive() || reading !== this.reading || reply?.success !== true || !Array.isArray(reply.accounts)) return;
+    this.accounts = reply.accounts.filter(({ connectionActive, mappingCounts }) => connectionActive || Number(mappingCounts?.paused) > 0);
+  }
+
+  cards() {
+    const accounts = EventBus.get('ProductTour:Connections')?.bankAccounts ?? this.accounts;
+    const { DEBIT, CREDIT } = UserState.CARDS;
+    const cards = [...new Set([...DEBIT, ...CREDIT])].filter(Boolean);
+    return accounts.map((account) => ({
+      key: accountKey(account.accountId),
+      markup: bankSyncAccount(this.describe(account, accounts), cards),
+    }));
+  }
+
+  private describe(account: BankAccount, accounts: readonly BankAccount[]): ShownAccount {
+    const connection = getConnection(account);
+    const { timezone, institutionId, institutionName, accountId } = account;
+    return {
+      ...account,
+      accountLabel: getAccountLabel(account, accounts),
+      logo: findInstitutionLogo(institutionId),
+      bank: connection?.bank || institutionId,
+      connectionId: connection?.connectionId ?? '',
+      name: connection?.name || institutionName || 'Connected bank',
+      lastSyncedLabel: formatDateTime(account.quotas?.transactions?.lastSuccessAt, timezone),
+      connectionEndsLabel: formatDate(account.connectionEndsAt, timezone),
+      nextSyncLabel: formatNextSync(account),
+      recovery: connection?.recovery?.accountId === accountId ? connection.recovery : undefined,
+      isOpen: this.open.has(accountId),
+    };
+  }
+
+  private toggleManage(accountId: string): void {
+    if (!this.open.delete(accountId)) this.open.add(accountId);
+    const id = CSS.escape(accountId);
+    const settings = document.querySelector<HTMLElement>(`[data-bank_sync_settings="${id}"]`);
+    const button = document.querySelector<HTMLElement>(`[data-bank_sync_manage_button="${id}"]`);
+    if (!settings || !button) return;
+    const isOpen = this.open.has(accountId);
+    settings.classList.toggle('is-open', isOpen);
+    settings.inert = !isOpen;
+    button.textContent = isOpen ? 'Done' : 'Manage';
+    button.ariaExpanded = String(isOpen);
+  }
+
+  private async handleSettingChange(control: HTMLInputElement): Promise<void> {
+    const setting = Object.keys(changes).find((name) => control.dataset[name]);
+    if (!setting) return;
+    const accountId = control.dataset[setting]!;
+    const change = changes[setting](control);
+    const hasFocus = control.matches(':focus-within');
+    control.disabled = true;
+    const reply = await this.lumetoService.updateBankSyncAccount(accountId, change).catch(() => null);
+    control.disabled = false;
+    if (reply?.success === true)
+      this.accounts = this.accounts.map((known) => (known.accountId === accountId ? (reply.account ?? known) : known));
+    else {
+      const message = reply?.message || 'The account setting could not be saved.';
+      EventBus.emit('Notification:Show', { eyebrow: 'Bank Sync', title: 'Setting Not Saved', message, tone: 'error' });
+      await this.refreshStatus();
+      // What the user chose stands in the control alone, and the card looks as before.
+      this.redraw(accountId);
+    }
+    this.render();
+    // A disabled control has lost it.
+    if (hasFocus && document.activeElement === document.body)
+      document.querySelector<HTMLElement>(`[data-${setting}="${CSS.escape(accountId)}"]`)?.focus();
+    if (reply?.success === true) EventBus.emit('BankSync:Refresh');
+  }
+}
+
+/** Also a lost one: its accounts can still be disconnected. */
+function getConnection({ institutionId, accountId }: BankAccount): BankConnection | undefined {
+  const { CONNECTED, ATTENTION } = UserState.BANKS;
+  return [...CONNECTED, ...ATTENTION].find(({ bank, id }) => bank === institutionId && id?.includes(accountId));
+}

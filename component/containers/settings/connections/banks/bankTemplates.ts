@@ -1,0 +1,110 @@
+import { html, optionMarkup, type Markup } from '#core/markup';
+import type { BankAccount, BankConnection, BankRecovery } from '#domain/banks';
+import { connectionIcon } from '../connectionIcon';
+
+/** An account with everything about it in words. */
+export interface ShownAccount extends BankAccount {
+  accountLabel: string;
+  logo: string;
+  /** Of its connection, for requests about that. */
+  bank: string;
+  connectionId: string;
+  name: string;
+  lastSyncedLabel: string;
+  connectionEndsLabel: string;
+  nextSyncLabel: string;
+  recovery?: BankRecovery;
+  isOpen: boolean;
+}
+
+interface Row {
+  logo: string;
+  name: string;
+  note: string;
+  /** For screen readers only where the note says it already. */
+  status: Markup;
+  actions: Markup;
+}
+
+function row({ logo, name, note, status, actions }: Row): Markup {
+  return html`<div class="serviceConnectionRow">${connectionIcon(logo, name)}
+<div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>${status}</p><p class="caption">${note}</p></div>
+<div class="serviceConnectionActions">${actions}</div></div>`;
+}
+
+function connectionData({ bank = '', connectionId = '', name = '' }: Partial<BankConnection>): Markup {
+  return html`data-bank="${bank}" data-connection-id="${connectionId}" data-name="${name}"`;
+}
+
+export function bankConnections(logo: string, connection: BankConnection): Markup {
+  const { name = 'Connected bank' } = connection;
+  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+    logo,
+    name,
+    note: 'Open banking link is active and syncing.',
+    status: html`<span class="serviceConnectionStatus isSilent">Connected</span>`,
+    actions: html`<button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Revoke</button>`,
+  })}</article>`;
+}
+
+export function pendingConnections(logo: string, connection: BankConnection): Markup {
+  const { name = 'Bank', link = '', copyLink = link } = connection;
+  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+    logo,
+    name,
+    note: 'Awaiting approval from the secure bank handoff.',
+    status: html`<span class="serviceConnectionStatus serviceConnectionStatusPending">Pending</span>`,
+    actions: html`<button class="button copyPendingConnection" type="button" data-link="${copyLink}">Copy Link</button>
+<button class="button cancelPendingConnection" type="button" ${connectionData(connection)}>Cancel</button>`,
+  })}</article>`;
+}
+
+export function attentionConnections(logo: string, connection: BankConnection): Markup {
+  const { name = 'Bank', status, renewalPending } = connection;
+  const isExpired = status === 'expired';
+  return html`<article class="serviceConnectionCard" aria-label="${name}">${row({
+    logo,
+    name,
+    note: isExpired ? 'Connection expired. Reconnect bank to continue syncing.' : 'Reconnect this bank to start syncing again.',
+    status: html`<span class="serviceConnectionStatus serviceConnectionStatusAttention">${
+      renewalPending ? 'Renewal pending' : isExpired ? 'Access expired' : 'Reconnect required'
+    }</span>`,
+    actions: html`<button class="button reconnectConnection" type="button" ${connectionData(connection)}${renewalPending ? ' disabled' : ''}>Reconnect</button>
+<button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Remove</button>`,
+  })}</article>`;
+}
+
+/** One synced account: a row, and below it what can be chosen for it. */
+export function bankSyncAccount(account: ShownAccount, cards: readonly string[]): Markup {
+  const { accountId, accountLabel, configuredCard, recovery, connectionId, isOpen } = account;
+  const isInactive = account.connectionActive === false;
+  const status = isInactive ? 'Reconnect required' : 'Connected';
+  const data = { bank: account.bank, connectionId, name: account.name };
+  const off = isInactive ? ' disabled' : '';
+  const zones = [...new Set([account.timezone, 'Europe/London', 'UTC'])].filter(Boolean);
+  return html`<article class="serviceConnectionCard bankSyncAccountCard" aria-label="${accountLabel}">${row({
+    logo: account.logo,
+    name: accountLabel,
+    note: `${status} · Last synced ${account.lastSyncedLabel}`,
+    status: html`<span class="serviceConnectionStatus isSilent">${status}</span>`,
+    actions: html`<div class="bankSyncCard"><span class="caption">Lumeto card</span>${
+      configuredCard
+        ? html`<span class="truncate">${configuredCard}</span>`
+        : html`<span class="caption">Select a card before automatic spending imports</span>`
+    }</div>
+${recovery ? html`<button class="button recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>` : null}
+<button class="button bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
+  })}
+<div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-bank_sync_settings="${accountId}"${isOpen ? '' : ' inert'}><div>
+<div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}"${off}>
+${optionMarkup({ value: 'none', label: 'No card selected', selected: !configuredCard })}
+${cards.map((card) => optionMarkup({ value: card, label: card, selected: card === configuredCard }))}</custom-select></div>
+<label class="accountSetting">Automatic sync<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_sync="${accountId}"${account.autoSyncEnabled ? ' checked' : ''}${off}></label>
+<label class="accountSetting">Automatic import<input class="switch" type="checkbox" role="switch" data-bank_sync_auto_import="${accountId}"${account.autoImportEnabled ? ' checked' : ''}${off}></label>
+<div class="accountSetting"><span>Timezone</span><custom-select class="control" aria-label="Timezone of ${accountLabel}" data-bank_sync_timezone="${accountId}"${off}>
+${zones.map((zone) => optionMarkup({ value: zone, label: zone, selected: zone === account.timezone }))}</custom-select></div>
+<div class="accountSetting"><span>Next sync</span><span>${account.nextSyncLabel}</span></div>
+<div class="accountSetting"><span>Connection ends</span><span>${account.connectionEndsLabel}</span></div>
+<div class="accountSetting"><span>Connection</span><button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(data)}>Disconnect</button></div>
+</div></div></article>`;
+}

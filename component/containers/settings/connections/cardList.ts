@@ -1,0 +1,51 @@
+import { UiElement } from '#core/elements/element';
+import type { Markup } from '#core/markup';
+
+interface Card {
+  /** Stays the same for as long as the card stands for the same thing. */
+  key: string;
+  markup: Markup;
+}
+
+/** Where the focus is within a card that is drawn anew: its control, by its classes and data. */
+function focusedControl(card: Element): string | null {
+  const control = card.contains(document.activeElement) ? document.activeElement : null;
+  if (!control) return null;
+  const names = control.getAttributeNames().filter((name) => name.startsWith('data-'));
+  return `${control.localName}${names.map((name) => `[${name}="${CSS.escape(control.getAttribute(name)!)}"]`).join('')}`;
+}
+
+/** A list of connections. Only what has changed is drawn anew, and a card that is new since the first time comes in softly. */
+export class CardList {
+  private drawn: Map<string, string> | null = null;
+
+  constructor(private readonly id: string) {}
+
+  /** Draws a card anew next time, whatever it shows. */
+  forget(key: string): void {
+    this.drawn?.delete(key);
+  }
+
+  render(cards: readonly Card[]): void {
+    const list = document.getElementById(this.id);
+    if (!list) return;
+    const known = new Map([...list.children].map((card) => [(card as HTMLElement).dataset.settingsConnectionKey, card]));
+    const elements = cards.map(({ key, markup }) => {
+      const old = known.get(key);
+      if (old && this.drawn?.get(key) === markup.text) return old;
+      const holder = document.createElement('div');
+      new UiElement(holder).html(markup);
+      const card = holder.firstElementChild as HTMLElement;
+      card.dataset.settingsConnectionKey = key;
+      if (this.drawn && !old) card.classList.add('is-settings-connection-entering');
+      return card;
+    });
+    const focused = [...list.children].map(focusedControl).find(Boolean);
+    for (const card of [...list.children]) if (!elements.includes(card)) card.remove();
+    // What stands in its place already keeps its focus and its motion.
+    for (const [index, card] of elements.entries())
+      if (list.children[index] !== card) list.insertBefore(card, list.children[index] ?? null);
+    if (focused && document.activeElement === document.body) list.querySelector<HTMLElement>(focused)?.focus({ preventScroll: true });
+    this.drawn = new Map(cards.map(({ key, markup }) => [key, markup.text]));
+  }
+}
