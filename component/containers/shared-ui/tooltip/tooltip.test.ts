@@ -50,16 +50,17 @@ test('a click hides the tooltip until the pointer has been away', async () => {
   await userEvent.click(button!);
   await userEvent.hover(button!, { position: { x: 3, y: 3 } });
   expect(shown()).toEqual([]);
-  button!.blur();
   await userEvent.hover(other!);
   await userEvent.hover(button!);
   expect(shown()).toEqual(['Search']);
+  await userEvent.hover(other!);
+  expect(shown(), 'the button still has the focus').toEqual([]);
 });
 
 test('shows for the keyboard too, and until the focus leaves', async () => {
   const [button, other] = await show('<button id="button" data-tooltip="Search">Search</button><button id="other">Next</button>');
   await userEvent.hover(other!);
-  button!.focus();
+  await userEvent.tab();
   expect(shown()).toEqual(['Search']);
   await userEvent.hover(button!);
   await userEvent.hover(other!);
@@ -78,6 +79,12 @@ test('follows its target’s texts while it shows', async () => {
   sync!.dataset.tooltipTitle = ' ';
   await settled();
   expect([shown(), sync!.getAttribute('aria-describedby'), sync!.className]).toEqual([[], 'note', '']);
+});
+
+test('a disabled button can say why it is', async () => {
+  const [button] = await show('<button id="button" class="button" data-tooltip="Choose a card first" disabled>Save</button>');
+  await userEvent.hover(button!, { force: true });
+  expect(shown()).toEqual(['Choose a card first']);
 });
 
 test('users who turned tooltips off see those only that insist', async () => {
@@ -109,12 +116,15 @@ test.each([
 const viewport = { width: 800, height: 600 };
 const tooltip = { width: 200, height: 50 };
 test.each([
-  ['below its target', [300, 100], 'bottom', { side: 'bottom', left: 220, top: 132, arrowLeft: 100 }],
+  ['below its target', [300, 100], 'bottom', { side: 'bottom', left: 220, top: 132, arrowAt: 100 }],
   ['above when asked to', [300, 100], 'top', { side: 'top', top: 38 }],
   ['below when there is no room above', [300, 40], 'top', { side: 'bottom', top: 72 }],
+  ['clear of its target near the top', [300, 70], 'top', { side: 'bottom', top: 102 }],
+  ['at the left when asked to', [300, 100], 'left', { side: 'left', left: 88, top: 85, arrowAt: 25 }],
+  ['below when there is no room at the left', [100, 100], 'left', { side: 'bottom' }],
   ['above when there is no room below', [300, 560], 'bottom', { side: 'top', top: 498 }],
-  ['inside the window, its arrow at the target', [0, 100], 'bottom', { left: 12, arrowLeft: 14 }],
-  ['inside the window at the right', [760, 100], 'bottom', { left: 588, arrowLeft: 186 }],
+  ['inside the window, its arrow at the target', [0, 100], 'bottom', { left: 12, arrowAt: 14 }],
+  ['inside the window at the right', [760, 100], 'bottom', { left: 588, arrowAt: 186 }],
 ] as const)('stands %s', (_rule, [left, top], preferred, placement) => {
   expect(positionTooltip(new DOMRect(left, top, 40, 20), tooltip, viewport, preferred)).toMatchObject(placement);
 });

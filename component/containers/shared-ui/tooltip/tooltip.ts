@@ -147,11 +147,11 @@ export class Tooltip {
       return;
     }
     const size = { width: tooltip.offsetWidth, height: tooltip.offsetHeight };
-    const { side, left, top, arrowLeft } = positionTooltip(box, size, { width: innerWidth, height: innerHeight }, preferredSide(target));
+    const { side, left, top, arrowAt } = positionTooltip(box, size, { width: innerWidth, height: innerHeight }, preferredSide(target));
     tooltip.dataset.position = side;
     tooltip.style.left = `${left}px`;
     tooltip.style.top = `${top}px`;
-    tooltip.style.setProperty('--ui-tooltip-arrow-left', `${arrowLeft}px`);
+    tooltip.style.setProperty('--ui-tooltip-arrow-left', `${arrowAt}px`);
     frame = requestAnimationFrame(() => this.#track());
   }
 }
@@ -199,6 +199,11 @@ function targetsAround(event: Event): HTMLElement[] {
   return targets;
 }
 
+/** A click leaves the focus behind, too, but nobody looks there any more. */
+function hasKeyboardFocus(target: Element): boolean {
+  return target.matches(':focus-visible') || target.querySelector(':focus-visible') !== null;
+}
+
 function listen(tooltips: Tooltip): void {
   const showNearest = (event: Event) => {
     const [target] = targetsAround(event);
@@ -209,7 +214,7 @@ function listen(tooltips: Tooltip): void {
     for (const target of targetsAround(event)) {
       if (target.contains(next)) continue;
       tooltips.release(target);
-      if (!target.contains(document.activeElement)) tooltips.hide(target);
+      if (!hasKeyboardFocus(target)) tooltips.hide(target);
     }
   };
   const leaveWithFocus = (event: FocusEvent) => {

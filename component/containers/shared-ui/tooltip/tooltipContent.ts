@@ -1,4 +1,5 @@
 import { Platform } from '#core/constants';
+import type { TooltipSide } from './tooltipPlacement';
 
 const TEXT_ATTRIBUTES = {
   title: 'data-tooltip-title',
@@ -20,7 +21,7 @@ export interface TooltipOptions {
   eyebrow?: string;
   description?: string;
   variant?: string;
-  position?: 'top' | 'bottom';
+  position?: TooltipSide;
   /** Keys joined by "+", with "mod" for the platform's own modifier. */
   shortcut?: string;
   ignoreToggle?: boolean;
@@ -36,8 +37,9 @@ export function ignoresPreference(target: Element): boolean {
   return IGNORE_ATTRIBUTES.some((attribute) => target.hasAttribute(attribute));
 }
 
-export function preferredSide(target: Element): 'top' | 'bottom' {
-  return read(target, POSITION) === 'top' ? 'top' : 'bottom';
+export function preferredSide(target: Element): TooltipSide {
+  const side = read(target, POSITION);
+  return side === 'top' || side === 'left' ? side : 'bottom';
 }
 
 /** Writes the options as the attributes that markup would declare them with. */
@@ -46,7 +48,7 @@ export function declareTooltip(target: Element, options: TooltipOptions): void {
   for (const [name, attribute] of Object.entries(TEXT_ATTRIBUTES))
     write(attribute, String(options[name as keyof typeof TEXT_ATTRIBUTES] ?? '').trim());
   if (!options.title?.trim()) target.removeAttribute(PLAIN_TITLE);
-  write(POSITION, options.position === 'top' ? 'top' : '');
+  write(POSITION, options.position === 'bottom' ? '' : (options.position ?? ''));
   write('ignoretoggle', options.ignoreToggle === true ? 'true' : '');
 }
 
