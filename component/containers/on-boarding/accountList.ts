@@ -43,6 +43,13 @@ export class AccountList {
     document.querySelector('#OB_CardRowList > :last-child')?.scrollIntoView({ block: 'nearest' });
   }
 
+  /** Takes up an account that was typed and not added yet; false when it can't be. */
+  addTyped(): boolean {
+    const isTyped = () => Boolean(UiElement.getId('OB_bankName').value()?.trim());
+    if (isTyped()) this.addBankAccount();
+    return !isTyped();
+  }
+
   deleteBankCard({ dataset }: HTMLElement): void {
     const { ob_card_id: id, ob_card_type: type, ob_card_name: name } = dataset;
     if (!id || !name || !isCardType(type)) return;

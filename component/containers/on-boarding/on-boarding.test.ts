@@ -242,6 +242,26 @@ test('a wizard that was closed midway goes on with its answers, and with what th
   await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'), soon);
 });
 
+test('Next adds the account that was only typed, or says what it lacks; one Enter more finishes nothing', async () => {
+  await openWizard();
+  click('nextOnboardPage');
+  element('OB_region').focus();
+  await userEvent.keyboard('{Enter}uk{Enter}');
+  click('nextOnboardPage');
+  await userEvent.fill(element('OB_baseline'), '850,20');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.fill(element('OB_bankName'), 'monzo');
+  click('nextOnboardPage');
+  expect([page(), messages()]).toEqual(['4', ['Choose whether it is a credit or a debit account.']]);
+  choose('OB_typeOfCard', 'DEBIT');
+  element('nextOnboardPage').focus();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect([page(), setUps()]).toEqual(['5', []]);
+  click('nextOnboardPage');
+  const setUp = { region: 'United Kingdom', baseline: '850.20', cards: { DEBIT: ['Monzo'] } };
+  await vi.waitFor(() => expect(setUps()).toMatchObject([setUp]), soon);
+});
+
 test('two clicks turn one page and do not finish the set-up', async () => {
   await openWizard();
   await fillPages();

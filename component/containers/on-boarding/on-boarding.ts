@@ -1,6 +1,6 @@
 import { signOut } from '#containers/auth/signOut';
 import { Loader } from '#containers/loader/loader';
-import { Calendar, CurrencyTable } from '#core/constants';
+import { Calendar } from '#core/constants';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -8,6 +8,7 @@ import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { stateFlag } from '#core/hostBridge';
 import { titleCase } from '#core/markup';
+import { regionOptions } from '#core/regionOptions';
 import { LumetoService } from '#core/service/lumetoService';
 import { SnapTradeService } from '#core/service/snapTradeService';
 import { getStored } from '#core/state/storage';
@@ -42,7 +43,9 @@ declare module '#core/eventBus' {
   }
 }
 
-const firstFields: Record<number, string> = { 2: 'OB_region', 3: 'OB_baseline', 4: 'OB_bankName' };
+/** The last page's is its heading: an Enter too many must not finish the set-up. */
+const firstFields: Record<number, string> = { 2: 'OB_region', 3: 'OB_baseline', 4: 'OB_bankName', 5: 'OB_brokerageTitle' };
+const accountsPage = 4;
 
 /** The first set-up of an account: five pages, sent as one. */
 export class OnBoarding extends Container {
@@ -78,7 +81,7 @@ export class OnBoarding extends Container {
   }
 
   override afterInit(): void {
-    UiElement.getId('OB_region').addOptions(Object.keys(CurrencyTable).map((text) => ({ text })));
+    UiElement.getId('OB_region').addOptions(regionOptions());
     UiElement.getId('OB_username').text(titleCase(getStored('username') ?? 'Beta Tester'));
     const draft = setupDraft.read();
     resumeAnswers(draft);
@@ -156,6 +159,7 @@ export class OnBoarding extends Container {
   /** The second click of two, meant for the page before, must not finish the set-up. */
   private nextPage(isSecondClick: boolean): void {
     if (this.savingOnboarding || (isSecondClick && this.page === lastPage)) return;
+    if (this.page === accountsPage && !this.accounts.addTyped()) return;
     if (!this.completionPayload && isInputInvalid(this.page)) return;
     if (this.page === lastPage) void this.saveOnboarding();
     else this.turnTo(this.page + 1);
@@ -215,6 +219,11 @@ export class OnBoarding extends Container {
       throw new Error('Lumeto could not reach the server. Your answers are kept, so you can try again.');
     });
     if (reply.success === true && reply.hasOnboarded === true) return reply as LoginPayload;
+    if (reply.message === 'Unauthorized') {
+      // The page starts anew and signs in, or asks to; the answers are kept.
+      window.location.reload();
+      throw new Error('You have been signed out. Sign in again to finish: your answers are kept.');
+    }
     if (reply.code === 'ONBOARDING_SETUP_REJECTED') this.completionPayload = null;
     throw new Error(reply.message || 'Your setup has not been confirmed. Please try again.');
   }

@@ -1,6 +1,6 @@
 import '#containers/shared-ui/select/customSelect';
-import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/elements/element';
+import { regionOptions } from '#core/regionOptions';
 import type { SettingsDraft } from '../settingsDraft';
 
 /** The home region, which the currency of all amounts follows from. */
@@ -9,7 +9,7 @@ export class RegionField {
 
   onInit(): void {
     const field = UiElement.getId('selectRegionInput');
-    field.addOptions(Object.keys(CurrencyTable).map((text) => ({ text })));
+    field.addOptions(regionOptions());
     field.addEventListener('change', () => this.draft.edit(({ settings }) => (settings.region = String(field.value() ?? ''))));
   }
 

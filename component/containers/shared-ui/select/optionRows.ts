@@ -74,7 +74,10 @@ export class OptionRows {
 
   applySearchFilter(query: string): void {
     this.#query = query.trim().toLowerCase();
-    for (const row of this.#rows) row.hidden = !labelOf(row).toLowerCase().includes(this.#query);
+    for (const row of this.#rows) {
+      const { keywords } = this.#options[Number(row.dataset.index)];
+      row.hidden = !`${labelOf(row)} ${keywords}`.toLowerCase().includes(this.#query);
+    }
     this.#sayIfEmpty('Nothing found');
     this.focus(null);
     this.focusFirstOption();

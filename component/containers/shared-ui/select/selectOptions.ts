@@ -12,6 +12,8 @@ export interface CustomSelectOption {
   exclusive: boolean;
   /** Keys joined by "+". */
   shortcut: string;
+  /** Found by the search, not shown. */
+  keywords: string;
   /** Something in it waits for the user. */
   attention: boolean;
 }
@@ -21,7 +23,7 @@ export function optionElements(select: HTMLElement): HTMLOptionElement[] {
 }
 
 export function readOption(option: HTMLOptionElement): CustomSelectOption {
-  const { detail = '', remove, exclusive, shortcut = '', attention } = option.dataset;
+  const { detail = '', remove, exclusive, shortcut = '', keywords = '', attention } = option.dataset;
   return {
     value: option.value,
     text: option.textContent.trim(),
@@ -31,6 +33,7 @@ export function readOption(option: HTMLOptionElement): CustomSelectOption {
     removed: remove === 'true',
     exclusive: exclusive === 'true',
     shortcut,
+    keywords,
     attention: attention === 'true',
   };
 }

@@ -7,6 +7,7 @@ const option = (value: string, change: Partial<CustomSelectOption> = {}): Custom
   text: value,
   detail: '',
   shortcut: '',
+  keywords: '',
   disabled: false,
   selected: false,
   removed: false,
