@@ -1,4 +1,5 @@
 import type { ChartConfiguration, ChartDataset, Plugin } from 'chart.js';
+import { chartKeys } from '#core/charts/chartKeys';
 import { verticalGradient } from '#core/charts/chartStyle';
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { hoverLine, zeroLine } from '#core/charts/linePlugins';
@@ -15,6 +16,8 @@ export interface CashFlowChartOptions extends CashFlowLook, Reveal {
   labels?: CashFlowQueryState['labels'];
 }
 
+const AVERAGES = [2, 3];
+
 type Line = ChartDataset<'line', (number | null)[]>;
 type Colours = ReturnType<typeof cashFlowColours>;
 
@@ -25,9 +28,12 @@ export function cashFlowChart(
   { legendHiddenIndexes = [], labels, queryTheme, theme, animateReveal = false, revealKey = 0 }: CashFlowChartOptions = {},
 ): ChartConfiguration<'line', (number | null)[]> {
   const series = buildCashFlowSeries(totalPerMonth_i, totalPerMonth_s, startYear);
+  // What a search finds nothing in is nothing; before the ledger begins, there is nothing to tell.
+  const isDrawn = (line: number, month: number) =>
+    (queryTheme || month >= series.firstIndex + (AVERAGES.includes(line) ? 2 : 0)) && month <= series.lastIndex;
   const datasets = cashFlowLines(series, labels ?? {}, () => cashFlowColours({ queryTheme, theme })).map((line, index) => ({
     ...line,
-    data: line.data.map((value, month) => (series.aheadIndexes.has(month) ? null : value)),
+    data: line.data.map((value, month) => (isDrawn(index, month) ? value : null)),
     hidden: isHidden(index, line.label!),
     legendHidden: legendHiddenIndexes.includes(index),
   }));
@@ -52,7 +58,7 @@ export function cashFlowChart(
         y: { ...yAxis, beginAtZero: true, ticks: moneyTicks },
       },
     },
-    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('cashflowLegend'), hoverLine(), zeroLine()] as Plugin<'line'>[],
+    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('cashflowLegend'), hoverLine(), zeroLine(), chartKeys()] as Plugin<'line'>[],
   };
 }
 

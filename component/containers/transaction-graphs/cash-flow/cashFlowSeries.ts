@@ -19,8 +19,9 @@ export interface CashFlowSeries {
   spendingAnomalyIndexes: Set<number>;
   incomeAnomalyIndexes: Set<number>;
   effectiveStartYear: number;
-  /** Months that are still to come and hold nothing yet. */
-  aheadIndexes: Set<number>;
+  /** Months from the first in which money moved to the last that has begun or has something in store. */
+  firstIndex: number;
+  lastIndex: number;
 }
 
 const MONTHS_IN_YEAR = 12;
@@ -46,6 +47,8 @@ export function buildCashFlowSeries(
   const { best, worst } = extremeMonths(active, thisMonth);
   const indexOf = (month: MonthMoney | undefined) => (month ? month.month - first : null);
   const net = months.map(({ income, spending }) => income - spending);
+  const holdsMoney = ({ income, spending }: MonthMoney) => income > 0 || spending > 0;
+  const firstIndex = Math.max(0, months.findIndex(holdsMoney));
   let running = 0;
 
   return {
@@ -63,9 +66,8 @@ export function buildCashFlowSeries(
     spendingAnomalyIndexes: anomalies(active, first, ({ spending }) => spending),
     incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
     effectiveStartYear,
-    aheadIndexes: new Set(
-      months.filter(({ month, income, spending }) => month > thisMonth && income === 0 && spending === 0).map(({ month }) => month - first),
-    ),
+    firstIndex,
+    lastIndex: Math.max(months.findLastIndex(holdsMoney), Math.min(thisMonth - first, length - 1)),
   };
 }
 

@@ -1,4 +1,5 @@
-import type { ChartConfiguration, Plugin, Scale } from 'chart.js';
+import type { Chart, ChartConfiguration, Plugin, Scale } from 'chart.js';
+import { chartKeys } from '#core/charts/chartKeys';
 import { UserState } from '#core/state/userState';
 import type { HeatMapReply } from '#domain/ledger/graphs';
 import { graphOptions, xAxis, yAxis, type Reveal } from '../graphOptions';
@@ -9,7 +10,6 @@ import { heatMapRows } from './heatMapRows';
 export type Cell = HeatMapReply['matrixData'][number];
 
 const DAYS = 31;
-const colourOf = ({ raw }: { raw?: unknown }) => (raw as Cell | undefined)?.bg ?? 'transparent';
 
 /** A day in every column and a month in every row, the stronger the more was spent. */
 export function heatMapChart(
@@ -26,8 +26,6 @@ export function heatMapChart(
         {
           data: [...cells],
           borderWidth: 0,
-          backgroundColor: colourOf,
-          hoverBackgroundColor: colourOf,
           width: ({ chart }) => spanOf(chart.scales.x) ?? (chart.chartArea?.width ?? 0) / DAYS,
           height: ({ chart }) => spanOf(chart.scales.y) ?? (chart.chartArea?.height ?? 0) / rows.count,
         },
@@ -51,7 +49,11 @@ export function heatMapChart(
           ...yAxis,
           ...wholeNumbers(rows.count),
           reverse: false,
-          ticks: { autoSkip: rows.groups.length === 0, callback: (value) => rows.labelOf(Number(value)) },
+          ticks: {
+            padding: rows.groups.length > 0 ? 6 : 10,
+            autoSkip: rows.groups.length === 0,
+            callback: (value) => rows.labelOf(Number(value)),
+          },
         },
       },
     },
@@ -59,8 +61,27 @@ export function heatMapChart(
       heatMapReveal(rows.count),
       ...(meta.showGroupLines ? [yearSeparators(rows)] : []),
       heatMapSelectionOverlay(),
+      chartKeys(toNextDay),
     ] as Plugin<'matrix'>[],
   };
+}
+
+/** Rows stand above each other from the foot on. */
+const steps: Record<string, [days: number, rows: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
+};
+
+function toNextDay({ data }: Chart, key: string, from: number | undefined): number | undefined {
+  const cells = data.datasets[0].data as unknown as Cell[];
+  const step = steps[key];
+  if (!step || cells.length === 0) return undefined;
+  if (from === undefined) return 0;
+  const [x, y] = [cells[from].x + step[0], cells[from].y + step[1]];
+  const next = cells.findIndex((cell) => cell.x === x && cell.y === y);
+  return next < 0 ? from : next;
 }
 
 function cellText({ tooltip, v }: Cell): string {

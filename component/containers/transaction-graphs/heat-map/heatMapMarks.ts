@@ -1,21 +1,9 @@
 import type { Chart, Plugin } from 'chart.js';
 import { themeColour } from '#core/appearance/appearance';
 import type { HeatMapReply } from '#domain/ledger/graphs';
+import { sharp, type Box } from './cellBox';
 import type { HeatMapRows } from './heatMapRows';
 import { selectedDays } from './heatMapSelection';
-
-interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
-/** The cell without its edge, on whole pixels. */
-function inner({ x, y, width, height }: Box, inset: number): Box {
-  const [left, top] = [Math.round(x + inset), Math.round(y + inset)];
-  return { x: left, y: top, width: Math.round(x + width - inset) - left, height: Math.round(y + height - inset) - top };
-}
 
 function outline(ctx: CanvasRenderingContext2D, { x, y, width, height }: Box, colour: string): void {
   ctx.strokeStyle = colour;
@@ -24,11 +12,13 @@ function outline(ctx: CanvasRenderingContext2D, { x, y, width, height }: Box, co
 }
 
 function markSelected({ ctx }: Chart, cell: Box): void {
-  const box = inner(cell, 2);
+  const box = sharp(cell, 2);
   ctx.fillStyle = themeColour('blue', 0.12);
   ctx.fillRect(box.x, box.y, box.width, box.height);
+  // On the strongest days, blue alone would not be seen.
+  outline(ctx, sharp(cell, 1), themeColour('background'));
   outline(ctx, box, themeColour('blue'));
-  if (box.width > 5 && box.height > 5) outline(ctx, inner(box, 1), themeColour('blue', 0.22));
+  if (box.width > 5 && box.height > 5) outline(ctx, sharp(box, 1), themeColour('blue', 0.22));
 }
 
 /** Outlines the days that the ledger is searched for, and the one under the pointer. */
@@ -44,7 +34,7 @@ export const heatMapSelectionOverlay = (): Plugin => ({
     ctx.rect(chartArea.left, chartArea.top, chartArea.width, chartArea.height);
     ctx.clip();
     if (days.size > 0) for (const [index, { search }] of cells.entries()) if (days.has(search?.trim())) markSelected(chart, boxes[index]);
-    for (const { index } of chart.getActiveElements()) if (boxes[index]) outline(ctx, inner(boxes[index], 0), themeColour('text'));
+    for (const { index } of chart.getActiveElements()) if (boxes[index]) outline(ctx, sharp(boxes[index], 0), themeColour('text'));
     ctx.restore();
   },
 });

@@ -2,15 +2,9 @@ import type { Chart, Plugin } from 'chart.js';
 import { parseColour } from '#core/appearance/palette';
 import type { HeatMapReply } from '#domain/ledger/graphs';
 import { chartReveal } from '../chartReveal';
+import { sharp, type Box } from './cellBox';
 
 type Cell = HeatMapReply['matrixData'][number];
-
-interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 const DAYS = 31;
 const SMALLEST = 0.64;
@@ -33,31 +27,37 @@ export function cellDelays(cells: readonly Pick<Cell, 'x' | 'y' | 'v'>[], rowCou
   });
 }
 
-function drawCells(chart: Chart, rowCount: number, progress: number): void {
+function drawCells(chart: Chart, delays: readonly number[], progress: number): void {
   const { ctx } = chart;
   const cells = chart.data.datasets[0].data as unknown as Cell[];
-  const boxes = chart.getDatasetMeta(0).data as unknown as Box[];
-  const delays = cellDelays(cells, rowCount);
   ctx.save();
-  for (const [index, { x, y, width, height }] of boxes.entries()) {
-    const share = ease((progress - delays[index]) / CELL_SHARE);
+  for (const [index, box] of (chart.getDatasetMeta(0).data as unknown as Box[]).entries()) {
+    const share = progress < 1 ? ease((progress - delays[index]) / CELL_SHARE) : 1;
     const colour = parseColour(cells[index].bg);
     if (share <= 0 || !colour) continue;
-    const size = SMALLEST + (1 - SMALLEST) * share;
     ctx.globalAlpha = colour.a * (FAINTEST + (1 - FAINTEST) * share);
     ctx.fillStyle = `rgb(${colour.r}, ${colour.g}, ${colour.b})`;
-    ctx.fillRect(x + (width * (1 - size)) / 2, y + (height * (1 - size)) / 2, width * size, height * size);
+    const inset = ((1 - SMALLEST) * (1 - share)) / 2;
+    const { x, y, width, height } = sharp(box, box.width * inset, box.height * inset);
+    ctx.fillRect(x, y, width, height);
   }
   ctx.restore();
 }
 
-/** Draws the cells itself while they enter: laying all of them out for every frame would take too long. */
+/**
+ * Draws the cells itself, on whole pixels, or seams would show between them. While they enter, it would also take too
+ * long to have all of them laid out for every frame.
+ */
 export const heatMapReveal = (rowCount: number): Plugin =>
-  chartReveal({ id: 'heatMapReveal', duration: 900, ease }, (progressOf) => ({
-    beforeDatasetDraw(chart) {
-      const progress = progressOf();
-      if (progress === 1) return;
-      drawCells(chart, rowCount, progress);
-      return false;
-    },
-  }));
+  chartReveal({ id: 'heatMapReveal', duration: 900, ease }, (progressOf) => {
+    let delays: number[] = [];
+    return {
+      beforeUpdate(chart) {
+        delays = cellDelays(chart.data.datasets[0].data as unknown as Cell[], rowCount);
+      },
+      beforeDatasetDraw(chart) {
+        drawCells(chart, delays, progressOf());
+        return false;
+      },
+    };
+  });

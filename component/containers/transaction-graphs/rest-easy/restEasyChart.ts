@@ -2,6 +2,7 @@ import type { ChartConfiguration, Plugin, TooltipItem } from 'chart.js';
 import { formatMoney } from '#core/amounts';
 import { themeColour } from '#core/appearance/appearance';
 import { Palette } from '#core/appearance/palette';
+import { chartKeys } from '#core/charts/chartKeys';
 import { chartTextColour, verticalGradient } from '#core/charts/chartStyle';
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { hoverLine, zeroLine } from '#core/charts/linePlugins';
@@ -59,7 +60,7 @@ export function restEasyChart(
         yChange: { position: 'right', display: false, ...rateBounds(series) },
       },
     },
-    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('restEasyLegend'), zeroLine('yChange'), hoverLine()] as Plugin<
+    plugins: [cashFlowLineReveal(animateReveal), htmlLegend('restEasyLegend'), zeroLine('yChange'), hoverLine(), chartKeys()] as Plugin<
       'line' | 'bar'
     >[],
   };
@@ -78,7 +79,7 @@ function datasetsOf({ balance, changeRates, trend, trendLabel }: RestEasySeries)
       borderColor: () => standOut(OXFORD_BLUE(1)),
       borderWidth: 3,
       tension: 0.35,
-      fill: 'start',
+      fill: 'origin',
       backgroundColor: (context) => verticalGradient(context, OXFORD_BLUE),
       pointRadius: byIndex((index) => (index === last ? 4 : index === peak || index === low ? 3 : 1.5)),
       pointHoverRadius: 5,
