@@ -60,6 +60,9 @@ export function mergeSettings(known: UserConfig, given: UserConfig, present: Use
   return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, merge(name, value)]));
 }
 
+/** Recurring payments need this category; it can't be removed. */
+export const SUBSCRIPTION = 'Subscription';
+
 /** The order in which spending categories are listed. */
 const BUCKET_ORDER = ['flexible', 'irregular', 'fixed'] as const;
 

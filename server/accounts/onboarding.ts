@@ -1,4 +1,3 @@
-import type { CardLists } from '#domain/config';
 import { isRegion } from '#domain/currencies';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
@@ -48,7 +47,7 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and can not be higher.');
     writeDocument(store, userId, 'config', firstConfig(region));
     adoptCurrency(store, userId);
-    requireUniqueNames(writeCards(store, userId, body.cards));
+    writeCards(store, userId, body.cards);
     addOpeningBalance(context, userId, { baseline, reserve });
     for (const { accountId, card } of Array.isArray(body.bankMappings) ? body.bankMappings.map(recordOf) : [])
       configureCard(store, userId, textOf(accountId), textOf(card));
@@ -76,9 +75,4 @@ function parseBalance(value: unknown): Pence {
   const text = textOf(value);
   if (!/^\d{1,10}\.\d{2}$/.test(text)) throw new Refusal('Enter your balances as amounts of money.');
   return Number(text.replace('.', ''));
-}
-
-function requireUniqueNames({ CREDIT, DEBIT }: CardLists): void {
-  const names = [...CREDIT, ...DEBIT].map((name) => name.toLowerCase());
-  if (new Set(names).size < names.length) throw new Refusal('Card names must be unique so Lumeto can keep transaction filters clear.');
 }

@@ -3,6 +3,7 @@ import {
   INTERFACE_SWITCHES,
   mergeSettings,
   normaliseSpendingBuckets,
+  SUBSCRIPTION,
   type SpendingBuckets,
   type UserConfig,
 } from '#domain/config';
@@ -14,7 +15,7 @@ import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { firstBuckets, firstIncomeCategories, SUBSCRIPTION } from './firstCategories';
+import { firstBuckets, firstIncomeCategories } from './firstCategories';
 
 export const config: Field = {
   name: 'config',

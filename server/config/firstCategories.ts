@@ -1,7 +1,4 @@
-import type { SpendingBuckets } from '#domain/config';
-
-/** Recurring payments need this category; it can't be removed. */
-export const SUBSCRIPTION = 'Subscription';
+import { SUBSCRIPTION, type SpendingBuckets } from '#domain/config';
 
 export const firstBuckets: SpendingBuckets = {
   fixed: ['Rent', 'Utilities', 'Council Tax', 'Insurance', 'Phone & Internet', SUBSCRIPTION],

@@ -33,6 +33,8 @@ export function writeCards(store: Store, userId: number, value: unknown, known?:
   const names = [...lists.CREDIT, ...lists.DEBIT];
   if (names.some((name) => name === '' || name.length > LONGEST_NAME))
     throw new Refusal('Every card needs a name of up to 100 characters.');
+  if (new Set(names.map((name) => name.toLowerCase())).size < names.length)
+    throw new Refusal('Card names must be unique so Lumeto can keep transaction filters clear.');
   if (lists.DEBIT.length === 0) throw new Refusal('Keep at least one debit card.');
   writeDocument(store, userId, 'cards', lists);
   return lists;

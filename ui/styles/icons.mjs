@@ -9,6 +9,7 @@ import { fileURLToPath } from 'node:url';
 
 const ownNames = {
   'bar-graph': 'chart-column',
+  bin: 'trash-2',
   clear: 'x',
   contract: 'minimize-2',
   docs: 'book',

@@ -1,6 +1,7 @@
 import { UserState } from '#core/state/userState';
-import { INTERFACE_SWITCHES, mergeSettings, normaliseSpendingBuckets, type CardLists, type UserConfig } from '#domain/config';
+import { INTERFACE_SWITCHES, mergeSettings, type CardLists, type UserConfig } from '#domain/config';
 import { isSame, mergeGroups } from '#domain/merge';
+import { keepProtectedCategory } from './categories/protectedCategories';
 
 const notificationChoices = ['deviceNotifications', 'deviceNewTransactions', 'newTransactions', 'monthlyReportEmail'] as const;
 /** These are on unless somebody switched them off; all others the other way round. */
@@ -19,7 +20,7 @@ function readSettings({ region, interface: shown, notifications, spendingBuckets
     region: region ?? '',
     interface: readSwitches(INTERFACE_SWITCHES, shown),
     notifications: readSwitches(notificationChoices, notifications),
-    spendingBuckets: normaliseSpendingBuckets(spendingBuckets),
+    spendingBuckets: keepProtectedCategory(spendingBuckets),
     catIncome: [...(catIncome ?? [])],
   };
 }
@@ -55,6 +56,10 @@ export class SettingsDraft {
 
   get savedRegion(): string {
     return this.#knownSettings.region;
+  }
+
+  get savedCards(): Readonly<CardLists> {
+    return this.#knownCards;
   }
 
   /** Forgets all edits. */

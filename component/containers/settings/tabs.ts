@@ -1,8 +1,12 @@
 import { html, type Markup } from '#core/markup';
 import accountPage from './account/account.html?raw';
 import { AccountTab } from './account/accountTab';
+import categoriesPage from './categories/categories.html?raw';
+import { CategoriesTab } from './categories/categoriesTab';
 import connectionsPage from './connections/connections.html?raw';
 import { ConnectionsTab } from './connections/connectionsTab';
+import financePage from './finance/finance.html?raw';
+import { FinanceTab } from './finance/financeTab';
 import interfacePage from './interface/interface.html?raw';
 import { InterfaceTab } from './interface/interfaceTab';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
@@ -24,6 +28,7 @@ interface TabEntry {
 /** All tabs, in their order. A new one is a folder with a page and a class, and a line here. */
 export const tabs: readonly TabEntry[] = [
   { id: 'account', label: 'Account', group: 'Preferences', docs: 'settingsAccount', page: accountPage, tab: AccountTab },
+  { id: 'finance', label: 'Finance', group: 'Preferences', docs: 'settingsFinance', page: financePage, tab: FinanceTab },
   {
     id: 'connected-accounts',
     label: 'Connections',
@@ -32,6 +37,7 @@ export const tabs: readonly TabEntry[] = [
     page: connectionsPage,
     tab: ConnectionsTab,
   },
+  { id: 'categories', label: 'Categories', group: 'Preferences', docs: 'settingsCategories', page: categoriesPage, tab: CategoriesTab },
   { id: 'interface', label: 'Interface', group: 'Preferences', docs: 'settingsInterface', page: interfacePage, tab: InterfaceTab },
 ];
 

@@ -1,10 +1,10 @@
+import { SUBSCRIPTION } from '#domain/config';
 import { formatDay, parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry, SubscriptionFlag, SubscriptionState } from '#domain/ledger/entry';
 import { kindRules } from '#domain/ledger/kinds';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
-import { SUBSCRIPTION } from '#server/config/firstCategories';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */

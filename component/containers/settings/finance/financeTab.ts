@@ -1,0 +1,132 @@
+import '#containers/shared-ui/select/customSelect';
+import { formatMoney } from '#core/amounts';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import { html } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
+import type { CardLists } from '#domain/config';
+import { Question } from '../question';
+import type { SettingsPanel, SettingsTab } from '../settingsTab';
+import { showSettingsWarning } from '../settingsWarning';
+import { financeCard, type CardType } from './financeTemplates';
+
+const listIds: Record<CardType, string> = { DEBIT: 'financeDebitCardList', CREDIT: 'financeCreditCardList' };
+const key = (name: unknown) =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase();
+
+/** The cards and accounts that payments are made with. */
+export class FinanceTab implements SettingsTab {
+  readonly #debtQuestion = new Question('settingsCardDebtPopup', 'removeIndebtedCard', 'keepIndebtedCard');
+
+  constructor(private readonly panel: SettingsPanel) {}
+
+  get #cards(): CardLists {
+    return this.panel.draft.cards;
+  }
+
+  onInit(): void {
+    UiEvents.onClick('#addBankAccount', () => this.#addNewCard());
+    UiEvents.onClick('.deleteFinanceCard', (_event, { dataset }) => this.#deleteCard(dataset.name!, dataset.type as CardType));
+    UiElement.onEvent('bankNameInput', 'keydown', 'Settings:addCard', (event) => event.repeat || this.#addNewCard(), { key: 'Enter' });
+  }
+
+  render(): void {
+    const { DEBIT, CREDIT } = this.#cards;
+    for (const type of ['DEBIT', 'CREDIT'] as const) {
+      const disabledReason = type === 'DEBIT' && DEBIT.length <= 1 ? 'minimum-debit-card' : '';
+      const rows = this.#cards[type].map((name, index) => financeCard(index + 1, name, type, { disabledReason }));
+      UiElement.getId(listIds[type]).html(html`${rows}`);
+    }
+    const count = DEBIT.length + CREDIT.length;
+    const summary = `${DEBIT.length} debit and ${CREDIT.length} credit account${count === 1 ? '' : 's'} available for transaction entry and filters.`;
+    UiElement.getId('financeListSummary').text(count ? summary : 'Add a debit or credit account for your transactions.');
+    UiElement.getId('financeDebitCount').text(DEBIT.length);
+    UiElement.getId('financeCreditCount').text(CREDIT.length);
+    document.getElementById('financeDebitEmptyState')!.hidden = DEBIT.length > 0;
+    document.getElementById('financeCreditEmptyState')!.hidden = CREDIT.length > 0;
+  }
+
+  onOpen(): void {
+    UiElement.getId('bankNameInput').value('');
+  }
+
+  /** A name that was typed but not added yet would be lost. */
+  check(): boolean {
+    if (UiElement.getValue('bankNameInput')?.trim() && !this.#addNewCard()) return false;
+    return this.#keepsFundsOffCredit();
+  }
+
+  onClose(): void {
+    this.#debtQuestion.close();
+  }
+
+  #addNewCard(): boolean {
+    const [nameField, typeField] = [UiElement.getId('bankNameInput'), UiElement.getId('typeOfCardAdded')];
+    const name = nameField.value()?.trim() ?? '';
+    const type = typeField.value() as CardType | '';
+    if (!name) nameField.invalidInput();
+    if (!type) typeField.invalidInput();
+    if (!name || !type) return false;
+    if ([...this.#cards.DEBIT, ...this.#cards.CREDIT].some((known) => key(known) === key(name))) {
+      nameField.invalidInput();
+      showSettingsWarning('Card Already Exists', 'A card needs a name of its own over both lists. It is either a debit or a credit card.');
+      return false;
+    }
+    this.#edit((cards) => cards[type].push(name));
+    nameField.value('').focus();
+    return true;
+  }
+
+  async #deleteCard(name: string, type: CardType): Promise<void> {
+    if (type === 'DEBIT' && this.#cards.DEBIT.length <= 1) return showRequiredDebitCardWarning();
+    if (type === 'CREDIT' && !(await this.#agreesToLoseDebt(name))) return;
+    this.#edit((cards) => (cards[type] = cards[type].filter((card) => card !== name)));
+  }
+
+  #edit(change: (cards: CardLists) => void): void {
+    this.panel.draft.edit(({ cards }) => change(cards));
+    this.render();
+  }
+
+  /** Lumeto takes the debts of its credit cards from the ledger; without the card there is none. */
+  async #agreesToLoseDebt(name: string): Promise<boolean> {
+    const reply = await this.panel.service.getCreditBalances().catch(() => null);
+    const balances = reply?.cardBalances ?? FinancialState.CREDIT.CARD_BALANCES;
+    const debt = balances.find((balance) => balance.name === name)?.amount ?? 0;
+    if (debt <= 0) return true;
+    UiElement.getId('settingsCardDebtTitle').text(`Remove ${name}?`);
+    UiElement.getId('settingsCardDebtText').text(
+      `You still owe ${formatMoney(debt)} on this card. Without it, Lumeto counts that debt as paid: what you have free to spend falls by ${formatMoney(debt)}.`,
+    );
+    return this.#debtQuestion.ask();
+  }
+
+  /** What a fund paid for has left the main account, so no credit card may owe it as well. */
+  #keepsFundsOffCredit(): boolean {
+    const { CREDIT } = this.panel.draft.savedCards;
+    const credit = new Set(this.#cards.CREDIT.filter((name) => !CREDIT.includes(name)).map(key));
+    const isUsed = FinancialState.TRANSACTION.LIST.some(
+      ({ ledger, sinkingFund, card }) => ledger === 'Spending' && !['', 'none'].includes(key(sinkingFund)) && credit.has(key(card)),
+    );
+    if (!isUsed) return true;
+    showSettingsWarning(
+      'Debit Card Required',
+      'Cards used by sinking fund spending must stay as debit cards. Clear the sinking fund from those transactions before moving the card to credit.',
+      'error',
+    );
+    return false;
+  }
+}
+
+function showRequiredDebitCardWarning(): void {
+  EventBus.emit('Notification:Show', {
+    eyebrow: 'Finance',
+    title: 'Debit Card Required',
+    message:
+      'This debit card cannot be removed because Lumeto needs at least one debit card to keep transaction entry and filters working.',
+    tone: 'error',
+  });
+}
