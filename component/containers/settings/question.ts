@@ -1,6 +1,9 @@
 import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 
+/** What a question says, by the last word of the id of the element that shows it. */
+export type QuestionTexts = Record<'Eyebrow' | 'Title' | 'Text' | 'Yes' | 'No', string>;
+
 /** A dialog with two ways out. Everything but its main answer leaves things as they are. */
 export class Question {
   #answer: ((isYes: boolean) => void) | null = null;
@@ -18,8 +21,10 @@ export class Question {
     return this.#modal.isOpen;
   }
 
-  ask(): Promise<boolean> {
+  /** Without texts it says what its page says. */
+  ask(texts: Partial<QuestionTexts> = {}): Promise<boolean> {
     this.close();
+    for (const [part, text] of Object.entries(texts)) UiElement.getId(`settingsQuestion${part}`).text(text);
     UiElement.onEvent(this.yesButtonId, 'click', 'Settings:yes', () => this.#settle(true));
     this.#modal.open();
     return new Promise((resolve) => (this.#answer = resolve));

@@ -5,7 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
-import { Question } from './question';
+import { Question, type QuestionTexts } from './question';
 import { reloadWorkspace } from './reloadWorkspace';
 import { saveDraft } from './saving';
 import { SettingsDraft } from './settingsDraft';
@@ -33,6 +33,7 @@ export class Settings extends Container implements SettingsPanel {
   readonly service = new LumetoService();
   readonly draft = new SettingsDraft(() => this.syncDirtyState());
   readonly #leaving = new Question('settingsUnsavedChangesPopup', 'discardSettingsChanges', 'cancelSettingsClose');
+  readonly #question = new Question('settingsQuestionPopup', 'settingsQuestionYes', 'settingsQuestionNo');
   readonly #built = new Map<string, SettingsTab>();
   #activeTab = '';
   #isOpen = false;
@@ -71,6 +72,10 @@ export class Settings extends Container implements SettingsPanel {
     this.#build();
     if (!this.#isOpen) this.#open();
     if (!this.#selectTab(id)) this.#selectTab(defaultTab);
+  }
+
+  ask(texts: QuestionTexts): Promise<boolean> {
+    return this.#question.ask(texts);
   }
 
   syncDirtyState(): void {
@@ -193,6 +198,7 @@ export class Settings extends Container implements SettingsPanel {
     if (!this.#isOpen || this.#tabs.some((tab) => tab.onClose?.() === false)) return;
     this.#isOpen = false;
     this.#leaving.close();
+    this.#question.close();
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = false;
     if (this.#returnFocus instanceof HTMLElement) this.#returnFocus.focus();
     UiElement.getId('settingsContainer').fadeOut(FADE_MS, 0, false);

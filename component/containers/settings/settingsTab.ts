@@ -1,4 +1,5 @@
 import type { LumetoService } from '#core/service/lumetoService';
+import type { QuestionTexts } from './question';
 import type { SettingsDraft } from './settingsDraft';
 
 /** What a tab gets of the panel around it. */
@@ -7,6 +8,8 @@ export interface SettingsPanel {
   /** What waits for Save. A tab that acts at once has no use for it. */
   readonly draft: SettingsDraft;
   openTab(id: string): void;
+  /** True when the user says yes; any other way out of the dialog is a no. */
+  ask(texts: QuestionTexts): Promise<boolean>;
   /** For what a tab keeps beside the draft: Save shows as long as one of them has changes. */
   syncDirtyState(): void;
 }

@@ -16,7 +16,7 @@ export class AccountTab implements SettingsTab {
   readonly #deletion: AccountDeletion;
 
   constructor(private readonly panel: SettingsPanel) {
-    this.#region = new RegionField(panel.draft);
+    this.#region = new RegionField(panel);
     this.#verification = new EmailVerification(panel.service, () => panel.syncDirtyState());
     this.#profile = new ProfileForm(panel.service, this.#verification);
     this.#deletion = new AccountDeletion(panel.service);
@@ -52,8 +52,8 @@ export class AccountTab implements SettingsTab {
     this.#syncTransactionPush();
   }
 
-  check(): boolean {
-    return !this.hasChanges || this.#profile.check();
+  async check(): Promise<boolean> {
+    return (!this.hasChanges || this.#profile.check()) && this.#region.check();
   }
 
   save(): Promise<boolean> {

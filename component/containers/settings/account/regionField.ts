@@ -1,19 +1,37 @@
 import '#containers/shared-ui/select/customSelect';
+import { formatAmount } from '#core/amounts';
+import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { regionOptions } from '#core/regionOptions';
-import type { SettingsDraft } from '../settingsDraft';
+import { FinancialState } from '#core/state/financialState';
+import type { SettingsPanel } from '../settingsTab';
 
 /** The home region, which the currency of all amounts follows from. */
 export class RegionField {
-  constructor(private readonly draft: SettingsDraft) {}
+  constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
     const field = UiElement.getId('selectRegionInput');
     field.addOptions(regionOptions());
-    field.addEventListener('change', () => this.draft.edit(({ settings }) => (settings.region = String(field.value() ?? ''))));
+    field.addEventListener('change', () => this.panel.draft.edit(({ settings }) => (settings.region = String(field.value() ?? ''))));
   }
 
   render(): void {
-    UiElement.getId('selectRegionInput').value(this.draft.settings.region);
+    UiElement.getId('selectRegionInput').value(this.panel.draft.settings.region);
+  }
+
+  /** Another currency changes the sign of every amount, never its number. */
+  async check(): Promise<boolean> {
+    const { settings, savedRegion } = this.panel.draft;
+    const [before, after] = [savedRegion, settings.region].map((region) => CurrencyTable[region]);
+    if (!before || !after || before.CODE === after.CODE) return true;
+    const amount = formatAmount(FinancialState.DISPOSABLE);
+    return this.panel.ask({
+      Eyebrow: 'Home Region',
+      Title: `Show all amounts in ${after.CODE}?`,
+      Text: `Your amounts keep their numbers: ${before.SYMBOL}${amount} in ${before.CODE} becomes ${after.SYMBOL}${amount} in ${after.CODE}. Nothing is converted.`,
+      Yes: `Change to ${after.CODE}`,
+      No: `Keep ${before.CODE}`,
+    });
   }
 }

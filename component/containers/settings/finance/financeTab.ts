@@ -6,7 +6,6 @@ import { EventBus } from '#core/eventBus';
 import { html } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import type { CardLists } from '#domain/config';
-import { Question } from '../question';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { showSettingsWarning } from '../settingsWarning';
 import { financeCard, type CardType } from './financeTemplates';
@@ -19,8 +18,6 @@ const key = (name: unknown) =>
 
 /** The cards and accounts that payments are made with. */
 export class FinanceTab implements SettingsTab {
-  readonly #debtQuestion = new Question('settingsCardDebtPopup', 'removeIndebtedCard', 'keepIndebtedCard');
-
   constructor(private readonly panel: SettingsPanel) {}
 
   get #cards(): CardLists {
@@ -59,10 +56,6 @@ export class FinanceTab implements SettingsTab {
     return this.#keepsFundsOffCredit();
   }
 
-  onClose(): void {
-    this.#debtQuestion.close();
-  }
-
   #addNewCard(): boolean {
     const [nameField, typeField] = [UiElement.getId('bankNameInput'), UiElement.getId('typeOfCardAdded')];
     const name = nameField.value()?.trim() ?? '';
@@ -97,11 +90,13 @@ export class FinanceTab implements SettingsTab {
     const balances = reply?.cardBalances ?? FinancialState.CREDIT.CARD_BALANCES;
     const debt = balances.find((balance) => balance.name === name)?.amount ?? 0;
     if (debt <= 0) return true;
-    UiElement.getId('settingsCardDebtTitle').text(`Remove ${name}?`);
-    UiElement.getId('settingsCardDebtText').text(
-      `You still owe ${formatMoney(debt)} on this card. Without it, Lumeto counts that debt as paid: what you have free to spend falls by ${formatMoney(debt)}.`,
-    );
-    return this.#debtQuestion.ask();
+    return this.panel.ask({
+      Eyebrow: 'Credit Card',
+      Title: `Remove ${name}?`,
+      Text: `You still owe ${formatMoney(debt)} on this card. Without it, Lumeto counts that debt as paid: what you have free to spend falls by ${formatMoney(debt)}.`,
+      Yes: 'Remove Card',
+      No: 'Keep Card',
+    });
   }
 
   /** What a fund paid for has left the main account, so no credit card may owe it as well. */
