@@ -9,6 +9,7 @@ import { Insights } from '#containers/insights/insights';
 import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { LinkedBank } from '#containers/linked-bank/linked-bank';
+import { LinkedBrokerage } from '#containers/linked-brokerage/linked-brokerage';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
@@ -59,6 +60,7 @@ export const ContainerRegistry = {
       financialOverviewGroup,
       { container: Settings },
       { container: LinkedBank },
+      { container: LinkedBrokerage },
       { container: ToolBar },
       { container: Transaction },
       { container: TransactionGraphs },

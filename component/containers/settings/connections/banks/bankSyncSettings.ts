@@ -5,6 +5,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import type { BankAccount, BankConnection } from '#domain/banks';
+import { FoldOuts } from '../foldOuts';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
 import { bankSyncAccount, type ShownAccount } from './bankTemplates';
 
@@ -23,7 +24,7 @@ export const accountKey = (accountId: string) => `bank-account:${accountId}`;
 /** The accounts that linked banks have shared, and how each is synced. Every change is saved at once. */
 export class BankSyncSettings {
   private accounts: BankAccount[] = [];
-  private readonly open = new Set<string>();
+  private readonly foldOuts = new FoldOuts('data-bank_sync_settings', 'data-bank_sync_manage_button');
   /** A reading that a newer one has overtaken says nothing any more. */
   private reading = 0;
 
@@ -36,7 +37,7 @@ export class BankSyncSettings {
   attachListeners(list: HTMLElement): void {
     list.addEventListener('click', ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('.bankSyncAccountManage');
-      if (button) this.toggleManage(button.dataset.bank_sync_account!);
+      if (button) this.foldOuts.toggle(button.dataset.bank_sync_account!);
     });
     list.addEventListener('change', ({ target }) => void this.handleSettingChange(target as HTMLInputElement));
   }
@@ -73,21 +74,8 @@ export class BankSyncSettings {
       connectionEndsLabel: formatDate(account.connectionEndsAt, timezone),
       nextSyncLabel: formatNextSync(account),
       recovery: connection?.recovery?.accountId === accountId ? connection.recovery : undefined,
-      isOpen: this.open.has(accountId),
+      isOpen: this.foldOuts.isOpen(accountId),
     };
-  }
-
-  private toggleManage(accountId: string): void {
-    if (!this.open.delete(accountId)) this.open.add(accountId);
-    const id = CSS.escape(accountId);
-    const settings = document.querySelector<HTMLElement>(`[data-bank_sync_settings="${id}"]`);
-    const button = document.querySelector<HTMLElement>(`[data-bank_sync_manage_button="${id}"]`);
-    if (!settings || !button) return;
-    const isOpen = this.open.has(accountId);
-    settings.classList.toggle('is-open', isOpen);
-    settings.inert = !isOpen;
-    button.textContent = isOpen ? 'Done' : 'Manage';
-    button.ariaExpanded = String(isOpen);
   }
 
   private async handleSettingChange(control: HTMLInputElement): Promise<void> {

@@ -43,7 +43,7 @@ export function bankConnections(logo: string, connection: BankConnection): Marku
     name,
     note: 'Open banking link is active and syncing.',
     status: html`<span class="serviceConnectionStatus isSilent">Connected</span>`,
-    actions: html`<button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Revoke</button>`,
+    actions: html`<button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Revoke</button>`,
   })}</article>`;
 }
 
@@ -54,8 +54,8 @@ export function pendingConnections(logo: string, connection: BankConnection): Ma
     name,
     note: 'Awaiting approval from the secure bank handoff.',
     status: html`<span class="serviceConnectionStatus serviceConnectionStatusPending">Pending</span>`,
-    actions: html`<button class="button copyPendingConnection" type="button" data-link="${copyLink}">Copy Link</button>
-<button class="button cancelPendingConnection" type="button" ${connectionData(connection)}>Cancel</button>`,
+    actions: html`<button class="control copyPendingConnection" type="button" data-link="${copyLink}">Copy Link</button>
+<button class="control cancelPendingConnection" type="button" ${connectionData(connection)}>Cancel</button>`,
   })}</article>`;
 }
 
@@ -69,8 +69,8 @@ export function attentionConnections(logo: string, connection: BankConnection): 
     status: html`<span class="serviceConnectionStatus serviceConnectionStatusAttention">${
       renewalPending ? 'Renewal pending' : isExpired ? 'Access expired' : 'Reconnect required'
     }</span>`,
-    actions: html`<button class="button reconnectConnection" type="button" ${connectionData(connection)}${renewalPending ? ' disabled' : ''}>Reconnect</button>
-<button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Remove</button>`,
+    actions: html`<button class="control reconnectConnection" type="button" ${connectionData(connection)}${renewalPending ? ' disabled' : ''}>Reconnect</button>
+<button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Remove</button>`,
   })}</article>`;
 }
 
@@ -92,8 +92,8 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
         ? html`<span class="truncate">${configuredCard}</span>`
         : html`<span class="caption">Select a card before automatic spending imports</span>`
     }</div>
-${recovery ? html`<button class="button recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>` : null}
-<button class="button bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
+${recovery ? html`<button class="control recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>` : null}
+<button class="control bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
   })}
 <div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-bank_sync_settings="${accountId}"${isOpen ? '' : ' inert'}><div>
 <div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}"${off}>
@@ -105,6 +105,6 @@ ${cards.map((card) => optionMarkup({ value: card, label: card, selected: card ==
 ${zones.map((zone) => optionMarkup({ value: zone, label: zone, selected: zone === account.timezone }))}</custom-select></div>
 <div class="accountSetting"><span>Next sync</span><span>${account.nextSyncLabel}</span></div>
 <div class="accountSetting"><span>Connection ends</span><span>${account.connectionEndsLabel}</span></div>
-<div class="accountSetting"><span>Connection</span><button class="button revokeConnection revokeBankConnection" type="button" ${connectionData(data)}>Disconnect</button></div>
+<div class="accountSetting"><span>Connection</span><button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(data)}>Disconnect</button></div>
 </div></div></article>`;
 }

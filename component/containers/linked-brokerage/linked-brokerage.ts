@@ -1,0 +1,29 @@
+import { Container } from '#core/containers/container';
+import { EventBus, type Remover } from '#core/eventBus';
+import { SnapTradeService } from '#core/service/snapTradeService';
+import { CapitalConfirmation } from './capitalConfirmation';
+
+/** Looks after what is deducted from the main account for linked brokerages. The settings page lists them. */
+export class LinkedBrokerage extends Container {
+  static override readonly containerId = 'LinkedBrokerage';
+
+  private readonly capital = new CapitalConfirmation(new SnapTradeService());
+  private readonly subscriptions: Remover[];
+
+  constructor(host: HTMLElement) {
+    super(host);
+    this.subscriptions = [
+      EventBus.batchSubscribe(['Portfolio:Change', 'Financial:ServerSummaryUpdated'], () => this.capital.check()),
+      EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),
+    ];
+  }
+
+  override onInit(): void {
+    this.capital.init();
+    void this.capital.load();
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+  }
+}

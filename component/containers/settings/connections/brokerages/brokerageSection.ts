@@ -1,0 +1,189 @@
+import '#containers/shared-ui/select/customSelect';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { write } from '#core/elements/write';
+import { EventBus } from '#core/eventBus';
+import { openExternalLink } from '#core/hostBridge';
+import { html, optionMarkup } from '#core/markup';
+import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
+import { isTourActive } from '#core/service/tourGate';
+import type { BrokerageConnectionsReply, BrokerageOption } from '#domain/brokerages';
+import { CardList } from '../cardList';
+import { FoldOuts } from '../foldOuts';
+import { brokerageConnection } from './brokerageTemplates';
+import { Disconnection } from './disconnection';
+
+type Reply = Partial<BrokerageConnectionsReply> & { success?: boolean };
+type PortalRequest = () => Promise<{ success?: boolean; portalUrl?: string; message?: string }>;
+
+const selectId = 'settingsSnapTradeBrokerage';
+const selectOf = () => UiElement.getId<HTMLElementTagNameMap['custom-select']>(selectId);
+const buttonOf = (id: string) => document.getElementById(id) as HTMLButtonElement;
+
+/** The user's brokerages, and one more to connect through the aggregator's portal. */
+export class BrokerageSection {
+  private readonly service = new SnapTradeService();
+  private readonly cards = new CardList('settingsSnapTradeConnections');
+  private readonly foldOuts = new FoldOuts('data-snaptrade_settings', 'data-snaptrade_manage_button');
+  private readonly disconnection = new Disconnection(this.service, (id) => this.forget(id));
+  private reply: Reply = { success: false, connections: [] };
+  private brokerages: readonly BrokerageOption[] = [];
+  private loading = false;
+  private refreshQueued = false;
+
+  onInit(): void {
+    this.disconnection.onInit();
+    UiEvents.onClick('#settingsSnapTradeConnect', () => this.connect());
+    UiEvents.onClick('#settingsSnapTradeRefresh', () => this.refresh());
+    UiEvents.onClick('.snaptradeReconnect', (_event, { dataset }) => this.openPortal(() => this.service.reconnect(dataset.connectionId!)));
+    UiEvents.onClick('.snaptradeConnectionManage', (_event, { dataset }) => this.foldOuts.toggle(dataset.connectionId!));
+    UiEvents.onClick('.snaptradeDisconnect', (_event, { dataset }) => {
+      const connection = this.shown.connections?.find(({ id }) => id === dataset.connectionId);
+      if (connection && !this.loading) this.disconnection.ask(connection);
+    });
+    UiEvents.onClick('.settingsCapitalEdit', (_event, { dataset }) =>
+      EventBus.emit('BrokerageCapital:Review', { accountId: dataset.accountId }),
+    );
+    document.getElementById(selectId)?.addEventListener('change', () => this.syncConnectState());
+    EventBus.subscribe('BrokerageCapital:Accounts', () => this.render());
+    EventBus.subscribe('ProductTour:Connections', () => {
+      this.render();
+      this.renderBrokerages();
+    });
+    EventBus.subscribe('Portfolio:Invalidated', (news) => {
+      if (news?.source === 'snaptrade') void this.refresh();
+    });
+  }
+
+  /** One at a time; the last one that was asked for meanwhile comes next. */
+  async refresh(): Promise<void> {
+    if (isTourActive()) return;
+    if (this.loading) {
+      this.refreshQueued = true;
+      return;
+    }
+    this.setLoading(true);
+    const [connections, brokerages] = await Promise.all([
+      this.service.getConnections().catch(() => null),
+      this.service.getBrokerages().catch(() => null),
+    ]);
+    if (!isTourActive()) this.take(connections, brokerages);
+    this.setLoading(false);
+    if (this.refreshQueued) await this.refresh();
+  }
+
+  render(): void {
+    const { connections = [], reserved = 0, limit } = this.shown;
+    const accounts = EventBus.get('ProductTour:Connections')?.capitalAccounts ?? EventBus.get('BrokerageCapital:Accounts') ?? [];
+    this.cards.render(
+      connections.map((connection) => ({
+        key: `brokerage:${connection.id}`,
+        markup: brokerageConnection(
+          connection,
+          accounts.filter(({ connectionId }) => connectionId !== '' && connectionId === connection.id),
+          this.foldOuts.isOpen(connection.id),
+        ),
+      })),
+    );
+    if (this.shown.success !== false)
+      write('settingsSnapTradeSummary', `${connections.length + reserved} of ${limit || 5} connection slots used`);
+    this.syncConnectState();
+  }
+
+  /** False while a brokerage is being disconnected. */
+  close(): boolean {
+    this.disconnection.close();
+    return !this.disconnection.isBusy;
+  }
+
+  private get shown(): Reply {
+    return EventBus.get('ProductTour:Connections')?.brokerage ?? this.reply;
+  }
+
+  private take(connections: Reply | null, offer: { success?: boolean; brokerages?: readonly BrokerageOption[] } | null): void {
+    const isRead = connections?.success === true && Array.isArray(connections.connections);
+    const isOffered = offer?.success === true && Array.isArray(offer.brokerages);
+    if (isRead) {
+      this.reply = connections;
+      EventBus.set('SnapTrade:Connections', connections.connections!);
+      this.showStatus(connections.reserved ? 'A read-only brokerage connection is pending.' : '', 'pending');
+    } else {
+      this.reply = { ...this.reply, success: false };
+      if (!Array.isArray(EventBus.get('SnapTrade:Connections'))) EventBus.set('SnapTrade:Connections', null);
+      this.showStatus('Brokerage connections are temporarily unavailable.', 'error');
+    }
+    this.brokerages = isOffered ? offer.brokerages! : [];
+    if (isRead && !isOffered) this.showStatus('Brokerage selection is temporarily unavailable.', 'error');
+    this.renderBrokerages();
+    this.render();
+  }
+
+  private renderBrokerages(): void {
+    const offered = (EventBus.get('ProductTour:Connections')?.brokerages ?? this.brokerages)
+      .map(({ name, slug }) => ({ label: String(name ?? '').trim(), value: String(slug ?? '').trim() }))
+      .filter(({ label, value }) => label && value);
+    const select = selectOf();
+    const chosen = offered.find(({ value }) => value === select.value())?.value;
+    const placeholder = offered.length > 0 ? 'Select a Brokerage' : 'No Brokerages Available';
+    select.value('').html(html`<option disabled selected data-remove="true">${placeholder}</option>${offered.map(optionMarkup)}`);
+    select.el?.parseOptions();
+    if (chosen) select.value(chosen);
+    this.syncConnectState();
+  }
+
+  private syncConnectState(): void {
+    const { connections = [], reserved = 0, limit, success } = this.shown;
+    const isFull = connections.length + reserved >= (limit || 5);
+    const select = selectOf().el;
+    const button = buttonOf('settingsSnapTradeConnect');
+    if (!select) return;
+    select.disabled = this.loading || isFull || select.visibleOptionCount === 0;
+    button.disabled = select.disabled || success === false || !select.value;
+    button.textContent = isFull ? 'Limit Reached' : 'Connect Brokerage';
+  }
+
+  private async connect(): Promise<void> {
+    const slug = String(selectOf().value() ?? '');
+    if (!slug) return this.showStatus('Select a brokerage before connecting.', 'error');
+    await this.openPortal(() => this.service.createPortal(slug));
+  }
+
+  private async openPortal(request: PortalRequest): Promise<void> {
+    if (this.loading) return;
+    this.setLoading(true);
+    const reply = await request().catch(() => null);
+    const isOpen =
+      reply?.success === true &&
+      isApprovedPortal(reply.portalUrl) &&
+      (await openExternalLink(reply.portalUrl).then(
+        () => true,
+        () => false,
+      ));
+    this.setLoading(false);
+    if (isOpen) this.showStatus('Connection pending. Return here after completing the read-only portal.', 'pending');
+    else this.showStatus((reply?.success === false && reply.message) || 'The read-only connection portal could not be opened.', 'error');
+    if (this.refreshQueued) await this.refresh();
+  }
+
+  private forget(id: string): void {
+    const connections = this.reply.connections?.filter((connection) => connection.id !== id) ?? [];
+    this.reply = { ...this.reply, connections };
+    EventBus.set('SnapTrade:Connections', connections);
+    this.render();
+    EventBus.emit('Portfolio:Invalidated', { source: 'snaptrade-disconnect', refreshFinancialSummary: true });
+    buttonOf('settingsSnapTradeRefresh').focus();
+    void this.refresh();
+  }
+
+  private setLoading(isLoading: boolean): void {
+    this.loading = isLoading;
+    if (isLoading) this.refreshQueued = false;
+    buttonOf('settingsSnapTradeRefresh').ariaBusy = String(isLoading);
+    this.syncConnectState();
+  }
+
+  private showStatus(text: string, tone: 'error' | 'pending'): void {
+    write('settingsSnapTradeStatus', text);
+    UiElement.getId('settingsSnapTradeStatus').dataset('tone', tone);
+  }
+}

@@ -1,0 +1,48 @@
+import { html, type Markup } from '#core/markup';
+import type { BrokerageConnection, CapitalAccount } from '#domain/brokerages';
+import { connectionIcon } from '../connectionIcon';
+
+const shortDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric', timeZone: 'UTC' });
+
+export function connectedDate(value: string | null | undefined): string {
+  const time = Date.parse(value?.trim() ?? '');
+  return Number.isNaN(time) ? '' : shortDate.format(time);
+}
+
+/** What the account's button says; the last reason that applies. */
+function actionOf({ confirmationRequired, ready, method, reviewRequired }: CapitalAccount): string {
+  if (reviewRequired) return 'Review in Bank Activity';
+  if (method === 'invested-cash' && !confirmationRequired) return 'Verified automatically';
+  if (!ready) return 'Verifying';
+  return confirmationRequired ? 'Confirm amount' : 'Correct amount';
+}
+
+export function capitalAccount(account: CapitalAccount): Markup {
+  const { accountId, label, confirmationRequired, currency, appliedAmount, ready } = account;
+  return html`<div class="capitalAccount"><div class="accountSetting"><span class="truncate">${label || 'Brokerage account'}</span>
+<button class="control settingsCapitalEdit" type="button" data-account-id="${accountId}"${ready ? '' : ' disabled'}>${actionOf(account)}</button></div>
+<p class="caption">Invested + cash</p>
+<p class="caption${confirmationRequired ? ' isWanted' : ''}">${
+    confirmationRequired ? 'Confirmation needed' : `Deducted from Main: ${currency} ${appliedAmount || '0'}`
+  }</p></div>`;
+}
+
+export function brokerageConnection(connection: BrokerageConnection, accounts: readonly CapitalAccount[], isOpen: boolean): Markup {
+  const { id, brokerageName, brokerageLogoUrl, connectedAt } = connection;
+  const name = brokerageName || 'Brokerage connection';
+  const needsAttention = connection.disabled || connection.state === 'attention';
+  return html`<article class="serviceConnectionCard" aria-label="${name}" data-state="${needsAttention ? 'attention' : 'connected'}">
+<div class="serviceConnectionRow">${connectionIcon(brokerageLogoUrl, name)}
+<div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>
+<span class="serviceConnectionStatus ${needsAttention ? 'serviceConnectionStatusAttention' : 'isSilent'}">${needsAttention ? 'Needs Attention' : 'Connected'}</span></p>
+<p class="caption">Read-only brokerage connection.</p>
+<p class="caption">Connected on ${connectedDate(connectedAt) || 'Unavailable'}</p></div>
+<div class="serviceConnectionActions">
+${needsAttention ? html`<button class="control snaptradeReconnect" type="button" data-connection-id="${id}">Reconnect</button>` : null}
+<button class="control snaptradeConnectionManage" type="button" aria-expanded="${isOpen}" data-connection-id="${id}" data-snaptrade_manage_button="${id}">${isOpen ? 'Done' : 'Manage'}</button>
+</div></div>
+<div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-snaptrade_settings="${id}"${isOpen ? '' : ' inert'}><div>
+<div data-snaptrade-capital-accounts="${id}" aria-live="polite">${accounts.map(capitalAccount)}</div>
+<div class="accountSetting"><span>Connection</span><button class="control snaptradeDisconnect" type="button" data-connection-id="${id}">Disconnect</button></div>
+</div></div></article>`;
+}
