@@ -80,7 +80,7 @@ export class Insights extends Container {
 
   readonly #transition = new PanelTransition();
 
-  constructor(private readonly host: HTMLElement) {
+  constructor(host: HTMLElement) {
     super(host);
     EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.toggleContainers({ id: 'showBudgetsContainer' }, request));
     EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.toggleContainers({ id: 'showLoansContainer' }, request));
@@ -90,7 +90,6 @@ export class Insights extends Container {
   override onInit(): void {
     const views = Object.entries(Insights.fiscalViews).filter(([, { container }]) => customElements.get(container));
     for (const [id] of views) document.getElementById(id)!.hidden = false;
-    this.host.hidden = views.length === 0;
     UiEvents.onClick('.fiscalButtons', (_event, button) => this.toggleContainers(button));
   }
 

@@ -39,7 +39,7 @@ export function groupChoices(): Record<FilterGroup, Choice[]> {
   const loans = FinancialState.LOANS.LIST.filter(({ id }) => Number.isInteger(Number(id)));
   const funds = names(Object.keys(FinancialState.SINKING_FUND.GOALS)).sort(byName.compare);
   return {
-    spending: [choice('All Spending', 'allSpending'), ...nameChoices(names(CATEGORIES.SPENDING))],
+    spending: [choice('All Spending', 'allSpending'), ...nameChoices(names(CATEGORIES.SPENDING, Spending.categories))],
     income: [choice('All Income', 'allIncome'), ...nameChoices(names(CATEGORIES.INCOME))],
     creditMovements: [
       choice('Credit Movements', `${CREDIT_MOVEMENT}all`),

@@ -20,6 +20,8 @@ interface FinancialYearChange {
 interface BudgetFilter {
   categories?: readonly string[];
   excludeSinkingFunds?: boolean;
+  /** The only years in which the budget stands; without them those in view stay. */
+  years?: readonly number[];
 }
 
 interface LoanFilter {
@@ -81,13 +83,16 @@ export function restFilterOptions(): void {
   announceYears();
 }
 
-export function applyBudgetCategoryFilter({ categories = [], excludeSinkingFunds = true }: BudgetFilter = {}): void {
+export function applyBudgetCategoryFilter({ categories = [], excludeSinkingFunds = true, years }: BudgetFilter = {}): void {
   const spending = toTextList(categories);
   if (spending.length === 0) return;
   const wanted: FilterGroups = { spending, sinkingFunds: excludeSinkingFunds ? [NO_SINKING_FUND] : [] };
   setFilterMatchMode(excludeSinkingFunds ? 'all' : 'any');
+  writeSearch('');
   writeFilters((group) => wanted[group] ?? []);
-  EventBus.emit('Spending:Filter');
+  if (!years) return EventBus.emit('Spending:Filter');
+  writeScope({ months: getToolbarDateFilters().selectedMonths, years });
+  announceYears();
 }
 
 /** All payments of one loan, or of all loans. */

@@ -1,3 +1,4 @@
 import type { ContainerEntry } from '#core/containers/containerHost';
+import { Budget } from './budget';
 
-export const budgetPanel: ContainerEntry[] = [];
+export const budgetPanel: ContainerEntry[] = [{ container: Budget }];

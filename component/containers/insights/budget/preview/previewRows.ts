@@ -1,0 +1,97 @@
+import { formatMoney } from '#core/amounts';
+import { UiElement } from '#core/elements/element';
+import { nextFrame } from '#core/motion/motion';
+import { NumberTween } from '#core/motion/numberTween';
+import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
+import type { BudgetMotion } from '../motion';
+
+const COUNT_MS = 650;
+const tones = ['is-idle', 'is-track', 'is-watch', 'is-over'];
+
+const rowsHost = (): HTMLElement | null => document.getElementById('previewBudgetSelectorRows');
+const rowsOf = (host: ParentNode): HTMLElement[] => [...host.querySelectorAll<HTMLElement>('.previewBudgetSelector')];
+const barsOf = (host: ParentNode): HTMLElement[] => [
+  ...host.querySelectorAll<HTMLElement>('.previewBudgetTrackFill, .previewBudgetTrackOverflow'),
+];
+
+export function setTone(element: Element | null, tone: string): void {
+  element?.classList.remove(...tones);
+  element?.classList.add(`is-${tone}`);
+}
+
+/** The preview's list of budgets. Rows that stay are changed in place: one may have the focus, or its menu open. */
+export class PreviewRows {
+  #countsFromZero = false;
+  #growth = 0;
+
+  /** The balances of the next drawing count up from nothing, unless it is long in coming. */
+  countFromZero(): void {
+    this.#countsFromZero = true;
+    window.setTimeout(() => (this.#countsFromZero = false), COUNT_MS);
+  }
+
+  show(items: readonly PreviewSelectorItem[], motion: BudgetMotion): void {
+    const host = rowsHost();
+    if (!host) return;
+    const rows = rowsOf(host);
+    const isSameList =
+      rows.length === items.length && rows.every((row, index) => row.dataset.preview_budget_key === items[index].selectionKey);
+    if (isSameList) items.forEach((item, index) => this.#update(rows[index], item, motion));
+    else new UiElement(host).html(previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }));
+    if (this.#countsFromZero && !motion.isStatic) this.#countUp(host);
+    this.#countsFromZero = false;
+    if (motion.indicators) void this.growBars();
+  }
+
+  /** All bars start again from nothing. */
+  async growBars(): Promise<void> {
+    const host = rowsHost();
+    if (!host) return;
+    const growth = ++this.#growth;
+    const bars = barsOf(host);
+    for (const bar of bars) {
+      bar.style.transition = 'none';
+      bar.classList.remove('is-ready');
+    }
+    host.getBoundingClientRect();
+    await nextFrame();
+    await nextFrame();
+    for (const bar of bars) {
+      bar.style.transition = '';
+      // A later growth has the bars in hand.
+      if (growth === this.#growth) bar.classList.add('is-ready');
+    }
+  }
+
+  #countUp(host: HTMLElement): void {
+    for (const balance of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue'))
+      NumberTween.to(balance, formatMoney(Number(balance.dataset.preview_right_balance_value)), { duration: COUNT_MS, from: 0 });
+  }
+
+  #update(row: HTMLElement, item: PreviewSelectorItem, { isStatic = false }: BudgetMotion): void {
+    const { statusTone, statusLabel, usagePercent, balanceValue, isSelected, activePeriod, hasCategories } = item;
+    row.classList.toggle('is-selected', isSelected);
+    row.classList.toggle('is-static', isStatic);
+    row.querySelector('.previewBudgetHeader')!.ariaPressed = String(isSelected);
+
+    const status = row.querySelector('.previewBudgetStatus')!;
+    if (status.textContent !== statusLabel) status.textContent = statusLabel;
+    const [fill, overflow] = barsOf(row);
+    for (const part of [status, fill]) setTone(part, statusTone);
+    const widths = trackWidths(usagePercent);
+    fill.style.setProperty('--preview-budget-width', `${widths.fill}%`);
+    overflow.style.setProperty('--preview-budget-overflow-width', `${widths.overflow}%`);
+    overflow.classList.toggle('is-visible', widths.overflow > 0);
+
+    const balance = row.querySelector<HTMLElement>('.previewRightBalanceValue')!;
+    balance.dataset.preview_right_balance_value = String(balanceValue);
+    if (!this.#countsFromZero || isStatic) NumberTween.to(balance, formatMoney(balanceValue), { duration: isStatic ? 0 : COUNT_MS });
+
+    for (const option of row.querySelectorAll<HTMLElement>('.previewBudgetPeriodOption')) {
+      const isActive = option.dataset.budget_period_value === activePeriod;
+      option.classList.toggle('is-active', isActive);
+      option.ariaChecked = String(isActive);
+    }
+    row.querySelector<HTMLButtonElement>('.budgetViewTransactions')!.disabled = !hasCategories;
+  }
+}

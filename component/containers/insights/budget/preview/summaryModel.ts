@@ -1,0 +1,61 @@
+import { formatMoney, isBelowZero } from '#core/amounts';
+import { fromPence, toPence } from '#domain/money';
+import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type BurnGraphMode } from '#domain/budgets';
+import { getAggregateStanding, getBudgetCardViewModel } from '../figures/cardModel';
+import { usageOf } from '../figures/periodMetrics';
+import { NEAR_LIMIT } from '../figures/status';
+import type { PreviewSelectorItem, PreviewSummaryModel } from '../templates/previewTemplates';
+
+export function statsOnPreview({ budgetStats }: BudgetInsights): BudgetStat[] {
+  return budgetStats.filter((stat) => stat.onPreview);
+}
+
+/** Everything that the preview shows, or null while there is no budget on it. */
+export function buildPreviewSummary(
+  insights: BudgetInsights,
+  { title, selectedKey, graphMode }: { title: string; selectedKey: string; graphMode: BurnGraphMode },
+): PreviewSummaryModel | null {
+  const rows = statsOnPreview(insights);
+  if (rows.length === 0) return null;
+  const all = aggregateOf(insights, rows);
+  const selected = rows.find(({ name }) => name === selectedKey) ?? all;
+  const remaining = fromPence(toPence(selected.total) - toPence(selected.spent));
+  const burns = insights.previewBurnInsights[selected === all ? ALL_BUDGETS : selectedKey];
+  return {
+    title,
+    narrative: narrativeOf(rows),
+    spentLabel: formatMoney(selected.spent),
+    remainingTitle: isBelowZero(remaining) ? 'Over By' : 'Remaining',
+    remainingLabel: formatMoney(remaining),
+    selectorItems: [
+      {
+        ...getAggregateStanding(ALL_BUDGETS, all, insights),
+        selectionKey: ALL_BUDGETS,
+        name: 'All budgets',
+        hasCategories: true,
+        isSelected: selected === all,
+      },
+      ...rows.map((stat): PreviewSelectorItem => ({
+        ...getBudgetCardViewModel(stat, insights),
+        selectionKey: stat.name,
+        hasCategories: stat.categories.length > 0,
+        isSelected: stat === selected,
+      })),
+    ],
+    burnInsight: burns?.[graphMode] ?? burns?.monthly,
+  };
+}
+
+/** A payment that two budgets cover counts once, so the rows don't simply add up. */
+function aggregateOf({ totalBudget, budgetSpentTotal, budgetPeriodSpend }: BudgetInsights, rows: readonly BudgetStat[]) {
+  const years = [...new Set(rows.flatMap((row) => row.years))];
+  return { years, total: totalBudget, spent: budgetSpentTotal, periodSpend: budgetPeriodSpend };
+}
+
+function narrativeOf(rows: readonly BudgetStat[]): string {
+  const count = (list: readonly BudgetStat[]): string => `${list.length} ${list.length === 1 ? 'budget is' : 'budgets are'}`;
+  const over = rows.filter(({ spent, total }) => spent > total);
+  const atRisk = rows.filter((row) => usageOf(row) >= NEAR_LIMIT);
+  if (over.length > 0) return `${count(over)} over limit in this view.`;
+  return atRisk.length > 0 ? `${count(atRisk)} close to the limit.` : 'Spending is aligned with your selected budgets.';
+}

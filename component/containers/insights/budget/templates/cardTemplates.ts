@@ -1,0 +1,63 @@
+import { formatMoney } from '#core/amounts';
+import { html, truncate, type Markup } from '#core/markup';
+import type { BudgetCardViewModel } from '../figures/cardModel';
+import { previewBudgetPeriodSelect } from './periodTemplates';
+
+export interface CardOptions {
+  /** Waits unseen until the cards come in. */
+  animateEntry?: boolean;
+  /** Figures and bars stand at once, else they grow from nothing. */
+  isStatic?: boolean;
+}
+
+const insight = (caption: string, value: string, hint: string, states = ''): Markup =>
+  html`<div class="budgetInsightMetric${states}">
+    <span class="caption">${caption}</span>
+    <strong class="truncate">${value}</strong>
+    <span class="caption truncate">${hint}</span>
+  </div>`;
+
+export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
+  return html`${insight('Avg / month', card.averageLabel, card.averageHint)}
+  ${insight('Top category', truncate(card.topCategoryLabel, 18), card.topCategoryHint)}
+  ${insight('Trend', card.comparisonValue, card.comparisonHint, ` is-wide is-${card.comparisonTone}`)}`;
+}
+
+/** One budget of the expanded workspace. */
+export function budgetDoughnuts(card: BudgetCardViewModel, { animateEntry = false, isStatic = false }: CardOptions = {}): Markup {
+  const { name, activePeriod, categories, statusTone, statusLabel, balanceCaption, balanceValue, spentValue, totalValue, usagePercent } =
+    card;
+  const money = (value: number): string => formatMoney(isStatic ? value : 0);
+  return html`<article class="budgetDoughnuts${animateEntry ? ' is-budget-entry-queued' : ''}" data-budget_card="${name}" data-docs="budgetCards">
+    <header class="budgetCardHeader">
+      <h3 class="heading truncate">${truncate(name, 18)}</h3>
+      ${previewBudgetPeriodSelect(name, activePeriod)}
+      <button
+        class="budgetViewTransactions control button-quiet"
+        type="button"
+        data-budget_view_transactions="${name}"
+        ${categories.length > 0 ? '' : 'disabled'}
+      >
+        View Transactions
+      </button>
+      <button class="budgetDropdownIcon button-icon" type="button" data-budget_settings_name="${name}" aria-label="Open ${name} budget settings">
+        <i class="icon-settings"></i>
+      </button>
+    </header>
+    <div class="budgetVisual is-${statusTone}${isStatic ? ' is-static' : ''}" data-budget_visual="${name}">
+      <span class="left caption" data-budget_visual_balance_label="${name}">${balanceCaption}</span>
+      <span class="budgetVisualValue caption" data-budget_visual_percent="${name}">${isStatic ? Math.round(usagePercent) : 0}%</span>
+      <strong class="budgetBalanceValue figure" data-budget_visual_balance="${name}">${money(balanceValue)}</strong>
+      <span class="budgetSpentOfTotal">
+        Spent <b data-budget_spent="${name}" data-budget_visual_spent="${name}">${money(spentValue)}</b>
+        of <b data-budget_total="${name}" data-budget_visual_total="${name}">${money(totalValue)}</b>
+      </span>
+      <span class="budgetStatusPill is-${statusTone}" data-budget_status="${name}" hidden>${statusLabel}</span>
+      <div class="budgetVisualTrack" aria-hidden="true">
+        <div class="budgetVisualTrackFill"></div>
+        <div class="budgetVisualTrackOverflow"></div>
+      </div>
+    </div>
+    <div class="budgetInsightGrid" data-budget_card_insights="${name}">${budgetDoughnutInsights(card)}</div>
+  </article>`;
+}

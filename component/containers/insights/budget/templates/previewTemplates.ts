@@ -1,0 +1,140 @@
+import { formatMoney } from '#core/amounts';
+import { html, truncate, type Markup } from '#core/markup';
+import type { BurnForecastInsight } from '#domain/budgets';
+import type { BudgetStanding } from '../figures/cardModel';
+import { previewBudgetActionMenu, type ActionMenuItem } from './periodTemplates';
+
+/** A row of the preview: one budget, or all of them. */
+export interface PreviewSelectorItem extends BudgetStanding, ActionMenuItem {
+  isSelected: boolean;
+}
+
+export interface PreviewSummaryModel {
+  /** What the figures cover, for those who can't see the tool bar. */
+  title: string;
+  narrative: string;
+  spentLabel: string;
+  remainingTitle: 'Remaining' | 'Over By';
+  remainingLabel: string;
+  selectorItems: PreviewSelectorItem[];
+  burnInsight?: BurnForecastInsight;
+}
+
+interface RowOptions {
+  /** Bars start empty and grow. */
+  animate?: boolean;
+  staticVisuals?: boolean;
+}
+
+export const trackWidths = (usagePercent: number): { fill: number; overflow: number } => ({
+  fill: Math.min(100, Math.max(0, usagePercent)),
+  overflow: Math.min(100, Math.max(0, usagePercent - 100)),
+});
+
+export function previewBudgets(item: PreviewSelectorItem, { animate = false, staticVisuals = false }: RowOptions = {}): Markup {
+  const { selectionKey, name, statusTone, statusLabel, usagePercent, balanceValue, isSelected } = item;
+  const { fill, overflow } = trackWidths(usagePercent);
+  const ready = animate ? '' : ' is-ready';
+  const states = `${isSelected ? ' is-selected' : ''}${staticVisuals ? ' is-static' : ''}`;
+  return html`<div class="previewBudget previewBudgetSelector${states}" data-preview_budget_key="${selectionKey}">
+    <button class="previewBudgetHeader" type="button" aria-pressed="${isSelected}">
+      <span class="previewBudgetName truncate">${truncate(name, 22)}</span>
+      <span class="previewBudgetStatus is-${statusTone}">${statusLabel}</span>
+    </button>
+    <span class="previewRightBalanceValue" data-preview_right_balance_value="${balanceValue}">${formatMoney(balanceValue)}</span>
+    <div class="previewBudgetTrack" aria-hidden="true">
+      <div class="previewBudgetTrackFill is-${statusTone}${ready}" style="--preview-budget-width: ${fill}%"></div>
+      <div
+        class="previewBudgetTrackOverflow${overflow > 0 ? ' is-visible' : ''}${ready}"
+        style="--preview-budget-overflow-width: ${overflow}%"
+      ></div>
+    </div>
+    ${previewBudgetActionMenu(item)}
+  </div>`;
+}
+
+export function previewBudgetSelectorRows(items: readonly PreviewSelectorItem[], options: RowOptions = {}): Markup {
+  return html`${items.map((item) => previewBudgets(item, options))}`;
+}
+
+export const detailsLabel = (isExpanded: boolean): string => `${isExpanded ? 'Collapse' : 'Expand'} budget preview details`;
+
+export const headlineOf = ({ burnInsight }: PreviewSummaryModel): string => burnInsight?.headline || 'Burn forecast unavailable';
+export const narrativeOf = ({ burnInsight, narrative }: PreviewSummaryModel): string => burnInsight?.narrative || narrative;
+
+function previewBudgetHeroHeader(summary: PreviewSummaryModel, isExpanded: boolean): Markup {
+  return html`<div class="previewHeroHeader">
+    <button
+      id="previewBudgetSummaryToggle"
+      class="previewBudgetSummaryToggle"
+      type="button"
+      aria-expanded="${isExpanded}"
+      aria-controls="previewBudgetSummaryDetails"
+      aria-label="${detailsLabel(isExpanded)}"
+    >
+      <span id="previewBudgetInsightHeadline" class="truncate">${headlineOf(summary)}</span>
+      <i id="previewBudgetSummaryToggleIcon" class="${isExpanded ? 'icon-up' : 'icon-down'}"></i>
+    </button>
+    <div id="previewBudgetSummaryDetails" class="previewBudgetSummaryExpandable${isExpanded ? ' isExpanded' : ''}">
+      <p id="previewBudgetInsightNarrative">${narrativeOf(summary)}</p>
+    </div>
+  </div>`;
+}
+
+/** The name of the mode that the toggle leads to. */
+export const otherGraphMode = (insight?: BurnForecastInsight): string =>
+  insight?.graphMode === 'yearly' ? 'Month to month' : 'Yearly overview';
+
+export function previewBudgetInsightVisual({ burnInsight, spentLabel, remainingTitle, remainingLabel }: PreviewSummaryModel): Markup {
+  if (!burnInsight?.chart) {
+    return html`<div class="previewBudgetInsightFallback">
+      <span class="caption">Forecast View</span>
+      <strong class="figure">${spentLabel}</strong>
+      <span class="muted">${remainingTitle}: ${remainingLabel}</span>
+    </div>`;
+  }
+  const { graphMode, canToggleGranularity } = burnInsight;
+  const other = otherGraphMode(burnInsight);
+  return html`<div class="previewBudgetGraphControls">
+      <div id="previewBudgetForecastLegend" class="customLegend previewBudgetForecastLegend"></div>
+      <button
+        id="previewBudgetGraphModeToggle"
+        class="previewBudgetGraphModeToggle link"
+        type="button"
+        data-mode="${graphMode}"
+        aria-pressed="${graphMode === 'yearly'}"
+        aria-label="Switch preview budget graph to ${other}"
+        ${canToggleGranularity ? '' : 'hidden disabled'}
+      >
+        ${other}
+      </button>
+    </div>
+    <div class="previewBudgetForecastCanvas chart">
+      <canvas id="previewBudgetForecastGraph" role="img" aria-label="Budget burn forecast graph"></canvas>
+    </div>`;
+}
+
+function previewBudgetSummary(summary: PreviewSummaryModel, { isExpanded, ...options }: RowOptions & { isExpanded: boolean }): Markup {
+  return html`<section id="previewBudgetSummary" class="previewBudgetSummary" aria-label="Budgets, ${summary.title}">
+    <div id="previewBudgetInsightPanel" class="previewBudgetInsightPanel is-${summary.burnInsight?.state ?? 'idle'}">
+      <div id="previewBudgetSelectorRail" class="previewBudgetSelectorRail">
+        ${previewBudgetHeroHeader(summary, isExpanded)}
+        <div id="previewBudgetSelectorRows" class="previewBudgetSelectorRows">${previewBudgetSelectorRows(summary.selectorItems, options)}</div>
+      </div>
+      <div id="previewBudgetInsightGraphShell" class="previewBudgetInsightGraphShell">${previewBudgetInsightVisual(summary)}</div>
+    </div>
+  </section>`;
+}
+
+/** The whole preview; without a summary there is nothing on it yet. */
+export function previewBudgetComposite(summary: PreviewSummaryModel | null, options: RowOptions & { isExpanded: boolean }): Markup {
+  if (summary) return html`<div class="previewBudgetPanel">${previewBudgetSummary(summary, options)}</div>`;
+  return html`<div class="previewBudgetPanel previewBudgetPanelEmpty empty-state">
+    <strong class="heading">No budgets pinned to preview</strong>
+    <p>Open the expanded budget workspace and enable "Keep On Preview" on the budgets you want surfaced here.</p>
+    <button id="previewBudgetCreateFirst" class="previewBudgetCreateFirst control" type="button">
+      <i class="icon-plus"></i>
+      Create Budget
+    </button>
+  </div>`;
+}
