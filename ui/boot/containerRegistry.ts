@@ -14,6 +14,7 @@ import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
 import { OnBoarding } from '#containers/on-boarding/on-boarding';
+import { RecentChanges } from '#containers/recent-changes/recent-changes';
 import { Settings } from '#containers/settings/settings';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
 import { TransactionGraphs } from '#containers/transaction-graphs/transaction-graphs';
@@ -59,6 +60,7 @@ export const ContainerRegistry = {
       notificationGroup,
       financialOverviewGroup,
       { container: Settings },
+      { container: RecentChanges },
       { container: LinkedBank },
       { container: LinkedBrokerage },
       { container: ToolBar },

@@ -2,7 +2,7 @@
 export class MerchantIconFallback {
   /** Errors of images don't bubble, so the lists listen on the way down. */
   attachListeners(): void {
-    for (const id of ['transactionContent', 'bankSyncReviewList'])
+    for (const id of ['transactionContent', 'bankSyncReviewList', 'recentChangesList'])
       document.getElementById(id)?.addEventListener('error', (event) => this.handleIconError(event), { capture: true });
   }
 
