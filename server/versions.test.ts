@@ -166,7 +166,10 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
     );
   const plainReplies = (replies: TestReply[]) => replies.map((reply) => JSON.stringify({ ...reply, resourceVersions: undefined }));
 
-  let replies = plainReplies(await read());
+  const readFigures = async () => JSON.stringify((await user.get('/api/financial/summary')).breakdown);
+  const readLog = async () => (await user.get('/api/financial/activity?limit=1')).entries[0]?.id ?? 0;
+
+  let [replies, figures, log] = [plainReplies(await read()), await readFigures(), await readLog()];
   let versions = app.context.changes.versions(user.id);
   for (const [what, write] of WRITES) {
     const reply = await write(user);
@@ -181,7 +184,10 @@ test('whatever a write changes on screen, it raises, returns and keeps the versi
           signedBy.some((name) => raised.includes(name)),
           `${what} changes ${kept}`,
         ).toBe(true);
-    [replies, versions] = [changed, later];
+    const [laterFigures, laterLog] = [await readFigures(), await readLog()];
+    if (laterFigures !== figures)
+      expect.soft(laterLog, `${what} changes money, and belongs into the record of changes`).toBeGreaterThan(log);
+    [replies, versions, figures, log] = [changed, later, laterFigures, laterLog];
   }
 });
 

@@ -61,6 +61,24 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   });
 }
 
+/** Tells of capital that has left the main account, or come back to it, along with a whole brokerage account. */
+export function recordMovedCapital(context: ServerContext, userId: number, before: readonly BrokerageAccount[]): void {
+  const after = readAccounts(context.store, userId);
+  const confirmed = (accounts: readonly BrokerageAccount[]) => accounts.filter(({ appliedPence }) => appliedPence !== null);
+  const without = (some: readonly BrokerageAccount[], others: readonly BrokerageAccount[]) =>
+    confirmed(some).filter(({ id }) => !confirmed(others).some((other) => other.id === id));
+  const record = (verb: string, operation: 'created' | 'deleted', { label, appliedPence }: BrokerageAccount) =>
+    recordActivity(context, userId, {
+      title: `${verb} brokerage capital: ${label}`,
+      summary: 'Brokerage',
+      amount: appliedPence,
+      entityType: 'brokerage_capital',
+      operation,
+    });
+  for (const account of without(before, after)) record('Deleted', 'deleted', account);
+  for (const account of without(after, before)) record('Added', 'created', account);
+}
+
 /** What the holdings cost, and the cash beside them. */
 export function investedIn(account: Pick<BrokerageAccount, 'cashPence' | 'holdings'>): Pence {
   return account.holdings.reduce((sum, { costPence }) => sum + costPence, account.cashPence);

@@ -5,9 +5,9 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator } from './aggregator';
-import { investedIn } from './capital';
+import { investedIn, recordMovedCapital } from './capital';
 import { convertAccount, currencyOf } from './exchange';
-import { addAccount, forgetGains } from './portfolio';
+import { addAccount, forgetGains, readAccounts } from './portfolio';
 
 export const MOST_LINKS = 5;
 /** Clients refresh their lists of brokerages on this word. */
@@ -129,7 +129,9 @@ export class BrokerageLinks {
     return this.context.changes.commit(
       link.userId,
       (raise) => {
+        const before = readAccounts(this.context.store, link.userId);
         work();
+        recordMovedCapital(this.context, link.userId, before);
         raise('portfolio', 'transactions', 'bankSync');
       },
       SOURCE,

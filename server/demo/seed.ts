@@ -14,6 +14,7 @@ import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { demoData, type DemoOptions } from './demoData';
 import type { Movement } from './movements';
+import { recordDemoChanges } from './recentChanges';
 
 /**
  * Gives a new user the demo household's money, ending today. `rows` asks for a
@@ -34,6 +35,7 @@ export function seedDemo(context: ServerContext, userId: number, options?: DemoO
     for (const { day, pence } of data.gains) noteGain(store, userId, day, pence);
     for (const { merchant, region, choice, day } of data.subscriptionChoices)
       chooseSubscription(store, userId, { name: merchant, region }, choice, day);
+    recordDemoChanges(context, userId, data.movements);
     raise(...RESOURCE_NAMES);
   });
 }

@@ -1,7 +1,8 @@
 import type { CardLists } from '#domain/config';
 import { isRecord } from '#domain/json';
 import { mergeGroups } from '#domain/merge';
-import type { Field } from '#server/core/context';
+import { recordActivity } from '#server/activity/activityLog';
+import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import { isTextList } from '#server/core/input';
@@ -12,11 +13,13 @@ const LONGEST_NAME = 100;
 export const cards: Field = {
   name: 'cards',
   migrations: [],
-  routes(routes, { store }) {
+  routes(routes, context) {
+    const { store } = context;
     routes.read('GET /api/cards', ({ user }) => ({ cards: readCards(store, user.id) }));
 
     routes.write('POST /insert/card', ({ user, body }, raise) => {
-      writeCards(store, user.id, body.cards, body.before);
+      const before = readCards(store, user.id);
+      recordChanges(context, user.id, before, writeCards(store, user.id, body.cards, body.before));
       raise('cards');
     });
   },
@@ -38,6 +41,22 @@ export function writeCards(store: Store, userId: number, value: unknown, known?:
   if (lists.DEBIT.length === 0) throw new Refusal('Keep at least one debit card.');
   writeDocument(store, userId, 'cards', lists);
   return lists;
+}
+
+/** What was bought with a card counts as debt or as paid, so that its kind moves the user's figures. */
+function recordChanges(context: ServerContext, userId: number, before: CardLists, after: CardLists): void {
+  const kindIn = ({ CREDIT, DEBIT }: CardLists, name: string) => (CREDIT.includes(name) ? 'credit' : DEBIT.includes(name) ? 'debit' : '');
+  for (const name of new Set([before, after].flatMap(({ CREDIT, DEBIT }) => [...CREDIT, ...DEBIT]))) {
+    const [was, is] = [kindIn(before, name), kindIn(after, name)];
+    if (was === is) continue;
+    const [verb, operation] = !was
+      ? (['Added', 'created'] as const)
+      : !is
+        ? (['Deleted', 'deleted'] as const)
+        : (['Edited', 'updated'] as const);
+    const summary = was && is ? `Was a ${was} card` : '';
+    recordActivity(context, userId, { title: `${verb} ${is || was} card: ${name}`, summary, amount: null, entityType: 'card', operation });
+  }
 }
 
 function parseCards(value: unknown): CardLists {
