@@ -58,6 +58,7 @@ test('what can still be read is read on a full disk, also on a new day; a write 
   const long = Array.from({ length: 4000 }, (_, index) => `A card with a name of some length ${index}`);
   expect(await user.post('/insert/card', { cards: { DEBIT: long, CREDIT: [] } })).toEqual({
     success: false,
+    code: 'SERVER_TROUBLE',
     message: expect.stringContaining('The disk is full'),
   });
   silent.mockRestore();

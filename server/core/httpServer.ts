@@ -13,8 +13,12 @@ export function createServer({ https, explain }: HttpOptions): FastifyInstance {
   const refuse = (error: Error & { statusCode?: number }, reply: FastifyReply) => {
     const status = error.statusCode ?? 500;
     if (status >= 500) console.error('Request failed:', error);
-    const message = status >= 500 ? (explain(error) ?? 'Something went wrong on the server. Please try again.') : error.message;
-    return reply.code(status).send({ success: false, message });
+    if (status < 500) return reply.code(status).send({ success: false, message: error.message });
+    const trouble = explain(error);
+    const words = trouble
+      ? { message: trouble, code: 'SERVER_TROUBLE' }
+      : { message: 'Something went wrong on the server. Please try again.' };
+    return reply.code(status).send({ success: false, ...words });
   };
   const server = Fastify({
     bodyLimit: MAX_BODY_BYTES,

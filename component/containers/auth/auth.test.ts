@@ -269,6 +269,13 @@ test.each(['/auth', '/account'])('a server that is just being started again asks
   expect(sent.map((request) => request.path)).toEqual([path, path]);
 });
 
+test('whoever makes room on a full disk is signed in without further steps', async () => {
+  const trouble = { success: false, code: 'SERVER_TROUBLE', message: 'The disk is full.' };
+  await openPage({ '/auth': () => (sent.length === 1 ? trouble : ada) }, { hasTrustUser: true });
+  await vi.waitFor(() => expect(message()).toBe(trouble.message));
+  await vi.waitFor(() => expect(signedIn).toHaveLength(1), { timeout: 10_000 });
+});
+
 test('a sign-out that leaves the cookies says so and changes nothing', async () => {
   localStorage.setItem('username', 'ada');
   await openPage({ '/auth': ada }, { hasTrustUser: true, hasAuth: true });

@@ -47,6 +47,7 @@ async function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
 export class AutomaticSignIn {
   private waitingForNetwork = false;
   private hasAutoLoginRun = false;
+  private isToldWhy = false;
 
   constructor(
     private readonly service: LumetoService,
@@ -82,6 +83,14 @@ export class AutomaticSignIn {
     this.hasAutoLoginRun = false;
     // It may be back before anybody has noticed that it was away; then there is no news of it.
     window.setTimeout(() => this.waitingForNetwork && void this.autoLoginWhenOnline(), lookAgainMs);
+  }
+
+  /** The server can't let anybody in just now, on a full disk for example. Whoever mends that needn't do anything here. */
+  private tryAgainAfter(reason: string): void {
+    if (!this.isToldWhy) this.pages.showAuthScreen();
+    this.isToldWhy = true;
+    this.pages.showAuthAlert(reason);
+    window.setTimeout(() => document.body.classList.contains('inWorkspace') || void this.autoLogin(), lookAgainMs);
   }
 
   private async autoLogin(): Promise<void> {
@@ -153,6 +162,8 @@ export class AutomaticSignIn {
       this.pages.showEmailVerificationStep(reply);
       return null;
     }
-    return !reply.message || reply.message === 'Access denied' ? unsuccessful : reply.message;
+    if (reply.code !== 'SERVER_TROUBLE') return unsuccessful;
+    this.tryAgainAfter(reply.message ?? unsuccessful);
+    return null;
   }
 }

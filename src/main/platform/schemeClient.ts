@@ -13,7 +13,11 @@ export function registerSchemeClient(scheme: string): void {
   if (!program || process.env.LUMETO_USER_DATA) return;
   // After the dashes nothing in an address can pass for an option.
   const command = [process.execPath, program, '--'];
-  if (process.platform === 'linux') registerOnLinux(scheme, command);
+  try {
+    if (process.platform === 'linux') registerOnLinux(scheme, command);
+  } catch (error) {
+    console.warn(`The system keeps its own idea of "${scheme}:" addresses:`, error);
+  }
   if (process.platform === 'win32') registerOnWindows(scheme, command);
 }
 

@@ -32,6 +32,8 @@ export function windowFlags({ bounds, firstPage, profileFolder, headless }: Brow
     `--user-data-dir=${profileFolder}`,
     // Without it a bar about the other switches covers part of the page.
     '--test-type',
+    // On a full disk the browser would complain in a box of its own; the page says it better.
+    '--noerrdialogs',
     // Through X a window can be placed and do without its title bar, also where Wayland is at home.
     ...(process.platform === 'linux' && !headless ? [`--ozone-platform=${process.env.DISPLAY ? 'x11' : 'wayland'}`] : []),
     ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),

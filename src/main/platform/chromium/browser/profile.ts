@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { BrowserOptions } from './launchFlags.ts';
@@ -6,32 +7,60 @@ import type { BrowserOptions } from './launchFlags.ts';
 const LONGEST_WAIT_MS = 5000;
 const LOOK_MS = 50;
 
+const LOCK = 'SingletonLock';
+
 /** The browser of an application that was killed needs a moment to end, and holds its profile until then. */
 export async function waitForProfile(folder: string): Promise<void> {
+  forgetOtherComputer(folder);
   for (const end = Date.now() + LONGEST_WAIT_MS; isHeld(folder) && Date.now() < end;) await pause(LOOK_MS);
+}
+
+/**
+ * A profile from a backup, or from before the computer got another name, looks to the browser as if it were in use
+ * elsewhere. Who gets here has Lumeto's own lock, so nobody uses it.
+ */
+export function forgetOtherComputer(folder: string): void {
+  const { host } = readLock(folder) ?? {};
+  if (!host || host === hostname()) return;
+  for (const name of [LOCK, 'SingletonSocket', 'SingletonCookie']) rmSync(join(folder, name), { force: true });
 }
 
 function isHeld(folder: string): boolean {
   try {
-    // "host-processId"
-    const [, holder] = /-(\d+)$/.exec(readlinkSync(join(folder, 'SingletonLock'))) ?? [];
-    return process.kill(Number(holder), 0);
+    return process.kill(readLock(folder)?.holder ?? NaN, 0);
   } catch {
     return false;
+  }
+}
+
+function readLock(folder: string): { host: string; holder: number } | null {
+  try {
+    const [, host = '', holder] = /^(.*)-(\d+)$/.exec(readlinkSync(join(folder, LOCK))) ?? [];
+    return { host, holder: Number(holder) };
+  } catch {
+    return null;
   }
 }
 
 const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
 
 /** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
-export function prepareProfile({ profileFolder: folder, theme, spelling }: BrowserOptions): void {
+export function prepareProfile(options: BrowserOptions): void {
+  try {
+    writePreferences(options);
+  } catch (error) {
+    console.warn('The browser keeps its old preferences:', error);
+  }
+}
+
+function writePreferences({ profileFolder: folder, theme, spelling }: BrowserOptions): void {
   const file = join(folder, 'Default', 'Preferences');
   const preferences = existsSync(file) ? readPreferences(file) : {};
   const browser = asRecord(preferences.browser);
   const extensions = asRecord(preferences.extensions);
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   writeFileSync(
-    file,
+    `${file}.new`,
     JSON.stringify({
       ...preferences,
       browser: {
@@ -48,6 +77,7 @@ export function prepareProfile({ profileFolder: folder, theme, spelling }: Brows
       autofill: { ...asRecord(preferences.autofill), profile_enabled: false, credit_card_enabled: false },
     }),
   );
+  renameSync(`${file}.new`, file);
 }
 
 function readPreferences(file: string): Record<string, unknown> {
