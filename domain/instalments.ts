@@ -1,3 +1,5 @@
+import type { Pence } from './money';
+
 const decimalText = /^(-?)(\d+)(?:\.(\d{1,2}))?$/;
 
 /** Whole pence of an amount; a bigint is taken as pence already. */
@@ -30,4 +32,14 @@ export function splitAmount(amount: number | string | bigint, parts: number): st
 function formatPence(pence: bigint): string {
   const magnitude = pence < 0n ? -pence : pence;
   return `${pence < 0n ? '-' : ''}${magnitude / 100n}.${String(magnitude % 100n).padStart(2, '0')}`;
+}
+
+/** Fifty years. */
+const MOST_INSTALMENTS = 600;
+
+/** What a person has to put right before a cost can be spread over so many months; null when it can. */
+export function spreadProblem(pence: Pence, months: number): string | null {
+  if (!Number.isInteger(months) || months < 2) return 'DPA needs at least 2 months so the cost can be split across more than one payment.';
+  if (months > MOST_INSTALMENTS) return `A cost can be spread over ${MOST_INSTALMENTS} months at the most.`;
+  return months > pence ? 'Choose fewer months: each of them needs at least a penny.' : null;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { contract, pathOf, type RoutesWith } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
+import { dayOf, formatDay } from '#domain/dates';
 import type { ResourceName } from '#domain/resources';
 import { openDemoUser } from './demo/demoUser';
 import { openTestApp, type TestReply, type TestUser } from './testing/testApp';
@@ -57,6 +58,8 @@ const plain = (row: TestReply) => ({
   region: row.region,
 });
 
+const ENTERED = { amount: 5, date: formatDay(dayOf(new Date())), region: 'United Kingdom' };
+
 const WRITES: [what: string, write: Write][] = [
   ['a switch', post('/insert/config', { feature_flag: { interface: { Loans: false } } })],
   [
@@ -82,6 +85,23 @@ const WRITES: [what: string, write: Write][] = [
     async (user) => {
       const { sinkingFunds } = await user.get('/api/sinking-funds');
       return user.post('/insert/sinkingFund', { funds: { ...sinkingFunds, DEPOSITS: { ...sinkingFunds.DEPOSITS, Renamed: 899 } } });
+    },
+  ],
+  [
+    'a spending entered that a fund pays',
+    async (user) => {
+      const { GOALS } = (await user.get('/api/sinking-funds')).sinkingFunds;
+      const card = (await user.get('/api/cards')).cards.DEBIT[0];
+      return user.post('/insert/spending', { ...ENTERED, name: 'New Shop', category: 'Gifts', card, sinkingFund: Object.keys(GOALS)[0] });
+    },
+  ],
+  ['an income entered', post('/insert/income', { ...ENTERED, name: 'New Studio', category: 'Salary' })],
+  ['a reserve movement entered', post('/insert/restEasy', { ...ENTERED, name: 'Emergency Fund' })],
+  [
+    'a loan payment entered',
+    async (user) => {
+      const { loans } = await user.post('/loans/engine', { loanId: null });
+      return user.post('/insert/loan/repayments', { ...ENTERED, loanId: loans[0].id, overpaymentAmount: 5 });
     },
   ],
   [

@@ -1,4 +1,5 @@
 import type { CreditAction } from '../ledger/entry';
+import type { StoredRows } from '../ledger/replies';
 import { form, type RouteTable } from './route';
 
 /** A row as the page shows it: a row without an id is looked up by the rest. Amounts are texts. */
@@ -27,12 +28,36 @@ interface DeletedReserveMovement extends Pick<ShownRow, 'amount' | 'date' | 'nam
   id?: number;
 }
 
-/** Everything that changes rows of the ledger. */
+/** A row that somebody typed. */
+export interface NewRow {
+  /** Names this one entry: sent again after a lost answer it gets the first answer, not a second row. */
+  entryKey?: string;
+  amount: number;
+  date: string;
+}
+
+interface NewPayment extends NewRow {
+  name: string;
+  category: string;
+  region: string;
+  year: number;
+}
+
+interface NewSpending extends NewPayment {
+  card: string;
+  /** The months that the cost is spread over; "0" when it isn't. */
+  isDpa: string;
+  description: string;
+  sinkingFund: string | null;
+}
+
+/** Everything that changes rows of the ledger; `loans.ts` has what concerns loans alone. */
 export const ledgerChanges = {
-  'POST /insert/spending': { isComing: true },
-  'POST /insert/income': { isComing: true },
-  'POST /insert/credit': { isComing: true },
-  'POST /insert/restEasy': { isComing: true },
+  'POST /insert/spending': { body: form<NewSpending>(), answers: form<StoredRows>() },
+  'POST /insert/income': { body: form<NewPayment>(), answers: form<StoredRows>() },
+  'POST /insert/credit': { body: form<NewRow & { card: string; action: CreditAction; year: string }>(), answers: form<StoredRows>() },
+  /** Negative for a withdrawal. */
+  'POST /insert/restEasy': { body: form<NewRow & { name: string; year: number }>(), answers: form<StoredRows>() },
 
   'POST /insert/edit': { isComing: true },
   'POST /api/transaction/bulk': { isComing: true },

@@ -1,4 +1,5 @@
-import type { LoansReply } from '../ledger/replies';
+import type { LoansReply, StoredRows } from '../ledger/replies';
+import type { NewRow } from './ledgerChanges';
 import { form, type RouteTable } from './route';
 
 export const loans = {
@@ -12,7 +13,11 @@ export const loans = {
   },
   'POST /insert/loan/new': { isComing: true },
   'POST /insert/loan/refinance': { isComing: true },
-  'POST /insert/loan/repayments': { isComing: true },
+  /** `amount` is all that was paid. */
+  'POST /insert/loan/repayments': {
+    body: form<NewRow & { loanId: number; overpaymentAmount: number }>(),
+    answers: form<StoredRows>(),
+  },
   'POST /delete/loan': { isComing: true },
   'POST /delete/loan/refinance': { isComing: true },
   'POST /delete/loan/repayments': { body: form<{ repaymentId: number | null }>() },

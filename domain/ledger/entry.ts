@@ -141,6 +141,13 @@ export function isInterest({ name }: { name?: string }): boolean {
   return name === 'Interest';
 }
 
+/** How a movement of the reserve is told: "Emergency withdrawn". */
+export function restEasyMovementLabel(name: string, amount: number): string {
+  const isWithdrawal = amount < 0;
+  if (isInterest({ name })) return isWithdrawal ? 'Interest removed' : 'Interest added';
+  return `${name === 'Emergency Fund' ? 'Emergency' : name} ${isWithdrawal ? 'withdrawn' : 'added'}`;
+}
+
 /** Name and category of the starting income alone. */
 export const BASELINE = 'baseline';
 

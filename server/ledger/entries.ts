@@ -21,6 +21,16 @@ export function readEntries(store: Store, userId: number, from: Day, to: Day): L
   return rows.map((row) => toLedgerEntry(row, spreads.get(row.spread_id ?? 0), imports.get(row.id)));
 }
 
+/** A row as the page lists it; of a purchase paid off over months, all its rows from the first on. */
+export function readRows(store: Store, userId: number, id: number): LedgerEntry[] {
+  const row = findEntry(store, userId, id);
+  if (!row) return [];
+  if (row.spread_id === null) return [toLedgerEntry(row, undefined, readImports(store, userId, row.day, row.day).get(id))];
+  const spread = readSpreads(store, userId).get(row.spread_id);
+  const rows = store.prepare(`SELECT id, ${COLUMNS} FROM ledger_entries WHERE spread_id = ? AND user_id = ? ORDER BY spread_part`);
+  return (rows.all(row.spread_id, userId) as StoredEntry[]).map((part) => toLedgerEntry(part, spread));
+}
+
 /** What a brokerage reported of the trade behind one of the user's rows. */
 export function findTrade(store: Store, userId: number, id: string): BrokerageRecord | undefined {
   const record = store

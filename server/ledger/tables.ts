@@ -69,4 +69,12 @@ export const ledgerMigrations: Migration[] = [
             PRIMARY KEY (user_id, merchant, region)
           ) STRICT, WITHOUT ROWID;`,
   },
+  {
+    name: 'ledger-2-entry-keys',
+    // The key goes with its row: what was deleted can be entered again.
+    sql: `ALTER TABLE ledger_entries ADD COLUMN entry_key TEXT;
+          CREATE UNIQUE INDEX ledger_entries_by_key ON ledger_entries (user_id, entry_key) WHERE entry_key IS NOT NULL;
+          ALTER TABLE reserve_movements ADD COLUMN entry_key TEXT;
+          CREATE UNIQUE INDEX reserve_movements_by_key ON reserve_movements (user_id, entry_key) WHERE entry_key IS NOT NULL;`,
+  },
 ];

@@ -6,7 +6,8 @@ import type { Store } from '#server/core/database';
 export interface Merchant {
   name: string;
   category: string;
-  card: string;
+  /** Missing for somebody who pays the user. */
+  card?: string;
   region: string;
 }
 
@@ -34,10 +35,11 @@ export const merchantMap: Field = {
 };
 
 /** Keeps the newest row of a merchant. True when it says anything new: the caller then raises `merchantMap`. */
-export function rememberMerchant(store: Store, userId: number, merchant: Merchant): boolean {
-  const key = normaliseName(merchant.name);
+export function rememberMerchant(store: Store, userId: number, { name, category, card, region }: Merchant): boolean {
+  const key = normaliseName(name);
   if (key === '') return false;
   const known = store.prepare('SELECT * FROM merchants WHERE user_id = ? AND key = ?').get(userId, key) as MerchantRow | undefined;
+  const merchant = { name, category, card: card ?? known?.card ?? '', region: region || (known?.region ?? '') };
   const regions: string[] = known ? JSON.parse(known.regions) : [];
   const isNewRegion = merchant.region !== '' && !regions.includes(merchant.region);
   const isSame = known && (['name', 'category', 'card', 'region'] as const).every((field) => known[field] === merchant[field]);
@@ -49,7 +51,7 @@ export function rememberMerchant(store: Store, userId: number, merchant: Merchan
   return true;
 }
 
-interface MerchantRow extends Merchant {
+interface MerchantRow extends Required<Merchant> {
   key: string;
   regions: string;
 }

@@ -155,7 +155,7 @@ test('what was never read cannot be saved whole, and the user hears why', async 
   expect([send.mock.calls.length, warn.mock.calls.length]).toEqual([0, 4]);
 
   await service.insert({ feature_flag: { deskAppearance: 'dark' } }, 'config');
-  await service.insert({ amount: 1 }, 'spending');
+  await service.insert({ amount: 1, date: '01/05/2026', name: 'Interest', year: 2026 }, 'restEasy');
   noteApplied(['cards'], {});
   expect((await service.insert(...saves[0])).success).toBe(true);
   expect(send).toHaveBeenCalledTimes(3);

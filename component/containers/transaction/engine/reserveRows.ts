@@ -1,10 +1,9 @@
 import { formatAmount } from '#core/amounts';
-import type { LedgerEntry, RestEasyMovement } from '#domain/ledger/entry';
+import { restEasyMovementLabel, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import { filterTokens, REST_EASY } from '#domain/ledger/filters';
 import type { FilterGroups, FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { searchMatcher } from '#domain/ledger/search';
-import { restEasyMovementLabel } from '../rows/movementRows';
 import { numberOf } from '../rows/rowData';
 import { toSelection, type FilterSelection, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 

@@ -1,6 +1,6 @@
 import { getCreditActionLabels, isCashAdvance, normaliseCreditAction } from '#core/ledger/creditActions';
 import { html, type Markup } from '#core/markup';
-import type { BankImportBadge, CreditAction } from '#domain/ledger/entry';
+import { restEasyMovementLabel, type BankImportBadge, type CreditAction } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { creditCardIcon, restEasyIcon } from './icons';
 import { money, movedMoney, nothing, numberOf } from './rowData';
@@ -97,13 +97,6 @@ export function restEasyRow(entry: RestEasyRow): RowMarkup {
       detailLabel('Date', date, 'editDate'),
     ],
   });
-}
-
-export function restEasyMovementLabel(name: string, amount: number): string {
-  const isWithdrawal = numberOf(amount) < 0;
-  if (name === 'Interest') return isWithdrawal ? 'Interest removed' : 'Interest added';
-  const subject = name === EMERGENCY_FUND ? 'Emergency' : name;
-  return `${subject} ${isWithdrawal ? 'withdrawn' : 'added'}`;
 }
 
 export function restEasyMovementIndicator(name: string, amount: number): Markup {

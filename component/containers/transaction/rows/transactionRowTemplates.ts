@@ -1,3 +1,4 @@
+import { restEasyMovementLabel } from '#domain/ledger/entry';
 import { bankImportDetail, bankImportRowPresentation } from './bankImport';
 import { brokerageDetailRows, brokerageDetails, brokeragePurchaseHistory, brokeragePurchases } from './brokerageDetails';
 import { emptyFilterState, emptyPeriodState, emptyPeriodTitle } from './emptyStates';
@@ -6,14 +7,7 @@ import { groupChildRow, groupIndicator, normaliseGroupItem, transactionGroupRow 
 import { creditCardIcon, merchantIcons, resolvedMerchantHash, restEasyIcon } from './icons';
 import { creditOutstandingCard, creditOutstandingEmpty, dpa } from './inputPieces';
 import { LoanPaymentRowTemplates, type LoanPaymentRow } from './loanPaymentRowTemplates';
-import {
-  creditLabels,
-  creditMovementIndicator,
-  creditRow,
-  restEasyMovementIndicator,
-  restEasyMovementLabel,
-  restEasyRow,
-} from './movementRows';
+import { creditLabels, creditMovementIndicator, creditRow, restEasyMovementIndicator, restEasyRow } from './movementRows';
 import { detailLabel, viewDetails } from './rowParts';
 import {
   subscriptionActionButton,

@@ -1,0 +1,66 @@
+import { parseDay, type Day } from '#domain/dates';
+import { BASELINE } from '#domain/ledger/entry';
+import { toPence, type Pence } from '#domain/money';
+import type { Store } from '#server/core/database';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { readCards } from '#server/planning/cards';
+
+/*
+ * What holds for every row, whether it is entered or changed. Each rule takes a value as it was sent and gives it as it
+ * is stored.
+ */
+
+const HIGHEST_PENCE = 1_000_000_000_000;
+const LONGEST_NAME = 200;
+const LONGEST_DESCRIPTION = 2000;
+
+export function readAmount(value: unknown): Pence {
+  const pence = typeof value === 'number' ? toPence(value) : NaN;
+  if (!(pence > 0)) throw new Refusal('Enter an amount above zero.');
+  if (pence > HIGHEST_PENCE) throw new Refusal('This amount is too large for the ledger.');
+  return pence;
+}
+
+export function readDay(value: unknown): Day {
+  const day = parseDay(value);
+  if (day === null) throw new Refusal('Enter a date that exists.');
+  return day;
+}
+
+/** `what` says in the message what is missing: "merchant". */
+export function readName(value: unknown, what: string): string {
+  const name = textOf(value).trim();
+  if (name === '') throw new Refusal(`Enter the ${what}.`);
+  if (name.length > LONGEST_NAME) throw new Refusal(`The ${what} can have ${LONGEST_NAME} characters at the most.`);
+  return name;
+}
+
+export function readCategory(value: unknown): string {
+  const category = readName(value, 'category');
+  if (category.toLowerCase() === BASELINE) throw new Refusal('This category belongs to the opening balance alone.');
+  return category;
+}
+
+export function readDescription(value: unknown): string {
+  const description = textOf(value).trim();
+  if (description.length > LONGEST_DESCRIPTION)
+    throw new Refusal(`The description can have ${LONGEST_DESCRIPTION.toLocaleString('en-GB')} characters at the most.`);
+  return description;
+}
+
+/** A card on the user's lists. */
+export function readCard(store: Store, userId: number, value: unknown): { card: string; isCredit: boolean } {
+  const { CREDIT, DEBIT } = readCards(store, userId);
+  const card = textOf(value);
+  const isCredit = CREDIT.includes(card);
+  if (!isCredit && !DEBIT.includes(card)) throw new Refusal('This card is no longer in your settings. Choose another one.');
+  return { card, isCredit };
+}
+
+/** The fund that pays, or null. What it holds is checked by taking the money out. */
+export function readFund(value: unknown, isCredit: boolean): string | null {
+  const fund = textOf(value) || null;
+  if (fund !== null && isCredit) throw new Refusal('Sinking funds can only be used with debit cards.');
+  return fund;
+}

@@ -1,0 +1,138 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { writeCards } from '#server/planning/cards';
+import { addLoan } from '#server/planning/loans/storedLoans';
+import { addFund } from '#server/planning/sinkingFunds';
+import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
+
+const region = 'United Kingdom';
+const coffee = {
+  amount: 3.4,
+  name: ' Costa ',
+  category: 'Coffee',
+  date: '10/03/2026',
+  card: 'Current',
+  region,
+  isDpa: '0',
+  description: '',
+};
+const salary = { amount: 2000, name: 'Studio', category: 'Salary', date: '10/03/2026', region };
+
+let app: TestApp;
+let user: TestUser;
+let loanId: number;
+
+beforeEach(() => {
+  app = openTestApp({ now: () => new Date(2026, 2, 15) });
+  user = app.addUser();
+  const { store } = app.context;
+  writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Current'] });
+  addFund(store, user.id, { name: 'Holiday', target: 100_000, deposit: 20_000, colour: '#3366cc' });
+  loanId = addLoan(store, user.id, { name: 'Car', pence: 120_000, startDay: 20260110, months: 12, periods: [{ rate: 0 }] });
+});
+
+const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
+
+async function figures(): Promise<Record<string, number>> {
+  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
+  return { disposable, netWorth, ...breakdown };
+}
+
+test.each<[string, string, object, object]>([
+  ['a debit payment', 'spending', { ...coffee, amount: 50 }, { disposable: -50, assets: -50, netWorth: -50 }],
+  ['a card payment over months', 'spending', { ...coffee, amount: 50, card: 'Amex', isDpa: '3' }, { liabilities: 50, netWorth: -50 }],
+  ['a payment from a fund', 'spending', { ...coffee, amount: 50, sinkingFund: 'Holiday' }, { assets: -50, netWorth: -50 }],
+  ['an income', 'income', salary, { disposable: 2000, assets: 2000, netWorth: 2000 }],
+  [
+    'a cash advance',
+    'credit',
+    { ...coffee, amount: 50, card: 'Amex', action: 'cash_advance' },
+    { disposable: 50, assets: 50, liabilities: 50 },
+  ],
+  ['money put in the reserve', 'restEasy', { ...coffee, amount: 50, name: 'Emergency Fund' }, { disposable: -50 }],
+  ['interest', 'restEasy', { ...coffee, amount: 50, name: 'Interest' }, { assets: 50, netWorth: 50 }],
+])('%s moves every figure by exactly that payment, however often it is sent', async (_what, kind, entry, moved) => {
+  const before = await figures();
+  const body = { ...entry, entryKey: 'one' };
+  const first = await user.post(`/insert/${kind}`, body);
+  expect(first).toMatchObject({ success: true, rowId: expect.any(Number) });
+  const again = await user.post(`/insert/${kind}`, body);
+  expect(again).toEqual({ ...first, resourceVersions: {} });
+  const after = await figures();
+  const differences = Object.fromEntries(Object.keys(before).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]));
+  expect(differences).toEqual({ disposable: 0, netWorth: 0, assets: 0, liabilities: 0, ...moved });
+});
+
+test('two equal payments are both real, and one that was deleted can be entered again', async () => {
+  const body = { ...coffee, entryKey: 'one' };
+  const { rowId } = await user.post('/insert/spending', body);
+  await user.post('/insert/spending', { ...coffee, entryKey: 'two' });
+  expect(await rows()).toHaveLength(2);
+  await user.post('/delete/spending', { db_id: rowId });
+  expect((await user.post('/insert/spending', body)).rowId).not.toBe(rowId);
+  expect(await rows()).toHaveLength(2);
+});
+
+test('a cost spread over months is answered as it is stored: to the penny, month by month', async () => {
+  const { rowId, stored } = await user.post('/insert/spending', {
+    ...coffee,
+    amount: 100,
+    date: '31/01/2026',
+    isDpa: '3',
+    sinkingFund: 'Holiday',
+  });
+  expect(stored.map(({ amount, date, name }: LedgerEntry) => [amount, date, name])).toEqual([
+    [33.34, '31/01/2026', 'Costa'],
+    [33.33, '28/02/2026', 'Costa'],
+    [33.33, '31/03/2026', 'Costa'],
+  ]);
+  expect(stored[0]).toMatchObject({ id: rowId, dpa: { specific: 1, installments: 3, total: 100, parentId: rowId } });
+  expect(await rows()).toEqual(expect.arrayContaining(stored));
+  expect((await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS.Holiday).toBe(100);
+});
+
+test('a loan payment counts as a row of the ledger and of its loan', async () => {
+  const payment = { amount: 150, overpaymentAmount: 50, date: '01/03/2026', loanId };
+  const reply = await user.post('/insert/loan/repayments', payment);
+  expect(Object.keys(reply.resourceVersions).sort()).toEqual(['loans', 'transactions']);
+  expect(reply.stored).toEqual([expect.objectContaining({ name: 'Car', amount: 150, scheduledAmount: 100, paymentRail: 'manual' })]);
+  expect((await user.post('/loans/engine', { loanId: null })).repayments).toEqual([
+    expect.objectContaining({ id: reply.rowId, amount: 150 }),
+  ]);
+});
+
+test('a merchant brings its category and card next time, also when it paid in between', async () => {
+  await user.post('/insert/spending', coffee);
+  const reply = await user.post('/insert/income', { ...salary, name: 'costa', category: 'Refund' });
+  expect(reply.resourceVersions).toHaveProperty('merchantMap');
+  expect((await user.get('/api/merchant-icons/map')).merchantMap.costa).toMatchObject({ category: 'Refund', card: 'Current', region });
+});
+
+test('refuses what makes no row, with a reason, and stores nothing of it', async () => {
+  const before = [await rows(), await figures()];
+  const refused: [string, object][] = [
+    ['spending', { ...coffee, amount: 0 }],
+    ['spending', { ...coffee, amount: 0.004 }],
+    ['spending', { ...coffee, amount: null }],
+    ['spending', { ...coffee, date: '31/04/2026' }],
+    ['spending', { ...coffee, name: ' ' }],
+    ['spending', { ...coffee, card: 'Visa' }],
+    ['spending', { ...coffee, card: 'Amex', sinkingFund: 'Holiday' }],
+    ['spending', { ...coffee, amount: 200.01, sinkingFund: 'Holiday' }],
+    ['spending', { ...coffee, amount: 0.02, isDpa: '3' }],
+    ['spending', { ...coffee, amount: 5000, isDpa: '601' }],
+    ['income', { ...salary, name: 'baseline', category: 'Baseline' }],
+    ['credit', { ...coffee, card: 'Current' }],
+    ['restEasy', { ...coffee, name: 'Costa' }],
+    ['loan/repayments', { amount: 10, overpaymentAmount: 0, date: '09/01/2026', loanId }],
+    ['loan/repayments', { amount: 10, overpaymentAmount: 11, date: '09/03/2026', loanId }],
+    ['loan/repayments', { amount: 10, overpaymentAmount: 0, date: '09/03/2026', loanId: loanId + 1 }],
+  ];
+  for (const [kind, body] of refused)
+    expect(await user.post(`/insert/${kind}`, body), JSON.stringify(body)).toMatchObject({ success: false, message: expect.any(String) });
+  expect([await rows(), await figures()]).toEqual(before);
+  const stranger = app.addUser('grace');
+  expect((await stranger.post('/insert/loan/repayments', { amount: 10, overpaymentAmount: 0, date: '09/03/2026', loanId })).success).toBe(
+    false,
+  );
+});

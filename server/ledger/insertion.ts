@@ -1,0 +1,140 @@
+import { dayOf, formatDay } from '#domain/dates';
+import { spreadProblem } from '#domain/instalments';
+import { normaliseCreditAction, restEasyMovementLabel } from '#domain/ledger/entry';
+import type { StoredRows } from '#domain/ledger/replies';
+import { recordActivity, type Activity } from '#server/activity/activityLog';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { rememberMerchant } from '#server/merchants/merchantMap';
+import { loanState } from '#server/planning/loans/state';
+import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
+import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { addEntry, addSpreadEntry, readRows } from './entries';
+import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
+import { addReserveMovement } from './reserve';
+import type { NewEntry } from './storedEntry';
+
+type Request = Record<string, unknown>;
+
+/** Stores one row that somebody typed, or answers what became of it when it is sent again. */
+type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise) => StoredRows;
+
+/** `store` checks the entry, stores it and gives its id, of several rows the first one's. */
+function once(store: (context: ServerContext, userId: number, request: Request, raise: Raise) => number): Insertion {
+  return (context, userId, request, raise) => {
+    const key = keyOf(request);
+    const known = context.store.prepare('SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
+    const id = (known as number | undefined) ?? store(context, userId, request, raise);
+    if (known === undefined) {
+      context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
+      raise('transactions');
+    }
+    return { rowId: id, stored: readRows(context.store, userId, id) };
+  };
+}
+
+/** Null where none was sent, which is no row's key. */
+function keyOf({ entryKey }: Request): string | null {
+  return textOf(entryKey).slice(0, 100) || null;
+}
+
+export const insertSpending = once((context, userId, request, raise) => {
+  const { store } = context;
+  const { card, isCredit } = readCard(store, userId, request.card);
+  const sinkingFund = readFund(request.sinkingFund, isCredit);
+  const description = readDescription(request.description);
+  const entry = { ledger: 'Spending', ...readPayment(request, 'merchant'), card, description, sinkingFund } satisfies NewEntry;
+  const months = Number(request.isDpa) || 1;
+  const problem = months === 1 ? null : spreadProblem(entry.pence, months);
+  if (problem) throw new Refusal(problem);
+
+  if (sinkingFund) {
+    changeFundDeposit(store, userId, sinkingFund, -entry.pence);
+    raise('sinkingFunds');
+  }
+  if (rememberMerchant(store, userId, entry)) raise('merchantMap');
+  record(context, userId, 'spending', 'spending', entry, [card, sinkingFund ? `Sinking fund: ${sinkingFund}` : '']);
+  return months === 1 ? addEntry(store, userId, entry) : addSpreadEntry(store, userId, entry, months);
+});
+
+export const insertIncome = once((context, userId, request, raise) => {
+  const entry = { ledger: 'Income', ...readPayment(request, 'source') } satisfies NewEntry;
+  if (rememberMerchant(context.store, userId, entry)) raise('merchantMap');
+  record(context, userId, 'income', 'income', entry, [entry.category]);
+  return addEntry(context.store, userId, entry);
+});
+
+export const insertCreditMovement = once((context, userId, request) => {
+  const { card, isCredit } = readCard(context.store, userId, request.card);
+  if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  const action = normaliseCreditAction(request.action);
+  const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
+  record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry);
+  return addEntry(context.store, userId, entry);
+});
+
+export const insertLoanPayment = once((context, userId, request, raise) => {
+  const { store, now } = context;
+  const loan = readLoans(store, userId).find(({ id }) => id === request.loanId);
+  if (!loan) throw new Refusal('This loan no longer exists.');
+  const { status } = loanState(loan, readLoanPayments(store, userId).get(loan.id) ?? [], dayOf(now()));
+  if (status === 'archived') throw new Refusal(`${loan.name} is paid off.`);
+  const money = readMoney(request);
+  const { startDay } = loan.phases[0];
+  if (status === 'upcoming' || money.day < startDay) throw new Refusal(`${loan.name} takes payments from ${formatDay(startDay)} on.`);
+  const overpaidPence = request.overpaymentAmount === 0 ? 0 : readAmount(request.overpaymentAmount);
+  if (overpaidPence > money.pence) throw new Refusal('The overpayment is higher than the whole payment.');
+
+  const source = { source: 'manual', paymentRail: 'manual' };
+  const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, ...source } satisfies NewEntry;
+  raise('loans');
+  record(context, userId, 'loan_repayment', 'loan payment', entry);
+  return addEntry(store, userId, entry);
+});
+
+const reserveMovements = ['Interest', 'Emergency Fund'];
+
+export const insertReserveMovement: Insertion = (context, userId, request, raise) => {
+  const { store } = context;
+  const key = keyOf(request);
+  const known = store.prepare('SELECT id FROM reserve_movements WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
+  if (known !== undefined) return { rowId: known as number };
+
+  const name = textOf(request.name);
+  if (!reserveMovements.includes(name)) throw new Refusal('Choose interest or the emergency fund.');
+  const isWithdrawal = Number(request.amount) < 0;
+  const size = readAmount(isWithdrawal ? -Number(request.amount) : request.amount);
+  const movement = { day: readDay(request.date), pence: isWithdrawal ? -size : size, name };
+  const id = addReserveMovement(store, userId, movement);
+  store.prepare('UPDATE reserve_movements SET entry_key = ? WHERE id = ?').run(key, id);
+  raise('restEasy');
+  record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) });
+  return { rowId: id };
+};
+
+const readMoney = (request: Request) => ({ day: readDay(request.date), pence: readAmount(request.amount) });
+
+function readPayment(request: Request, what: string) {
+  const region = textOf(request.region).trim();
+  return { ...readMoney(request), name: readName(request.name, what), category: readCategory(request.category), region };
+}
+
+function record(
+  context: ServerContext,
+  userId: number,
+  entityType: string,
+  kind: string,
+  { name, pence, day }: Pick<NewEntry, 'name' | 'pence' | 'day'>,
+  details: string[] = [],
+): void {
+  const entry: Activity = {
+    title: `Added ${kind}: ${name}`,
+    summary: ['Manual entry', ...details, formatDay(day)].filter(Boolean).join(' - '),
+    amount: pence,
+    entityType,
+    operation: 'created',
+  };
+  recordActivity(context, userId, entry);
+}
