@@ -11,8 +11,16 @@ import { openDemoUser } from './demo/demoUser';
 import { ledgerBook } from './ledger/book';
 import { openLumetoServer } from './lumetoServer';
 
-const { LUMETO_SERVER_DATA, LUMETO_MAIL_SERVER, LUMETO_MAIL_FROM, LUMETO_VERIFY_EMAIL, LUMETO_DEV_URL, LUMETO_DEMO, LUMETO_DEMO_ROWS } =
-  process.env;
+const {
+  LUMETO_SERVER_DATA,
+  LUMETO_MAIL_SERVER,
+  LUMETO_MAIL_FROM,
+  LUMETO_VERIFY_EMAIL,
+  LUMETO_DEV_URL,
+  LUMETO_DEMO,
+  LUMETO_DEMO_ROWS,
+  LUMETO_DEVELOPMENT,
+} = process.env;
 
 /** What the application gives its server to begin with. */
 interface Start {
@@ -33,6 +41,7 @@ async function openServer(dataFolder: string, { key, certificate, isSuspect }: S
     secret: openSecret(join(dataFolder, 'secret.key')),
     mail,
     verifiesEmail: Boolean(LUMETO_MAIL_SERVER) || LUMETO_VERIFY_EMAIL === '1',
+    isStage: LUMETO_DEMO === '1' || LUMETO_DEVELOPMENT === '1',
     pageOrigins: LUMETO_DEV_URL ? [...PAGE_ORIGINS, new URL(LUMETO_DEV_URL).origin] : PAGE_ORIGINS,
     https: { key, cert: certificate },
     isSuspect,

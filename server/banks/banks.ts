@@ -1,8 +1,7 @@
 import type { BankLists } from '#domain/banks';
 import { isRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
-import type { Field } from '#server/core/context';
-import type { Store } from '#server/core/database';
+import type { Field, ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
@@ -11,6 +10,7 @@ import { BankConnections, type BankConnection } from './connections';
 import { readRecovery, recover } from './recovery';
 import { consentRoutes } from './sandbox/consentRoutes';
 import { BankSandbox, sandboxMigrations } from './sandbox/sandbox';
+import { stageRoutes } from './sandbox/stage';
 import { syncDueAccounts } from './sync';
 import { bankMigrations } from './tables';
 
@@ -37,15 +37,15 @@ export const banks: Field = {
       return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
     });
 
-    routes.read('GET /goCardless/getBanks', ({ user }) => ({
-      ...describeConnections(store, connections.list(user.id)),
+    routes.read('GET /goCardless/getBanks', async ({ user }) => ({
+      ...(await describeConnections(context, connections.list(user.id))),
       resourceVersions: context.changes.versions(user.id),
     }));
 
     routes.task('POST /goCardless/createRequisition', async ({ user, body }) => {
       const region = regionOf(user.id, body.region);
       const { id, link, resourceVersions } = await connections.start(user.id, region, textOf(body.bank), textOf(body.connectionId));
-      return { status: 'pending', connectionId: id, link, resourceVersions };
+      return { status: 'pending', connectionId: id, link, copyLink: await context.door.addressFor(link), resourceVersions };
     });
 
     routes.task('POST /goCardless/cancel', async ({ user, body }) => {
@@ -78,21 +78,23 @@ export const banks: Field = {
       await connections.sayFarewells(userId);
     });
 
-    repeat(routes.server, LOOK_EVERY_MS, async () => {
-      await connections.settleOverdue();
+    const look = async (now = context.now()) => {
+      await connections.settleOverdue(now);
       await sync();
       await connections.sayFarewells();
-    });
+    };
+    repeat(routes.server, LOOK_EVERY_MS, () => look());
+    if (context.isStage) stageRoutes(routes.server, context, sandbox.whims, () => look(sandbox.whims.now()));
   },
 };
 
 /** The client's three lists; every connection stands in exactly one. */
-function describeConnections(store: Store, all: readonly BankConnection[]): BankLists {
+async function describeConnections({ store, door }: ServerContext, all: readonly BankConnection[]): Promise<BankLists> {
   const groups: BankLists = { connected: [], pending: [], attention: [] };
   for (const { id, name, institutionId, accountIds, state, status, link } of all) {
     const record = { connectionId: id, name, bank: institutionId, id: accountIds };
     if (state === 'connected') groups.connected.push({ ...record, recovery: readRecovery(store, id) });
-    if (state === 'pending') groups.pending.push({ ...record, link });
+    if (state === 'pending') groups.pending.push({ ...record, link, copyLink: await door.addressFor(link) });
     if (state === 'attention') groups.attention.push({ ...record, status, renewalPending: all.some(({ renews }) => renews === id) });
   }
   return groups;

@@ -119,11 +119,11 @@ export class BankConnections {
   }
 
   /** Consents run out, and questions go unanswered, without anybody saying so. */
-  async settleOverdue(): Promise<void> {
+  async settleOverdue(now: Date): Promise<void> {
     const overdue = this.context.store
       .prepare("SELECT consent_id FROM bank_connections WHERE state = 'pending' OR (state = 'connected' AND ends_at <= ?)")
       .pluck()
-      .all(this.context.now().toISOString()) as string[];
+      .all(now.toISOString()) as string[];
     for (const consentId of overdue)
       await this.settle(consentId).catch((error: unknown) =>
         console.error('A bank connection could not be looked at; it is tried again:', error),

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
+import { PlainDoor } from '../consent/plainDoor';
 import { changeMigrations, Changes } from './changes';
 import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
@@ -29,6 +30,7 @@ export interface AppOptions {
   passwordWork?: number;
   secret?: Buffer;
   pageOrigins?: readonly string[];
+  isStage?: boolean;
   https?: { key: string; cert: string };
   /** The database has failed before, so all of it is looked at first. */
   isSuspect?: boolean;
@@ -49,6 +51,13 @@ export function buildApp(options: AppOptions): App {
   const store = openStore(options.databaseFile, migrations, { isSuspect: options.isSuspect });
   const streams = new EventStreams();
   const changes = new Changes(store, streams);
+  const server = createServer({
+    https: options.https,
+    explain(error) {
+      if (isDamage(error)) options.onDamage?.(error);
+      return explainTrouble(error, options.databaseFile);
+    },
+  });
   const context: ServerContext = {
     store,
     streams,
@@ -59,18 +68,13 @@ export function buildApp(options: AppOptions): App {
     passwordWork: options.passwordWork ?? 15,
     secret: options.secret ?? randomBytes(32),
     farewells: [],
+    door: new PlainDoor(server),
+    isStage: options.isStage ?? false,
     pageOrigins,
     now,
     dataFolder,
   };
 
-  const server = createServer({
-    https: options.https,
-    explain(error) {
-      if (isDamage(error)) options.onDamage?.(error);
-      return explainTrouble(error, options.databaseFile);
-    },
-  });
   answerPageOnly(server, pageOrigins);
   compressLargeReplies(server);
   server.get('/generate_204', (_request, reply) => reply.code(204).send());

@@ -3,6 +3,7 @@ import type { Migration, Store } from './database';
 import type { DayTurn } from './dayTurn';
 import type { EventStreams } from './eventStreams';
 import type { Mail } from './mail';
+import type { PlainDoor } from '../consent/plainDoor';
 import type { Routes } from './routes';
 
 export interface ServerContext {
@@ -21,6 +22,10 @@ export interface ServerContext {
   pageOrigins: readonly string[];
   /** Work of one guess at a password, as a power of two; 15 is about a tenth of a second and 32 MB. */
   passwordWork: number;
+  /** For pages that open in any browser of this computer. */
+  door: PlainDoor;
+  /** Whether made-up banks and brokerages may be told what to do: in development and the demo. */
+  isStage: boolean;
   /** The one clock of the server, so that tests and the demo can set the day. */
   now: () => Date;
   /** Folder for files the server writes for its owner, such as outgoing mail. */

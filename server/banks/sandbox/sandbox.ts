@@ -6,8 +6,9 @@ import type { Migration } from '#server/core/database';
 import { keyedHash, randomToken } from '#server/core/secrets';
 import { DAY_MS } from '#server/core/time';
 import { apiOrigin } from '#settings';
-import type { BankAggregator, BankTransaction, Consent, GrantedAccount, IsoDate } from '../aggregator';
+import type { AccountReading, BankAggregator, Consent, GrantedAccount, IsoDate } from '../aggregator';
 import { paymentsOf, type AccountKind } from './payments';
+import { SandboxWhims, whimMigrations } from './whims';
 
 const CONSENT_DAYS = 90;
 /** A question nobody answers for a day is withdrawn. */
@@ -30,6 +31,7 @@ export const sandboxMigrations: Migration[] = [
             ends_at INTEGER NOT NULL
           ) STRICT;`,
   },
+  ...whimMigrations,
 ];
 
 const EUROPEAN = ['N26 Bank', 'Revolut', 'Wise', 'PayPal', 'Santander', 'BBVA', 'Triodos Bank', 'American Express'];
@@ -37,7 +39,11 @@ const CARD_ISSUER = /\bcard\b|Barclaycard|American Express|Capital One|MBNA|Vanq
 
 /** Plays the aggregator and all its banks, so that every screen can be used without one. */
 export class BankSandbox implements BankAggregator {
-  constructor(private readonly context: ServerContext) {}
+  readonly whims: SandboxWhims;
+
+  constructor(private readonly context: ServerContext) {
+    this.whims = new SandboxWhims(context);
+  }
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
     const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
@@ -65,12 +71,13 @@ export class BankSandbox implements BankAggregator {
     this.context.store.prepare("UPDATE sandbox_consents SET state = iif(state = 'pending', 'refused', 'ended') WHERE id = ?").run(id);
   }
 
-  async readAccount(accountId: string, since: IsoDate): Promise<{ balance: Pence; transactions: BankTransaction[] }> {
+  async readAccount(accountId: string, since: IsoDate): Promise<AccountReading> {
     const kind = accountId.split('-')[0] as AccountKind;
-    const payments = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.context.now());
+    const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
+    const payments = this.whims.apply(accountId, usual);
     return {
       balance: payments.reduce((sum, { amount, valuedOn }) => (valuedOn < FIRST_DAY ? sum : sum + amount), FIRST_BALANCES[kind]),
-      transactions: payments.filter((payment) => payment.valuedOn >= since),
+      transactions: payments.filter((payment) => payment.bookedOn >= since),
     };
   }
 
@@ -103,7 +110,7 @@ export class BankSandbox implements BankAggregator {
   }
 
   private now(): number {
-    return this.context.now().getTime();
+    return this.whims.now().getTime();
   }
 
   private find(id: string): ConsentRow | undefined {

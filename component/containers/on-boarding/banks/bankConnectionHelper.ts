@@ -178,8 +178,12 @@ export class BankConnectionHelper {
     await this.finishConnection({ bypassCache: false });
   }
 
+  /** The server's newest word on the link also holds after a restart. */
   async copyConnectionUrl(): Promise<void> {
-    await copyToClipboard(this.copyUrlLink).catch(() => {});
+    await this.refreshBankState({ bypassCache: true });
+    const { activeConnectionId } = this.watch;
+    const asked = UserState.BANKS.PENDING.find(({ connectionId }) => normaliseConnectionId(connectionId) === activeConnectionId);
+    await copyToClipboard(asked?.copyLink || this.copyUrlLink).catch(() => {});
   }
 
   /** A card that was removed takes its bank along: left linked, the bank could not be chosen for another card. */

@@ -74,6 +74,16 @@ export function attentionConnections(logo: string, connection: BankConnection): 
   })}</article>`;
 }
 
+function cardMarkup(card: string | null): Markup {
+  if (!card) return html`<p class="bankSyncCard caption">Select a card before automatic spending imports</p>`;
+  return html`<div class="bankSyncCard"><span class="caption">Lumeto card</span><span class="truncate">${card}</span></div>`;
+}
+
+/** Leads back to a choice that was put off. */
+function recoverButton(connectionId: string): Markup {
+  return html`<button class="control recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>`;
+}
+
 /** One synced account: a row, and below it what can be chosen for it. */
 export function bankSyncAccount(account: ShownAccount, cards: readonly string[]): Markup {
   const { accountId, accountLabel, configuredCard, recovery, connectionId, isOpen } = account;
@@ -87,12 +97,7 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
     name: accountLabel,
     note: `${status} · Last synced ${account.lastSyncedLabel}`,
     status: html`<span class="serviceConnectionStatus isSilent">${status}</span>`,
-    actions: html`<div class="bankSyncCard"><span class="caption">Lumeto card</span>${
-      configuredCard
-        ? html`<span class="truncate">${configuredCard}</span>`
-        : html`<span class="caption">Select a card before automatic spending imports</span>`
-    }</div>
-${recovery ? html`<button class="control recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>` : null}
+    actions: html`${recovery ? recoverButton(connectionId) : cardMarkup(configuredCard)}
 <button class="control bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
   })}
 <div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-bank_sync_settings="${accountId}"${isOpen ? '' : ' inert'}><div>
