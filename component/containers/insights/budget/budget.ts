@@ -6,15 +6,25 @@ import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { readFresh } from '#core/state/fresh';
 import type { BudgetInsights } from '#domain/budgets';
-import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
+import { BudgetCards } from './cards/budgetCards';
+import { BudgetWorkspace, type ExpansionOptions } from './cards/budgetWorkspace';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
+import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
+import { BudgetActions } from './forms/budgetActions';
+import { NewBudgetCreator } from './forms/newBudgetCreator';
 import { joinMotion, type BudgetMotion } from './motion';
-import { BudgetPreview } from './preview/budgetPreview';
-import { togglePreviewBudgetSummaryDetails } from './preview/heroHeader';
 import { saveBudget, withDisplayPeriod } from './plan/budgetPlan';
 import { showBudgetWarning } from './plan/budgetWarning';
+import { BudgetPreview } from './preview/budgetPreview';
+import { togglePreviewBudgetSummaryDetails } from './preview/heroHeader';
 import { PreviewBudgetMenu } from './preview/previewBudgetMenu';
 import { viewBudgetTransactions } from './viewTransactions';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Shortcut:ExpandBudget': ExpansionOptions | undefined;
+  }
+}
 
 /** What the server last said, and of which months and years. */
 interface ReadInsights {
@@ -29,6 +39,23 @@ export class Budget extends Container {
   readonly #service = new LumetoService();
   readonly #preview = new BudgetPreview();
   readonly #previewBudgetMenu = new PreviewBudgetMenu();
+  readonly #cards = new BudgetCards();
+  readonly #workspace = new BudgetWorkspace({
+    draw: () => this.#latest && this.#cards.open(this.#latest.insights),
+    closeForms: () => {
+      this.#newBudgetCreator.closeNewBudgetDropdown();
+      this.#budgetActions.closeSettings();
+    },
+  });
+  readonly #newBudgetCreator = new NewBudgetCreator((name, year) => this.#showCreated(name, year));
+  readonly #budgetActions = new BudgetActions({
+    statOf: (name) => this.#latest?.insights.budgetStats.find((stat) => stat.name === name),
+    onSaved: ({ name, earlierName, isEdited }) => {
+      this.#preview.follow(earlierName, name);
+      return this.setupBudgets({ isStatic: true, entryName: isEdited ? name : undefined });
+    },
+    onDeleted: (name) => this.#showDeleted(name),
+  });
   readonly #retry = new Retry(() => this.setupBudgets());
   #latest: ReadInsights | null = null;
   #request = 0;
@@ -42,23 +69,22 @@ export class Budget extends Container {
       if (!request?.localOnly) void this.setupBudgets();
     }),
     EventBus.subscribe('Budget:PreviewAmountsReveal', () => this.#preview.rows.countFromZero()),
-    EventBus.subscribe('Budgets:Selected', ({ fromPanelIds }) => this.#welcomeBack(fromPanelIds)),
+    EventBus.subscribe('Budgets:Selected', ({ fromPanelIds }) => {
+      if (this.#workspace.isExpanded) this.#workspace.syncToolbarContext();
+      else if (fromPanelIds.length > 0) this.#reveal();
+    }),
     EventBus.subscribe('Loader:RevealStart', () => this.#reveal()),
+    EventBus.subscribe('Shortcut:ExpandBudget', (options) => this.#workspace.setExpanded(true, options)),
+    EventBus.subscribe('Budget:CollapseRequested', (options) => this.#workspace.setExpanded(false, options)),
+    EventBus.subscribe('Budget:NewBudgetRequested', () => this.#newBudgetCreator.newBudget()),
+    EventBus.subscribe('Budget:CloseNewBudgetDropdown', () => this.#newBudgetCreator.closeNewBudgetDropdown()),
   ];
 
   override onInit(): void {
-    UiEvents.onClick('.previewBudgetHeader', (_event, header) =>
-      this.#preview.select(header.closest<HTMLElement>('.previewBudgetSelector')?.dataset.preview_budget_key),
-    );
-    UiEvents.onClick('#previewBudgetSummaryToggle', togglePreviewBudgetSummaryDetails);
-    UiEvents.onClick('#previewBudgetGraphModeToggle', () => this.#preview.toggleGraphMode());
-    UiEvents.onClick('#budgetUnread', () => this.setupBudgets());
-    UiEvents.onClick('.budgetViewTransactions', (_event, { dataset }) => this.#viewTransactions(dataset.budget_view_transactions!));
-    UiEvents.onClick('.previewBudgetPeriodOption', (_event, { dataset }) => {
-      this.#previewBudgetMenu.close();
-      void this.setBudgetDisplayPeriod(dataset.budget_period!, dataset.budget_period_value);
-    });
+    this.#attachListeners();
     this.#previewBudgetMenu.attachListeners();
+    this.#budgetActions.setup();
+    this.#newBudgetCreator.setupNewBudgetInputs();
   }
 
   override async afterInit(): Promise<void> {
@@ -69,6 +95,7 @@ export class Budget extends Container {
     this.#retry.stop();
     for (const unsubscribe of this.#subscriptions) unsubscribe();
     this.#previewBudgetMenu.close();
+    this.#workspace.destroy();
     this.#preview.destroy();
   }
 
@@ -93,24 +120,76 @@ export class Budget extends Container {
     const period = normaliseBudgetDisplayPeriod(value);
     if (!period || period === getBudgetDisplayPeriod(key)) return;
     const saving = saveBudget((plan) => withDisplayPeriod(plan, key, period));
-    this.#preview.showAgain({ indicators: true });
+    this.#showAgain({ indicators: true });
     const { success, message } = await saving;
     if (success) return;
-    this.#preview.showAgain({});
+    this.#showAgain({});
     showBudgetWarning('Period Not Saved', message ?? 'The period could not be saved. Please try again.');
+  }
+
+  #attachListeners(): void {
+    UiEvents.onClick('.previewBudgetHeader', (_event, header) =>
+      this.#preview.select(header.closest<HTMLElement>('.previewBudgetSelector')?.dataset.preview_budget_key),
+    );
+    UiEvents.onClick('#previewBudgetSummaryToggle', togglePreviewBudgetSummaryDetails);
+    UiEvents.onClick('#previewBudgetGraphModeToggle', () => this.#preview.toggleGraphMode());
+    UiEvents.onClick('#budgetUnread', () => this.setupBudgets());
+    UiEvents.onClick('#expandBudgetsIcon', () => this.#workspace.setExpanded(true));
+    UiEvents.onClick('#previewBudgetCreateFirst', async () => {
+      await this.#workspace.setExpanded(true);
+      this.#newBudgetCreator.newBudget();
+    });
+    UiEvents.onClick('.budgetViewTransactions', (_event, { dataset }) => this.#viewTransactions(dataset.budget_view_transactions!));
+    UiEvents.onClick('.previewBudgetPeriodOption', (_event, { dataset }) => {
+      this.#previewBudgetMenu.close();
+      void this.setBudgetDisplayPeriod(dataset.budget_period!, dataset.budget_period_value);
+    });
+    UiElement.onEvent('budgetGraphList', 'change', 'Budget:period', ({ target }) => {
+      const select = target as HTMLElementTagNameMap['custom-select'];
+      void this.setBudgetDisplayPeriod(select.dataset.budget_period!, select.value);
+    });
   }
 
   #viewTransactions(key: string): void {
     this.#previewBudgetMenu.close();
     if (this.#latest) viewBudgetTransactions(key, this.#latest.insights, this.#latest.view);
+    void this.#workspace.setExpanded(false);
+  }
+
+  /** A budget of another year takes the whole workspace there. */
+  #showCreated(name: string, year: number): void {
+    const { viewYears, isAllYears } = getViewDetails();
+    void this.setupBudgets({ isStatic: true, entryName: name });
+    if (isAllYears || viewYears.includes(year)) return;
+    const years = document.querySelector<HTMLElementTagNameMap['custom-select']>('#selectYear');
+    if (!years) return;
+    years.value = [String(year)];
+    years.dispatchEvent(new Event('change', { bubbles: true }));
+  }
+
+  async #showDeleted(name: string): Promise<void> {
+    const stat = this.#latest?.insights.budgetStats.find((each) => each.name === name);
+    // In other years of the view it may still stand.
+    if (stat?.years.length === 1) await this.#cards.animateBudgetCardRemoval(name);
+    await this.setupBudgets({ isStatic: true });
   }
 
   #draw(): void {
-    if (!this.#latest) return;
-    const { view, insights } = this.#latest;
     const motion = this.#motion;
     this.#motion = {};
+    this.#showAgain(motion);
+  }
+
+  #showAgain(motion: BudgetMotion): void {
+    if (!this.#latest) return;
+    const { view, insights } = this.#latest;
     this.#preview.show({ insights, title: describeBudgetScope(view, insights.scopeYears) }, motion);
+    if (this.#workspace.isExpanded) this.#cards.show(insights, motion);
+  }
+
+  #reveal(): void {
+    this.#preview.rows.countFromZero();
+    this.#preview.showAgain({ indicators: true });
   }
 
   /** The last figures stay, but never under the name of other months. */
@@ -118,16 +197,5 @@ export class Budget extends Container {
     const isOther = !this.#latest || getBudgetViewSignature(this.#latest.view) !== getBudgetViewSignature(view);
     UiElement.getId('budgetUnread').el!.hidden = !isUnread;
     document.getElementById('previewBudgetContainer')!.classList.toggle('isUnread', isUnread && isOther);
-  }
-
-  #welcomeBack(fromPanelIds: readonly string[]): void {
-    if (fromPanelIds.length === 0) return;
-    this.#preview.rows.countFromZero();
-    this.#preview.showAgain({ indicators: true });
-  }
-
-  #reveal(): void {
-    this.#preview.rows.countFromZero();
-    this.#preview.showAgain({ indicators: true });
   }
 }

@@ -1,14 +1,8 @@
-import { formatMoney } from '#core/amounts';
+import { formatAmount, formatMoney } from '#core/amounts';
 import { html, truncate, type Markup } from '#core/markup';
+import { UserState } from '#core/state/userState';
 import type { BudgetCardViewModel } from '../figures/cardModel';
 import { previewBudgetPeriodSelect } from './periodTemplates';
-
-export interface CardOptions {
-  /** Waits unseen until the cards come in. */
-  animateEntry?: boolean;
-  /** Figures and bars stand at once, else they grow from nothing. */
-  isStatic?: boolean;
-}
 
 const insight = (caption: string, value: string, hint: string, states = ''): Markup =>
   html`<div class="budgetInsightMetric${states}">
@@ -23,12 +17,12 @@ export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
   ${insight('Trend', card.comparisonValue, card.comparisonHint, ` is-wide is-${card.comparisonTone}`)}`;
 }
 
-/** One budget of the expanded workspace. */
-export function budgetDoughnuts(card: BudgetCardViewModel, { animateEntry = false, isStatic = false }: CardOptions = {}): Markup {
+/** One budget of the expanded workspace. Figures that aren't static begin at nothing, to be counted up. */
+export function budgetDoughnuts(card: BudgetCardViewModel, isStatic = false): Markup {
   const { name, activePeriod, categories, statusTone, statusLabel, balanceCaption, balanceValue, spentValue, totalValue, usagePercent } =
     card;
   const money = (value: number): string => formatMoney(isStatic ? value : 0);
-  return html`<article class="budgetDoughnuts${animateEntry ? ' is-budget-entry-queued' : ''}" data-budget_card="${name}" data-docs="budgetCards">
+  return html`<article class="budgetDoughnuts" data-budget_card="${name}" data-docs="budgetCards">
     <header class="budgetCardHeader">
       <h3 class="heading truncate">${truncate(name, 18)}</h3>
       ${previewBudgetPeriodSelect(name, activePeriod)}
@@ -44,10 +38,13 @@ export function budgetDoughnuts(card: BudgetCardViewModel, { animateEntry = fals
         <i class="icon-settings"></i>
       </button>
     </header>
-    <div class="budgetVisual is-${statusTone}${isStatic ? ' is-static' : ''}" data-budget_visual="${name}">
+    <div class="budgetVisual is-${statusTone}" data-budget_visual="${name}">
       <span class="left caption" data-budget_visual_balance_label="${name}">${balanceCaption}</span>
       <span class="budgetVisualValue caption" data-budget_visual_percent="${name}">${isStatic ? Math.round(usagePercent) : 0}%</span>
-      <strong class="budgetBalanceValue figure" data-budget_visual_balance="${name}">${money(balanceValue)}</strong>
+      <strong class="figure">
+        <span class="currency">${UserState.CURRENCY}</span
+        ><span class="budgetBalanceValue" data-budget_visual_balance="${name}">${formatAmount(isStatic ? balanceValue : 0)}</span>
+      </strong>
       <span class="budgetSpentOfTotal">
         Spent <b data-budget_spent="${name}" data-budget_visual_spent="${name}">${money(spentValue)}</b>
         of <b data-budget_total="${name}" data-budget_visual_total="${name}">${money(totalValue)}</b>

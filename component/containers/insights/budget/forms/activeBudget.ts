@@ -1,0 +1,38 @@
+import { UserState } from '#core/state/userState';
+import { budgetsOf, isPlanYear, type BudgetDefinition, type BudgetStat } from '#domain/budgets';
+import { describeMonthSelection, describeYears, getViewDetails } from '../figures/view';
+import { keyOf } from './budgetNames';
+
+/** The budget in the settings, as it was last saved. */
+export interface ActiveBudget extends BudgetDefinition {
+  name: string;
+  year: number;
+}
+
+/** The year on view, or the first one that has the budget. */
+function resolveBudgetYear(name: string): number | undefined {
+  const planned = Object.keys(UserState.BUDGET).filter(isPlanYear).map(Number).sort();
+  return [getViewDetails().viewYear, ...planned].find((year) => Object.hasOwn(budgetsOf(UserState.BUDGET, year), name));
+}
+
+export function findBudget(name: string, year = resolveBudgetYear(name)): ActiveBudget | null {
+  const budgets = year === undefined ? {} : budgetsOf(UserState.BUDGET, year);
+  return year !== undefined && Object.hasOwn(budgets, name) ? { ...budgets[name], name, year } : null;
+}
+
+export function othersOf({ name, year }: ActiveBudget): [name: string, budget: BudgetDefinition][] {
+  return Object.entries(budgetsOf(UserState.BUDGET, year)).filter(([other]) => other !== name);
+}
+
+export function isSameCategorySet(first: readonly string[], second: readonly string[]): boolean {
+  const [keys, others] = [new Set(first.map(keyOf)), new Set(second.map(keyOf))];
+  return keys.size === others.size && [...keys].every((key) => others.has(key));
+}
+
+/** "15 transactions • November 2026". */
+export function attributedTransactionLabel({ transactionCount = 0, years = [] }: Partial<BudgetStat>): string {
+  const { viewMonths, isAllMonths } = getViewDetails();
+  const [months, span] = [describeMonthSelection(viewMonths), describeYears(years)];
+  const scope = isAllMonths ? span || months : [months, span].filter(Boolean).join(' ');
+  return [`${transactionCount} ${transactionCount === 1 ? 'transaction' : 'transactions'}`, scope].filter(Boolean).join(' • ');
+}

@@ -1,0 +1,253 @@
+import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { formatMoney } from '#core/amounts';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { html } from '#core/markup';
+import { LumetoService } from '#core/service/lumetoService';
+import type { BudgetStat } from '#domain/budgets';
+import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
+import { showBudgetWarning } from '../plan/budgetWarning';
+import { existingBudgetCategory, existingBudgetCategoryBucket } from '../templates/formTemplates';
+import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
+import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
+import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
+
+interface SettingsHost {
+  statOf(name: string): BudgetStat | undefined;
+  /** The server has taken a change; of a new name, the preview's selection follows it. */
+  onSaved(change: { name: string; earlierName: string; isEdited: boolean }): unknown;
+  onDeleted(name: string): unknown;
+}
+
+const FADE_MS = 140;
+const POPUP = 'budgetSettingsPopup';
+const element = (id: string): UiElement => UiElement.getId(id);
+
+/** The settings of one budget: its categories, its name and amount, its place on the preview, and its end. */
+export class BudgetActions {
+  readonly #keyboard = new DialogKeyboard(() => this.closeSettings());
+  readonly #service = new LumetoService();
+  #activeBudget: ActiveBudget | null = null;
+  #isSaving = false;
+
+  constructor(private readonly host: SettingsHost) {}
+
+  setup(): void {
+    element('editBudgetAmount').setInputBehaviour('num');
+    takeBudgetName('editBudgetName');
+    UiEvents.onClick('.budgetDropdownIcon', (_event, gear) => this.openSettings(gear));
+    UiEvents.onClick('#budgetSettingsClose', () => this.closeSettings());
+    UiEvents.onClick('#budgetSettingsSave', () => this.saveSettings());
+    UiEvents.onClick('#budgetSettingsDelete', () => this.deleteBudget());
+    UiEvents.onClick('#budgetManageCategories', () => this.#togglePanel('budgetManageCategories'));
+    UiEvents.onClick('#budgetEditOpen', () => {
+      if (this.#togglePanel('budgetEditOpen')) element('editBudgetName').focus();
+    });
+    const followInput = () => {
+      element('editBudgetStatus').text('');
+      this.#updateDirtyState();
+    };
+    UiElement.onEvent(POPUP, 'input', 'Budget:settingsInput', followInput);
+    UiElement.onEvent(
+      POPUP,
+      'keydown',
+      'Budget:settingsEnter',
+      (event) => {
+        if ((event.target as Element).matches('#budgetEditPanel input') && !event.repeat) void this.saveSettings();
+      },
+      { key: 'Enter' },
+    );
+  }
+
+  openSettings(gear: HTMLElement): void {
+    const name = gear.dataset.budget_settings_name ?? '';
+    const budget = findBudget(name);
+    if (!budget || this.#isSaving) return;
+    this.closeSettings();
+    this.#activeBudget = budget;
+    element('budgetSettingsTransactionCount').text(attributedTransactionLabel(this.host.statOf(name) ?? { years: [budget.year] }));
+    element('budgetSettingsKeepPreview').checked(budget.onPreview);
+    this.#showEdit();
+    this.#renderCategories();
+    this.#placeBeside(gear);
+    this.#updateDirtyState();
+    this.#setOpen(true);
+  }
+
+  closeSettings(): void {
+    if (this.#isSaving || !this.#activeBudget) return;
+    this.#setOpen(false);
+    this.#activeBudget = null;
+  }
+
+  async saveSettings(): Promise<void> {
+    const budget = this.#activeBudget;
+    if (!budget || this.#isSaving || !this.#isDirty()) return;
+    const categories = selectedCategories();
+    const onPreview = element('budgetSettingsKeepPreview').checked()!;
+    if (!isSameCategorySet(categories, budget.categories) && categories.length === 0) {
+      const message = 'A budget must keep at least one category so Lumeto can calculate its spending total.';
+      return showBudgetWarning('Budget Category Required', message);
+    }
+    if (!onPreview && !othersOf(budget).some(([, other]) => other.onPreview)) {
+      element('budgetSettingsKeepPreview').checked(true).invalidInput();
+      this.#updateDirtyState();
+      return showBudgetWarning('Preview Required', 'At least one budget must stay on preview so the budget graph has a source.');
+    }
+    const isEdited = this.#isEditDirty();
+    if (isEdited && !this.#validateEdit(budget)) return;
+    this.#setSaving(true);
+    const isSaved = (!isEdited || (await this.#persistEdit(budget))) && (await this.#persistConfiguration(categories, onPreview));
+    this.#setSaving(false);
+    const { name } = this.#activeBudget!;
+    if (isSaved) this.closeSettings();
+    if (isSaved || name !== budget.name) this.host.onSaved({ name, earlierName: budget.name, isEdited });
+  }
+
+  async deleteBudget(): Promise<void> {
+    const budget = this.#activeBudget;
+    if (!budget || this.#isSaving) return;
+    const { name, year } = budget;
+    this.#setSaving(true);
+    const { success, message } = await saveBudget((plan) =>
+      withDisplayPeriod(
+        changeYear(plan, year, ({ [name]: _deleted, ...others }) => others),
+        name,
+        undefined,
+      ),
+    );
+    this.#setSaving(false);
+    if (!success) return showBudgetWarning('Budget Not Deleted', message ?? 'The budget could not be deleted. Please try again.');
+    this.closeSettings();
+    this.host.onDeleted(name);
+  }
+
+  /** Goes to the server first, which answers with the whole plan. */
+  async #persistEdit({ name: originalName, year }: ActiveBudget): Promise<boolean> {
+    const { name, amount } = editValues();
+    element('editBudgetStatus').text('Saving changes…');
+    const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
+    const reply: Saved = await request.catch(() => ({ success: false }));
+    element('editBudgetStatus').text(reply.success ? '' : reply.message || 'The budget could not be updated.');
+    if (!reply.success) return false;
+    this.#activeBudget = { ...this.#activeBudget!, name, amount };
+    this.#showEdit();
+    return true;
+  }
+
+  async #persistConfiguration(categories: string[], onPreview: boolean): Promise<boolean> {
+    const budget = this.#activeBudget!;
+    if (isSameCategorySet(categories, budget.categories) && onPreview === budget.onPreview) return true;
+    const { success, message } = await saveBudget((plan) =>
+      changeYear(plan, budget.year, (budgets) => ({ ...budgets, [budget.name]: { ...budgets[budget.name], categories, onPreview } })),
+    );
+    if (!success) showBudgetWarning('Budget Settings Not Saved', message ?? 'The changes could not be saved. Please try again.');
+    return success;
+  }
+
+  #validateEdit(budget: ActiveBudget): boolean {
+    const { name, amount } = editValues();
+    const refuse = (id: string, message: string): boolean => {
+      if (element('budgetEditOpen').el!.ariaExpanded !== 'true') this.#togglePanel('budgetEditOpen');
+      element(id).invalidInput();
+      element('editBudgetStatus').text(message);
+      return false;
+    };
+    if (!isValidBudgetName(name)) return refuse('editBudgetName', 'Use alphabet letters and single spaces for the budget name.');
+    if (!(amount > 0)) return refuse('editBudgetAmount', 'Enter a budget amount greater than zero.');
+    if (othersOf(budget).some(([other]) => keyOf(other) === keyOf(name)))
+      return refuse('editBudgetName', 'A budget with this name already exists.');
+    return true;
+  }
+
+  #isEditDirty(): boolean {
+    const { name, amount } = editValues();
+    return name !== this.#activeBudget?.name || amount !== this.#activeBudget.amount;
+  }
+
+  #isDirty(): boolean {
+    const budget = this.#activeBudget;
+    if (!budget) return false;
+    const isOnPreview = element('budgetSettingsKeepPreview').checked();
+    return isOnPreview !== budget.onPreview || !isSameCategorySet(selectedCategories(), budget.categories) || this.#isEditDirty();
+  }
+
+  #updateDirtyState(): void {
+    const isDirty = this.#isDirty();
+    element('budgetSettingsCategorySummary').text(countCategories(selectedCategories().length));
+    const save = element('budgetSettingsSave').el as HTMLButtonElement;
+    save.disabled = !isDirty || this.#isSaving;
+    save.ariaHidden = String(!isDirty);
+    save.classList.toggle('is-dirty', isDirty);
+  }
+
+  #setSaving(isSaving: boolean): void {
+    this.#isSaving = isSaving;
+    (element('budgetSettingsDelete').el as HTMLButtonElement).disabled = isSaving;
+    this.#updateDirtyState();
+  }
+
+  #showEdit(): void {
+    const { name, amount } = this.#activeBudget!;
+    element('budgetSettingsName').text(name);
+    element('budgetSettingsAmount').text(formatMoney(amount));
+    element('editBudgetName').value(name);
+    element('editBudgetAmount').value(amount);
+    element('editBudgetStatus').text('');
+  }
+
+  #renderCategories(): void {
+    const keys = new Set(this.#activeBudget!.categories.map(keyOf));
+    const groups = getSpendingBucketGroups().map(({ bucket, label, categories }) => {
+      const rows = categories.map((name, index) =>
+        existingBudgetCategory(`budgetSettingsCategory_${bucket}_${index}`, name, keys.has(keyOf(name))),
+      );
+      return existingBudgetCategoryBucket(label, bucket, rows);
+    });
+    element('budgetSettingsCategoryList').html(html`${groups}`);
+  }
+
+  /** Answers whether it is open now. */
+  #togglePanel(toggleId: string, isOpen = element(toggleId).el!.ariaExpanded !== 'true'): boolean {
+    const toggle = element(toggleId).el!;
+    toggle.ariaExpanded = String(isOpen);
+    document.getElementById(toggle.getAttribute('aria-controls')!)!.hidden = !isOpen;
+    toggle.querySelector('i')!.className = isOpen ? 'icon-up' : 'icon-down';
+    return isOpen;
+  }
+
+  /** Over the column that its card is not in. */
+  #placeBeside(gear: HTMLElement): void {
+    const main = document.getElementById('expandedBudgetMain')!;
+    const card = gear.closest<HTMLElement>('.budgetDoughnuts')!;
+    for (const other of main.querySelectorAll('.is-settings-card')) other.classList.remove('is-settings-card');
+    card.classList.add('is-settings-card');
+    const { left, width } = main.getBoundingClientRect();
+    element(POPUP).el!.classList.toggle('is-left', card.getBoundingClientRect().left >= left + width / 2 - 1);
+  }
+
+  #setOpen(isOpen: boolean): void {
+    const popup = element(POPUP);
+    popup.el!.ariaHidden = String(!isOpen);
+    document.getElementById('expandedBudgetMain')!.classList.toggle('is-budget-settings-open', isOpen);
+    if (isOpen) {
+      for (const toggle of ['budgetManageCategories', 'budgetEditOpen']) this.#togglePanel(toggle, false);
+      popup.el!.hidden = false;
+      popup.fadeIn(FADE_MS, 'flex', 0, null, false);
+      this.#keyboard.take(popup.el!, document.getElementById('budgetManageCategories'));
+      popup.el!.scrollIntoView({ block: 'nearest' });
+    } else {
+      this.#keyboard.release();
+      popup.fadeOut(FADE_MS, 0, false);
+    }
+  }
+}
+
+function selectedCategories(): string[] {
+  const ticked = document.querySelectorAll<HTMLInputElement>('.budgetSettingsCategoryCheck:checked');
+  return Array.from(ticked, ({ dataset }) => dataset.budget_settings_category!);
+}
+
+function editValues(): { name: string; amount: number } {
+  return { name: String(element('editBudgetName').value()).trim(), amount: element('editBudgetAmount').valueAsFloat()! };
+}

@@ -1,0 +1,152 @@
+import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { Calendar } from '#core/constants';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { whileBusy } from '#core/elements/whileBusy';
+import { html } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { budgetsOf, isPlanYear } from '#domain/budgets';
+import { getViewDetails } from '../figures/view';
+import { changeYear, saveBudget } from '../plan/budgetPlan';
+import { showBudgetWarning } from '../plan/budgetWarning';
+import { categories, categoryBucket } from '../templates/formTemplates';
+import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
+import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
+
+const FADE_MS = 100;
+const dropdown = (): HTMLElement | null => document.getElementById('newBudgetDropdown');
+const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>('.budgetCheckBox')];
+
+/** The form for a new budget, below the tool bar's button. */
+export class NewBudgetCreator {
+  readonly #keyboard = new DialogKeyboard(() => this.closeNewBudgetDropdown({ animate: true }));
+  #isOpen = false;
+
+  /** `onCreated` hears of a budget that the server has taken. */
+  constructor(private readonly onCreated: (name: string, year: number) => void) {}
+
+  setupNewBudgetInputs(): void {
+    UiElement.getId('budgetAmount').setInputBehaviour('num');
+    takeBudgetName('nameOfBudget');
+    UiEvents.onClick('#selectAllBudgetCategories', () => this.#tick(true));
+    UiEvents.onClick('#clearBudgetCategories', () => this.#tick(false));
+    UiEvents.onClick('#saveNewBudget', () => whileBusy('saveNewBudget', () => this.createNewBudget()));
+    UiElement.onEvent('newBudgetCategories', 'change', 'Budget:newCategories', () => this.#showCount());
+    UiElement.onEvent(
+      'newBudgetDropdown',
+      'keydown',
+      'Budget:create',
+      (event) => {
+        if (event.target instanceof HTMLInputElement && event.target.type === 'text' && !event.repeat)
+          document.getElementById('saveNewBudget')!.click();
+      },
+      { key: 'Enter' },
+    );
+    UiElement.onEvent(document, 'pointerdown', 'Budget:newBudgetOutside', (event) => this.#closeFromOutside(event));
+  }
+
+  /** Opens the form, or closes it when it is open. */
+  newBudget(): void {
+    const form = dropdown();
+    if (!form) return;
+    if (this.#isOpen) return this.closeNewBudgetDropdown({ animate: true });
+    UiElement.getId('nameOfBudget').emptyInput();
+    UiElement.getId('budgetAmount').emptyInput();
+    this.#offerYears();
+    this.#offerCategories();
+    this.#setOpen(form, true);
+    new UiElement(form).fadeIn(FADE_MS, 'flex', 0, null, false);
+    this.#keyboard.take(form, document.getElementById('nameOfBudget'));
+  }
+
+  closeNewBudgetDropdown({ animate = false } = {}): void {
+    const form = dropdown();
+    if (!form || !this.#isOpen) return;
+    this.#keyboard.release();
+    this.#setOpen(form, false);
+    new UiElement(form).fadeOut(animate ? FADE_MS : 0, 0, false);
+  }
+
+  async createNewBudget(): Promise<void> {
+    const [nameField, amountField] = [UiElement.getId('nameOfBudget'), UiElement.getId('budgetAmount')];
+    const name = nameField.value()!.trim();
+    const amount = amountField.valueAsFloat()!;
+    const year = UiElement.getValueAsInt('newBudgetYears');
+    const isNamed = isValidBudgetName(name);
+    if (!isNamed) nameField.invalidInput();
+    if (!(amount > 0)) amountField.invalidInput();
+    if (name && !isNamed) showBudgetWarning('Budget Name Invalid', 'Budget names can only use alphabet letters and spaces.');
+    if (!isNamed || !(amount > 0)) return;
+    if (Object.keys(budgetsOf(UserState.BUDGET, year)).some((other) => keyOf(other) === keyOf(name))) {
+      nameField.invalidInput();
+      return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
+    }
+
+    const chosen = boxes().filter((box) => box.checked);
+    const budget = {
+      amount,
+      categories: chosen.map((box) => UserState.CATEGORIES.SPENDING[Number(box.dataset.new_budget_input)]),
+      onPreview: true,
+    };
+    const { success, message } = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
+    if (!success) return showBudgetWarning('Budget Not Created', message ?? 'The budget could not be saved. Please try again.');
+    this.closeNewBudgetDropdown();
+    this.onCreated(name, year);
+  }
+
+  #setOpen(form: HTMLElement, isOpen: boolean): void {
+    this.#isOpen = isOpen;
+    form.ariaHidden = String(!isOpen);
+    const button = document.getElementById('newBudget');
+    button?.setAttribute('data-open', String(isOpen));
+    button?.setAttribute('aria-expanded', String(isOpen));
+    button?.classList.toggle('is-active', isOpen);
+    document.getElementById('expandedBudgetMain')?.classList.toggle('is-new-budget-open', isOpen);
+  }
+
+  #offerYears(): void {
+    const { viewYear, isAllYears } = getViewDetails();
+    const shown = isAllYears ? Calendar.THIS_YEAR : viewYear;
+    const planned = Object.keys(UserState.BUDGET).filter(isPlanYear);
+    const years = [...new Set([Calendar.THIS_YEAR, shown, ...[...FinancialState.YEARS, ...planned].map(Number)])].sort(
+      (first, second) => second - first,
+    );
+    const options = years.map((year) => ({ text: String(year), selected: year === shown }));
+    UiElement.getId('newBudgetYears').empty().addOptions(options);
+  }
+
+  #offerCategories(): void {
+    const { SPENDING } = UserState.CATEGORIES;
+    const groups = getSpendingBucketGroups().map(({ bucket, label, categories: names }) => {
+      const rows = names.map((name) => {
+        const index = SPENDING.findIndex((known) => keyOf(known) === keyOf(name));
+        return categories(`categoryBudget${index}`, name, index);
+      });
+      return categoryBucket(label, bucket, rows);
+    });
+    UiElement.getId('newBudgetCategories').html(html`${groups}`);
+    this.#showCount();
+  }
+
+  #tick(isChecked: boolean): void {
+    for (const box of boxes()) box.checked = isChecked;
+    this.#showCount();
+  }
+
+  #showCount(): void {
+    const all = boxes();
+    const count = all.filter((box) => box.checked).length;
+    const state = count === 0 ? 'empty' : count === all.length ? 'full' : 'partial';
+    UiElement.getId('newBudgetCategorySummary')
+      .text(count === 0 ? 'No categories selected' : countCategories(count))
+      .dataset('state', state);
+  }
+
+  /** The button closes the form itself, and open lists of selects stand outside of it. */
+  #closeFromOutside(event: Event): void {
+    const isInside = (node: EventTarget): boolean =>
+      node instanceof Element && (node.matches('#newBudgetDropdown, #newBudget') || node.classList.contains('select-dropdown'));
+    if (this.#isOpen && !event.composedPath().some(isInside)) this.closeNewBudgetDropdown({ animate: true });
+  }
+}

@@ -1,0 +1,27 @@
+/** Over the whole analysis area; the workspace that was opened last lies on top. */
+const layer = (): HTMLElement | null => document.getElementById('fiscalExpandedPortal');
+
+function followContent(): void {
+  const isEmpty = layer()?.childElementCount === 0;
+  const area = document.querySelector<HTMLElement>('.analysisWorkspace');
+  if (layer()) layer()!.ariaHidden = String(isEmpty);
+  // What lies below can't be seen, and must not take the focus.
+  if (area) area.inert = !isEmpty;
+}
+
+/** Puts a panel's expanded workspace over graphs and planning. */
+export function mountExpanded(popup: HTMLElement): void {
+  const portal = layer();
+  if (!portal) return;
+  for (const other of portal.children) (other as HTMLElement).style.zIndex = '1';
+  if (popup.parentElement !== portal) portal.append(popup);
+  popup.style.zIndex = '2';
+  followContent();
+}
+
+/** Puts it back into its panel, before the given element. */
+export function unmountExpanded(popup: HTMLElement, next: HTMLElement): void {
+  popup.style.zIndex = '';
+  if (popup.nextElementSibling !== next) next.before(popup);
+  followContent();
+}
