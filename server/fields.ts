@@ -7,6 +7,8 @@ import { brokerageLinks } from './brokerage/linkRoutes';
 import { config } from './config/config';
 import { consentPages } from './consent/page';
 import type { Field } from './core/context';
+import { bugReports } from './feedback/bugReports';
+import { reviews } from './feedback/reviews';
 import { releaseNotes } from './guidance/releaseNotes/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
@@ -40,4 +42,6 @@ export const fields: readonly Field[] = [
   releaseNotes,
   termsPage,
   usage,
+  reviews,
+  bugReports,
 ];

@@ -1,4 +1,6 @@
+import type { BugReport } from '../bugReports';
 import type { CardLists, UserConfig } from '../config';
+import type { AppReview } from '../reviews';
 import { form, type RouteTable } from './route';
 
 /** With `before`, what the page last read or sent, the server changes only what the page changed. So it is with all lists saved whole. */
@@ -9,7 +11,10 @@ export const config = {
   'GET /api/cards': { answers: form<{ cards: CardLists }>(), signedBy: ['cards'], keptAs: 'bootstrap.cards' },
   'POST /insert/card': { body: form<{ cards: CardLists; before?: CardLists }>() },
 
-  'POST /insert/bug-report': { isComing: true },
-  'GET /api/reviews/mine': { isComing: true },
-  'POST /api/reviews/mine': { isComing: true },
+  'POST /insert/bug-report': { body: form<BugReport>() },
+  'GET /api/reviews/mine': { answers: form<{ review: AppReview | null; shouldPrompt: boolean }>() },
+  'POST /api/reviews/mine': {
+    body: form<Omit<AppReview, 'status'> & { consentToPublish: true }>(),
+    answers: form<{ review: Pick<AppReview, 'status'> }>(),
+  },
 } satisfies RouteTable;

@@ -1,5 +1,5 @@
 import type { ServerContext } from '#server/core/context';
-import type { Migration } from '#server/core/database';
+import { eraseDeleted, type Migration } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
@@ -77,9 +77,21 @@ async function finish(context: ServerContext, userId: number): Promise<boolean> 
   const { store } = context;
   store.transaction(() => {
     forgetUsage(context, userId);
+    // What counts the attempts of an address names it.
+    store
+      .prepare(
+        `DELETE FROM attempts WHERE key = 'password:' || @id
+           OR EXISTS (SELECT 1 FROM users WHERE id = @id AND substr(key, -length(email_key) - 1) = ':' || email_key)`,
+      )
+      .run({ id: userId });
     store.prepare('DELETE FROM users WHERE id = ?').run(userId);
     for (const table of ['resource_versions', 'user_days']) store.prepare(`DELETE FROM ${table} WHERE user_id = ?`).run(userId);
     store.prepare('UPDATE account_deletions SET is_finished = 1 WHERE user_id = ?').run(userId);
   })();
+  try {
+    eraseDeleted(store);
+  } catch (error) {
+    console.error('What was deleted could not be overwritten on the disk:', error);
+  }
   return true;
 }

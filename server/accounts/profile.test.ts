@@ -83,8 +83,10 @@ test('a deleted account is gone with everything in it, and others stay', async (
   expect(await ada.post('/account/delete', { currentPassword: 'Wrong1234', confirmation: 'DELETE' })).toMatchObject({ success: false });
   expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: 'delete' })).toMatchObject({ success: false });
   const kept = rowsOf(bob.id);
+  await app.server.inject({ method: 'POST', url: '/auth', payload: { email: 'ada@example.org', password: 'Wrong1234', hwid: 'a' } });
   expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: ' DELETE ' })).toMatchObject({ success: true });
   expect(rowsOf(ada.id)).toEqual([]);
+  expect(app.context.store.serialize().includes('ada@example.org')).toBe(false);
   expect(rowsOf(bob.id)).toEqual(kept);
   expect(await ada.get('/account')).toMatchObject({ success: false, message: 'Unauthorized' });
 });

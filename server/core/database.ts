@@ -1,4 +1,4 @@
-import { closeSync, copyFileSync, openSync, renameSync } from 'node:fs';
+import { closeSync, copyFileSync, openSync, renameSync, rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { NewerDatabase } from './trouble';
 
@@ -52,10 +52,19 @@ function migrate(store: Store, file: string, migrations: readonly Migration[]): 
   })();
 }
 
+const copyOf = (file: string) => `${file}.before-update`;
+
 /** For whoever wants to go back to the version before. */
 function keepCopy(store: Store, file: string): void {
-  const copy = `${file}.before-update`;
+  const copy = copyOf(file);
   store.pragma('wal_checkpoint(TRUNCATE)');
   copyFileSync(file, `${copy}.new`);
   renameSync(`${copy}.new`, copy);
+}
+
+/** Deleted rows stay in the file until something else needs their place, and in the copy for good. */
+export function eraseDeleted(store: Store): void {
+  store.exec('VACUUM');
+  store.pragma('wal_checkpoint(TRUNCATE)');
+  if (!store.memory) rmSync(copyOf(store.name), { force: true });
 }

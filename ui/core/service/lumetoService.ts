@@ -179,7 +179,7 @@ export class LumetoService extends BankSyncService {
     return this.ask('POST /api/transaction/bulk', { body: change });
   }
 
-  reportBug(report: object): Promise<Answer> {
+  reportBug(report: BodyOf<'POST /insert/bug-report'>): Promise<Answer> {
     return this.insert(report, 'bug-report');
   }
 

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { openTestApp } from '#server/testing/testApp';
+
+const REVIEW = { title: ' Calm ', body: 'Exact to the penny.', rating: 4, consentToPublish: true };
+
+test('a user has one review, and is asked for it once they know the application, unless they said no', async () => {
+  let time = Date.parse('2026-05-01T12:00:00Z');
+  const app = openTestApp({ now: () => new Date(time) });
+  const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
+  app.context.store.prepare('UPDATE users SET has_onboarded = 1').run();
+  const shouldPrompt = async (user = ada) => (await user.get('/api/reviews/mine')).shouldPrompt;
+  expect(await shouldPrompt()).toBe(false);
+  time += 8 * 24 * 3600_000;
+  expect(await shouldPrompt()).toBe(true);
+  await bob.post('/insert/config', { feature_flag: { notifications: { reviewPromptDismissed: true } } });
+  expect(await shouldPrompt(bob)).toBe(false);
+
+  for (const change of [{ rating: 6 }, { title: ' ' }, { body: 'x'.repeat(4001) }, { consentToPublish: false }])
+    expect(await ada.post('/api/reviews/mine', { ...REVIEW, ...change })).toMatchObject({ success: false });
+  await ada.post('/api/reviews/mine', REVIEW);
+  expect(await ada.post('/api/reviews/mine', { ...REVIEW, rating: 5 })).toMatchObject({ success: true, review: { status: 'pending' } });
+  expect(await ada.get('/api/reviews/mine')).toMatchObject({ review: { title: 'Calm', rating: 5 }, shouldPrompt: false });
+  expect((await bob.get('/api/reviews/mine')).review).toBeNull();
+});
+
+test('a bug report needs a title and a message, and keeps within bounds', async () => {
+  const app = openTestApp();
+  const ada = app.addUser();
+  const report = { title: 'Totals', body: 'They jump.', diagnostics: { capturedAt: 'now' } };
+  for (const change of [{ title: '' }, { body: '  ' }, { title: 'x'.repeat(121) }, { diagnostics: { tail: 'x'.repeat(600_000) } }])
+    expect(await ada.post('/insert/bug-report', { ...report, ...change })).toMatchObject({ success: false });
+  expect(await ada.post('/insert/bug-report', report)).toMatchObject({ success: true });
+  expect(app.context.store.prepare('SELECT user_id, title, diagnostics FROM bug_reports').all()).toEqual([
+    { user_id: ada.id, title: 'Totals', diagnostics: '{"capturedAt":"now"}' },
+  ]);
+});
