@@ -11,13 +11,9 @@ function readCaches(): Promise<Record<string, string>> {
   return application.page.evaluate(() => Object.fromEntries(Object.entries(localStorage).filter(([key]) => key.startsWith('cache.'))));
 }
 
-/** Saves a card past the workspace's own services, as another device would. */
-async function saveCardElsewhere(name: string): Promise<void> {
-  const request = {
-    url: `https://${settings.apiHost}/insert/card`,
-    method: 'POST',
-    body: JSON.stringify({ cards: { CREDIT: [], DEBIT: [name] } }),
-  };
+/** Past the workspace's own services, as another device would. */
+async function saveElsewhere(kind: string, body: object): Promise<void> {
+  const request = { url: `https://${settings.apiHost}/insert/${kind}`, method: 'POST', body: JSON.stringify(body) };
   const status = await application.page.evaluate(async (options) => {
     const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') ?? '' };
     return (await window.network!.lumetoRequest({ ...options, headers })).statusCode;
@@ -25,6 +21,7 @@ async function saveCardElsewhere(name: string): Promise<void> {
   expect(status).toBe(200);
 }
 
+const saveCardElsewhere = (name: string) => saveElsewhere('card', { cards: { CREDIT: [], DEBIT: [name] } });
 const readCards = async () => (await readCaches())['cache.bootstrap.cards'];
 const soon = { timeout: 20_000, interval: 100 };
 
@@ -43,6 +40,16 @@ test('a change made elsewhere appears by itself, and nothing is fetched but what
   const after = await readCaches();
   const touched = Object.keys(after).filter((key) => key.startsWith('cache.bootstrap.') && after[key] !== before[key]);
   expect(touched).toEqual(['cache.bootstrap.cards']);
+});
+
+test('a region chosen elsewhere changes the currency of every amount', async () => {
+  // Prices of the holdings keep their exchange's currency.
+  const panels = application.page.locator('financial-overview-container, transaction-container, transaction-graphs-container');
+  const currencies = async () => new Set((await panels.allInnerTexts()).join().match(/[£€]/g));
+  expect(await currencies()).toEqual(new Set('£'));
+  await saveElsewhere('config', { feature_flag: { region: 'Germany' } });
+  await vi.waitFor(async () => expect(await currencies()).toEqual(new Set('€')), soon);
+  await application.page.waitForSelector('loader-container', { state: 'detached' });
 });
 
 test('a server that stops and starts again under the workspace costs nothing', async () => {

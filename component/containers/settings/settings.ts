@@ -5,6 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
 import { Question, type QuestionTexts } from './question';
 import { reloadWorkspace } from './reloadWorkspace';
 import { saveDraft } from './saving';
@@ -39,6 +40,8 @@ export class Settings extends Container implements SettingsPanel {
   #isOpen = false;
   #returnFocus: Element | null = null;
   readonly #subscriptions: Remover[];
+  /** Of all amounts on the page. */
+  readonly #shownRegion = UserState.REGION;
 
   constructor(host: HTMLElement) {
     super(host);
@@ -146,6 +149,8 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   #followNews(resources: readonly string[]): void {
+    // No panel draws its amounts anew for another currency.
+    if (UserState.REGION !== this.#shownRegion && !this.#hasChanges) return void reloadWorkspace();
     if (!this.#isOpen) return;
     if (resources.includes('config')) this.draft.followSettings();
     if (resources.includes('cards')) this.draft.followCards();

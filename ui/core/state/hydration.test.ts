@@ -160,3 +160,14 @@ test('the last known banks stand in for a failed read, but never the demo bank',
   await hydrateState();
   expect(UserState.BANKS.CONNECTED).toEqual([{ id: ['acc1'] }]);
 });
+
+test('amounts keep their currency when only the settings can not be read', async () => {
+  const server = startServer();
+  await hydrateState();
+  localStorage.setItem('dataResourceVersions', '{"config":9}');
+  forgetApplied();
+  fillConfig({});
+  server.failing.add('/api/config');
+  await hydrateState();
+  expect([UserState.CURRENCY, isUnread('config')]).toEqual(['€', true]);
+});

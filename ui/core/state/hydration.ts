@@ -31,6 +31,12 @@ function restoreBanks(): void {
   if (reply?.success === true && !hasProductTourBankAccount(reply)) applyBanksToUserState(reply);
 }
 
+/** Until the settings are known, those of the last time serve: amounts would show in a currency that isn't the user's. */
+function restoreConfig(): void {
+  const stored = parseJson(getStored('cache.bootstrap.config')) as { data?: { config?: UserConfig } } | null;
+  fillConfig(stored?.data?.config ?? {});
+}
+
 /**
  * Fills the stores from the server and answers with what could not be read. That keeps its store as it was, can't be
  * saved whole until it has been read, and is asked for again by the realtime coordinator.
@@ -43,8 +49,7 @@ export async function hydrateState(): Promise<ResourceName[]> {
   const reads = await Promise.allSettled(storedResources.map((name) => loadResource(service, name, versions)));
   const failed = storedResources.filter((_, position) => reads[position].status === 'rejected');
   if (failed.includes('banks')) restoreBanks();
-  // Until the settings are known, the interface starts from their defaults.
-  if (isUnread('config')) fillConfig({});
+  if (isUnread('config')) restoreConfig();
   // Everything else is read by containers that load after this, so they show these versions or newer ones.
   noteApplied(
     RESOURCE_NAMES.filter((name) => isUnread(name) && !storedResources.includes(name)),
