@@ -5,6 +5,8 @@ import { Portfolio } from '#containers/financial-overview/portfolio/portfolio';
 import { PortfolioSessionCoordinator } from '#containers/financial-overview/portfolio/portfolioSessionCoordinator';
 import { RestEasy } from '#containers/financial-overview/rest-easy/rest-easy';
 import { fiscalPanels } from '#containers/insights/fiscalPanels';
+import { InputLedger } from '#containers/input-ledger/input-ledger';
+import { ManualEntry } from '#containers/input-ledger/manual-entry/manual-entry';
 import { Insights } from '#containers/insights/insights';
 import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
@@ -66,6 +68,7 @@ export const ContainerRegistry = {
       { container: ToolBar },
       { container: Transaction },
       { container: TransactionGraphs },
+      { container: InputLedger, children: [{ container: ManualEntry }] },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],

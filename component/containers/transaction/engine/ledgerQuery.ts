@@ -4,7 +4,12 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
 import { searchableText } from '#domain/ledger/search';
-import { shownKinds, stripRestEasyFiltersFromGroups, stripRestEasyFiltersFromSelection } from './reserveRows';
+import {
+  getRestEasyTransactionEntries,
+  shownKinds,
+  stripRestEasyFiltersFromGroups,
+  stripRestEasyFiltersFromSelection,
+} from './reserveRows';
 import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /** What the tool bar asks of the ledger proper, without the reserve's filters. */
@@ -40,8 +45,15 @@ export function toProcessQuery(state: LedgerFilterState): ProcessTransactionsQue
 /** The rows that the server would answer with, from what the page holds. */
 export function findStoredEntries(state: LedgerFilterState): LedgerEntry[] {
   if (!shownKinds(state).ledger) return [];
-  const isShown = ledgerMatcher(toLedgerQuery(state), UserState.CARDS, textOf);
-  return FinancialState.TRANSACTION.LIST.filter(isShown);
+  return FinancialState.TRANSACTION.LIST.filter(ledgerRowsOf(state));
+}
+
+const ledgerRowsOf = (state: LedgerFilterState) => ledgerMatcher(toLedgerQuery(state), UserState.CARDS, textOf);
+
+/** Whether the list shows a row, of whatever kind. */
+export function listedBy(state: LedgerFilterState): (row: LedgerEntry) => boolean {
+  const isShown = shownKinds(state).ledger ? ledgerRowsOf(state) : () => false;
+  return (row) => (row.ledger === 'RestEasy' ? getRestEasyTransactionEntries([row], state).length > 0 : isShown(row));
 }
 
 const texts = new WeakMap<LedgerEntry, string>();

@@ -5,7 +5,7 @@ import { money, nothing } from './rowData';
 /** Pieces of the manual-entry panel that look like the ledger's. */
 
 export function creditOutstandingCard(card: string, amount: number, isSelected = false): Markup {
-  return html`<button type="button" class="creditOutstandingCard${isSelected ? ' isSelected' : ''}" data-credit_outstanding_card="${card}"><span class="creditOutstandingCardLabel">${card}</span><span class="creditOutstandingCardValue">${money(amount)}</span></button>`;
+  return html`<button type="button" class="creditOutstandingCard${isSelected ? ' isSelected' : ''}" data-credit_outstanding_card="${card}" aria-pressed="${isSelected}"><span class="creditOutstandingCardLabel">${card}</span><span class="creditOutstandingCardValue">${money(amount)}</span></button>`;
 }
 
 export function creditOutstandingEmpty(): Markup {

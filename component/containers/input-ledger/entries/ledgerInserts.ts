@@ -1,0 +1,124 @@
+import { getDatePart } from '#core/dates';
+import { getCreditActionLabels } from '#core/ledger/creditActions';
+import type { LumetoService } from '#core/service/lumetoService';
+import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
+import type { ApiReply } from '#domain/reply';
+import { NewEntries } from './newEntries';
+import { sayWhereItWent } from './sayWhereItWent';
+import { spreadRows } from './spread';
+
+interface Payment {
+  amount: number;
+  name: string;
+  category: string;
+  /** "DD/MM/YYYY". */
+  date: string;
+  region: string;
+}
+
+export interface Spending extends Payment {
+  card: string;
+  description: string;
+  sinkingFund: string | null;
+  /** That the cost is spread over; 1 when it isn't. */
+  months: number;
+}
+
+export interface LoanPayment {
+  loanId: number;
+  name: string;
+  /** All that was paid. */
+  amount: number;
+  overpaymentAmount: number;
+  date: string;
+}
+
+const warning = { title: 'Transaction Not Added', message: 'The entry could not be saved.' };
+
+/** Entries of all kinds on their way into the ledger: shown at once, then stored. Each answers the server's reply. */
+export class LedgerInserts {
+  readonly #entries: NewEntries;
+
+  constructor(lumetoService: LumetoService) {
+    this.#entries = new NewEntries(lumetoService);
+  }
+
+  async addSpending({ months, ...spending }: Spending): Promise<ApiReply> {
+    const { amount, name, card, date, sinkingFund } = spending;
+    const isSpread = months > 1;
+    const rows = spreadRows({ ledger: 'Spending', ...spending, description: spending.description || null, optimistic: true }, months);
+    const reply = await this.#entries.add(
+      'spending',
+      { ...spending, year: getDatePart(date, 2), isDpa: isSpread ? String(months) : '0' },
+      {
+        put: rows,
+        warn: warning,
+        record: {
+          title: `Added spending: ${name}`,
+          amount,
+          details: ['Manual entry', card, sinkingFund && `Sinking fund: ${sinkingFund}`, date],
+        },
+      },
+    );
+    if (reply.success) sayWhereItWent(rows);
+    return reply;
+  }
+
+  async addIncome(income: Payment): Promise<ApiReply> {
+    const { amount, name, category, date } = income;
+    const row: LedgerEntry = { ledger: 'Income', ...income, optimistic: true };
+    const reply = await this.#entries.add(
+      'income',
+      { ...income, year: getDatePart(date, 2) },
+      { put: [row], warn: warning, record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] } },
+    );
+    if (reply.success) sayWhereItWent([row]);
+    return reply;
+  }
+
+  async addCreditMovement(movement: { amount: number; card: string; date: string; action: CreditAction }): Promise<ApiReply> {
+    const { amount, card, date, action } = movement;
+    const row: LedgerEntry = { ledger: 'CreditRepay', ...movement, name: card, category: '', optimistic: true };
+    const reply = await this.#entries.add(
+      'credit',
+      { ...movement, year: String(getDatePart(date, 2)) },
+      {
+        put: [row],
+        warn: warning,
+        record: { title: `Added ${getCreditActionLabels(action).title}: ${card}`, amount, details: ['Manual entry', card, date] },
+      },
+    );
+    if (reply.success) sayWhereItWent([row]);
+    return reply;
+  }
+
+  /** Negative for a withdrawal. */
+  async addReserveMovement(movement: { amount: number; name: string; date: string }): Promise<ApiReply> {
+    const { amount, name, date } = movement;
+    const row: RestEasyMovement = { ...movement, optimistic: true };
+    const reply = await this.#entries.add<'restEasy', 'restEasy'>(
+      'restEasy',
+      { ...movement, year: getDatePart(date, 2) },
+      {
+        in: 'restEasy',
+        put: [row],
+        warn: warning,
+        record: { title: `Added Rava Devi: ${restEasyMovementLabel(name, amount)}`, amount, details: ['Manual entry', date] },
+      },
+    );
+    if (reply.success) sayWhereItWent([{ ...row, name, category: name, ledger: 'RestEasy' }]);
+    return reply;
+  }
+
+  /** What is left of a loan is worked out by the server alone, so nothing moves until it has agreed. */
+  async addLoanPayment({ name, ...payment }: LoanPayment): Promise<ApiReply> {
+    const { amount, date } = payment;
+    const reply = await this.#entries.add('loan/repayments', payment, {
+      reads: ['loans', 'transactions'],
+      warn: { title: 'Loan Payment Not Accepted', message: 'The loan payment could not be saved.' },
+      record: { title: `Added loan payment: ${name}`, amount, details: [name, date] },
+    });
+    if (reply.success) sayWhereItWent([{ ledger: 'LoanRepay', ...payment, name, category: '' }]);
+    return reply;
+  }
+}

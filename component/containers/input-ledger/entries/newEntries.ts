@@ -1,0 +1,57 @@
+import { changeLedger, type LedgerChange } from '#core/ledger/changeLedger';
+import type { LedgerListName } from '#core/ledger/ledgerLists';
+import type { ReplyTo } from '#core/service/contractClient';
+import type { LumetoService } from '#core/service/lumetoService';
+import type { BodyOf } from '#domain/api/contract';
+import type { ApiReply } from '#domain/reply';
+
+type Kind = 'spending' | 'income' | 'credit' | 'restEasy' | 'loan/repayments';
+type Reply<Of extends Kind> = ReplyTo<`POST /insert/${Of}`>;
+type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey'>;
+type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Name, Reply<Of>>, 'send'>;
+
+const pauseMs = 1000;
+/** The change itself gives up a little later. */
+const patienceMs = 10_000;
+
+/** Stores what a person typed, each entry once, however often it has to be sent. */
+export class NewEntries {
+  /** Keys of entries whose answer never came, by what was typed: added again, they are the same payment. */
+  readonly #unanswered = new Map<string, string>();
+
+  constructor(private readonly lumetoService: LumetoService) {}
+
+  async add<Of extends Kind, Name extends LedgerListName = 'transactions'>(
+    kind: Of,
+    body: Body<Of>,
+    change: Change<Of, Name>,
+  ): Promise<ApiReply> {
+    const content = JSON.stringify([kind, body]);
+    const entryKey = this.#unanswered.get(content) ?? crypto.randomUUID();
+    this.#unanswered.delete(content);
+    let isAnswered = false;
+    const send = async (): Promise<Reply<Of>> => {
+      const reply = await untilAnswered(() =>
+        this.lumetoService.insert({ ...body, entryKey } as BodyOf<`POST /insert/${Of}`> & object, kind),
+      );
+      isAnswered = true;
+      return reply;
+    };
+    const reply = await changeLedger<Reply<Of>, Name>({ ...change, send });
+    if (!isAnswered) this.#unanswered.set(content, entryKey);
+    return reply;
+  }
+}
+
+/** A lost connection says nothing of what the server did: only asking again does. */
+async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  const start = performance.now();
+  for (;;) {
+    try {
+      return await ask();
+    } catch (failure) {
+      if (performance.now() - start > patienceMs) throw failure;
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    }
+  }
+}

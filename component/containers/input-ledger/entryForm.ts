@@ -1,0 +1,70 @@
+import { UiElement } from '#core/elements/element';
+import type { SelectOption } from '#core/elements/inputTools';
+import { UserState } from '#core/state/userState';
+import { entryModes, fieldsOfSomeModes, isEntryMode, type ManualEntryMode } from './entryModes';
+import { FundChoice } from './fundChoice';
+import { MerchantIconPreview } from './merchantIconPreview';
+import { PaymentSpread } from './paymentSpread';
+
+const formOf = () => document.getElementById('addToLedgerInputs');
+
+/** The form's fields: which of them a kind of entry has, and what they offer. */
+export const EntryForm = {
+  get mode(): ManualEntryMode {
+    const mode = formOf()?.dataset.manualEntryMode;
+    return isEntryMode(mode) ? mode : 'spending';
+  },
+
+  /** An entry like the last one of its kind keeps category and card; to another kind they mean nothing. */
+  configure(mode: ManualEntryMode): void {
+    const form = formOf();
+    if (!form) return;
+    const keepsChoices = mode === EntryForm.mode;
+    const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount', categories, cards } = entryModes[mode];
+    form.dataset.manualEntryMode = mode;
+    for (const id of fieldsOfSomeModes) {
+      const field = document.getElementById(id);
+      if (field) field.hidden = !fields.includes(id);
+    }
+    const isRepayment = mode === 'creditRepay';
+    document.getElementById('cardField')?.classList.toggle('manualFieldWide', isRepayment);
+    UiElement.getId('cardType').el!.hidden = isRepayment;
+    UiElement.getId('manualEntryTitle').value(mode);
+    UiElement.getId('addToLedger').text(add);
+    UiElement.getId('merchantInputLabel').text(merchant);
+    UiElement.getId('merchantInput').placeholder(merchant);
+    UiElement.getId('inputAmount').placeholder(amountPlaceholder).attr('aria-label', amountPlaceholder);
+    UiElement.getId('merchantRegion').value(UserState.REGION ?? '');
+    offer('category', categories?.() ?? [], keepsChoices);
+    offer('cardType', cards?.() ?? [], keepsChoices);
+    FundChoice.update();
+    EntryForm.followMovement();
+  },
+
+  /** What belongs to one entry alone. */
+  empty(): void {
+    PaymentSpread.reset();
+    for (const id of ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'])
+      UiElement.getId(id).value('');
+    FundChoice.reset();
+    MerchantIconPreview.reset({ animate: false });
+  },
+
+  focus(): void {
+    document.getElementById(entryModes[EntryForm.mode].firstField)?.focus();
+  },
+
+  /** Interest always comes in. */
+  followMovement(): void {
+    if (EntryForm.mode === 'restEasy' && UiElement.getValue('category') === 'Interest') UiElement.getId('cardType').value('Deposit');
+  },
+};
+
+function offer(id: string, options: SelectOption[], keepsChoice: boolean): void {
+  const select = document.getElementById(id);
+  if (!select) return;
+  const chosen = UiElement.getValue(id);
+  const isOffered = keepsChoice && options.some(({ text, disabled }) => text === chosen && !disabled);
+  select.replaceChildren();
+  new UiElement(select).addOptions(options).value(isOffered ? chosen : '');
+}

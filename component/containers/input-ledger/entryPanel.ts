@@ -1,0 +1,49 @@
+import { UiElement } from '#core/elements/element';
+
+const panelId = 'addToLedgerInputs';
+const edge = 8;
+
+/** Puts both panels over the main area: the form hangs from the tool bar beside the ledger, the schedule lies around the middle. */
+export function anchorPanels(): void {
+  const main = document.querySelector('.main');
+  const panel = document.getElementById(panelId);
+  const schedule = document.getElementById('applyDpaContainer');
+  if (!main || !panel || !schedule) return;
+  const { left, top, width, height } = main.getBoundingClientRect();
+  const most = `calc(100vw - min(400px, 100vw - ${2 * edge}px) - ${edge}px)`;
+  panel.style.left = `min(${left + 0.3 * width + 15}px, ${most})`;
+  panel.style.top = `${top}px`;
+  panel.style.setProperty('--panel-top', `${top}px`);
+  schedule.style.left = `${left + width / 2}px`;
+  schedule.style.top = `${top + 0.3 * height}px`;
+}
+
+/** The floating form, as a whole: it keeps its fields' values while it is open. */
+export class EntryPanel {
+  /** Has the focus again once the form is closed. */
+  #opener: Element | null = null;
+
+  #isOpen = false;
+
+  get isOpen(): boolean {
+    return this.#isOpen;
+  }
+
+  open(): void {
+    const panel = document.getElementById(panelId);
+    if (!panel) return;
+    if (!this.isOpen) this.#opener = document.activeElement;
+    this.#isOpen = true;
+    new UiElement(panel).fadeIn(100, 'flex', 0, null, false);
+  }
+
+  close(): void {
+    const panel = document.getElementById(panelId);
+    if (!panel || !this.isOpen) return;
+    this.#isOpen = false;
+    new UiElement(panel).fadeOut(100, 0, false);
+    if (!panel.contains(document.activeElement)) return;
+    if (this.#opener instanceof HTMLElement && this.#opener.isConnected) this.#opener.focus();
+    else (document.activeElement as HTMLElement).blur();
+  }
+}

@@ -1,0 +1,136 @@
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus, type Remover } from '#core/eventBus';
+import '#core/ledger/ledgerTopics';
+import { regionOptions } from '#core/regionOptions';
+import { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
+import { CreditCards } from './creditCards';
+import { LedgerInserts } from './entries/ledgerInserts';
+import { EntryAdding } from './entryAdding';
+import { EntryForm } from './entryForm';
+import { isEntryMode, type ManualEntryMode } from './entryModes';
+import { anchorPanels, EntryPanel } from './entryPanel';
+import { FundChoice } from './fundChoice';
+import { ManualLoanRepayment } from './manualLoanRepayment';
+import { MerchantIconPreview } from './merchantIconPreview';
+import { PaymentSpread } from './paymentSpread';
+import { SpentDateInput } from './spentDateInput';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'InputLedger:ManualEntryReady': void;
+    'InputLedger:OpenManual': { mode: string };
+    'Shortcut:ToggleTransInputs': string;
+    'SinkingFund:Change': void;
+  }
+}
+
+/** Where the user puts payments into the ledger by hand. */
+export class InputLedger extends Container {
+  static override readonly containerId = 'InputLedger';
+
+  readonly #lumetoService = new LumetoService();
+  readonly #inserts = new LedgerInserts(this.#lumetoService);
+  readonly #panel = new EntryPanel();
+  readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
+  readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
+  readonly #adding = new EntryAdding(this.#inserts, this.#loans);
+  #subscriptions: Remover[] = [];
+
+  override onInit(): void {
+    this.#cards.restore();
+    this.#subscriptions = [
+      EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
+      EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
+      EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
+      EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
+      EventBus.batchSubscribe('Financial:SpendingList Transaction:RenderCreditOutstandingCards Transaction:RefreshCreditBalances', () =>
+        this.#cards.render(),
+      ),
+      EventBus.subscribe('Transaction:SyncCreditPage', () => this.#cards.sync()),
+    ];
+  }
+
+  override afterInit(): void {
+    UiEvents.onClick('#addToLedger', (event) => this.#once(event, () => this.#adding.add()));
+    UiEvents.onClick('#addCreditCashAdvance', (event) => this.#once(event, () => this.#adding.addCreditMovement('cash_advance')));
+    UiEvents.onClick('#closeManualEntries', () => this.#close());
+    UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
+    UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());
+    UiEvents.onClick('#closeDpa', () => PaymentSpread.reset());
+    UiEvents.onClick('.creditOutstandingCard', (_event, card) => this.#cards.choose(card));
+    UiElement.onEvent(window, 'resize', 'anchorEntryPanels', anchorPanels);
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+  }
+
+  /** The second click of a double click was never meant to pay again. */
+  #once({ detail }: MouseEvent, add: () => Promise<void>): Promise<void> | undefined {
+    return detail > 1 ? undefined : add();
+  }
+
+  /** Once the form stands in the page. */
+  #initialise(): void {
+    SpentDateInput.attach();
+    this.#loans.initialise();
+    UiElement.getId('inputAmount').setInputBehaviour('num').attachSymbol(UserState.CURRENCY);
+    UiElement.getId('merchantRegion').addOptions(regionOptions());
+    UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
+    UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');
+    UiElement.onEvent('dpaDurationInput', 'keydown', 'dpaApply', (event) => event.repeat || PaymentSpread.apply(), { key: 'Enter' });
+    UiElement.onEvent('dpaDurationInput', 'input', 'dpaMonths', () => PaymentSpread.followMonths());
+    for (const id of ['inputAmount', SpentDateInput.id])
+      UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
+    UiElement.onEvent('merchantInput', 'input', 'merchantIcon', () =>
+      MerchantIconPreview.followTyping(UiElement.getValue('merchantInput') ?? ''),
+    );
+    UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryDay', () => SpentDateInput.followToday());
+    UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
+    MerchantIconPreview.reset({ animate: false });
+    EntryForm.configure(EntryForm.mode);
+    anchorPanels();
+  }
+
+  /** Leaves a form alone that is open for such an entry already. */
+  #open(mode: string): void {
+    const wanted = isEntryMode(mode) ? mode : EntryForm.mode;
+    if (!this.#panel.isOpen || wanted !== EntryForm.mode) this.#show(wanted);
+  }
+
+  #toggle(mode: string): void {
+    const wanted = isEntryMode(mode) ? mode : EntryForm.mode;
+    if (this.#panel.isOpen && wanted === EntryForm.mode) this.#close();
+    else this.#show(wanted);
+  }
+
+  #show(mode: ManualEntryMode): void {
+    anchorPanels();
+    this.#panel.open();
+    EntryForm.empty();
+    EntryForm.configure(mode);
+    SpentDateInput.followToday();
+    this.#cards.render();
+    this.#cards.sync();
+    this.#loans.renderBreakdown();
+    if (mode === 'loanRepay') this.#loans.offerLoans();
+    EntryForm.focus();
+  }
+
+  #close(): void {
+    PaymentSpread.reset();
+    this.#panel.close();
+  }
+}
+
+/** Enter in a field adds the entry, as the button does; held down it adds no more. */
+function addByEnter(event: KeyboardEvent): void {
+  const target = event.target as HTMLElement;
+  if (event.repeat) event.preventDefault();
+  if (event.defaultPrevented || event.isComposing || !target.matches('input, custom-date')) return;
+  event.preventDefault();
+  document.getElementById('addToLedger')?.click();
+}

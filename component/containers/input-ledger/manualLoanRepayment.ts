@@ -1,0 +1,108 @@
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { write } from '#core/elements/write';
+import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import { formatMoney } from '#core/amounts';
+import type { LumetoService } from '#core/service/lumetoService';
+import { readFresh } from '#core/state/fresh';
+import { UserState } from '#core/state/userState';
+import type { LedgerLoan } from '#domain/ledger/replies';
+import { fromPence, toPence } from '#domain/money';
+import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
+import { prompt } from './entryModes';
+import { markMissing } from './marking';
+import { SpentDateInput } from './spentDateInput';
+
+const [regularId, overpaymentId, selectId] = ['inputAmount', 'manualLoanOverpayment', 'manualLoanSelect'];
+
+/** A payment of a loan: its regular part, an overpayment or both. */
+export class ManualLoanRepayment {
+  /** Those that can still be paid. */
+  #loans: LedgerLoan[] = [];
+
+  constructor(
+    private readonly lumetoService: LumetoService,
+    private readonly inserts: LedgerInserts,
+  ) {}
+
+  initialise(): void {
+    UiElement.getId(overpaymentId).setInputBehaviour('num').attachSymbol(UserState.CURRENCY);
+    for (const id of [regularId, overpaymentId]) UiElement.onEvent(id, 'input', 'loanTotal', () => this.renderBreakdown());
+  }
+
+  reset(): void {
+    UiElement.getId(overpaymentId).value('');
+    this.renderBreakdown();
+  }
+
+  /** The loans as they are known, and then as they are. */
+  offerLoans(): void {
+    this.#populate();
+    void this.#refreshLoans();
+  }
+
+  renderBreakdown(): void {
+    const { total, overpayment } = this.#readAmounts();
+    const line = document.getElementById('loanBreakdownField');
+    if (line) line.hidden = !overpayment || document.getElementById('loanField')?.hidden !== false;
+    write('manualLoanTotalAmount', total ? formatMoney(total) : '—');
+  }
+
+  /** True once the payment is stored. */
+  async add(): Promise<boolean> {
+    const payment = this.#validate();
+    return payment !== null && (await this.inserts.addLoanPayment(payment)).success;
+  }
+
+  async #refreshLoans(): Promise<void> {
+    try {
+      const reply = await readFresh(['loans'], () => this.lumetoService.getComputedLoans(null));
+      if (!reply?.success || !Array.isArray(reply.loans)) return;
+      this.#loans = reply.loans.filter(({ isArchived, status }) => !isArchived && ['active', 'overdue'].includes(status.toLowerCase()));
+      this.#populate();
+    } catch (failure) {
+      console.warn('Unable to load loans for Manual Entry.', failure);
+    }
+  }
+
+  #populate(): void {
+    const select = document.getElementById(selectId);
+    if (!select) return;
+    const chosen = Number(UiElement.getValue(selectId));
+    const isOffered = this.#loans.some(({ id }) => id === chosen);
+    const only = this.#loans.length === 1 ? this.#loans[0].id : '';
+    select.replaceChildren();
+    new UiElement(select)
+      .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: labelOf(loan), value: loan.id }))])
+      .value(isOffered ? chosen : only);
+  }
+
+  /** A missing part is 0. */
+  #readAmounts(): { overpayment: number; total: number } {
+    const [regular, overpayment] = [regularId, overpaymentId].map((id) => MoneyField.read(id).amount ?? 0);
+    return { overpayment, total: fromPence(toPence(regular) + toPence(overpayment)) };
+  }
+
+  #validate(): LoanPayment | null {
+    for (const id of [regularId, overpaymentId]) {
+      const { problem } = MoneyField.read(id);
+      if (problem) {
+        MoneyField.refuse(id, problem);
+        return null;
+      }
+    }
+    const { overpayment, total } = this.#readAmounts();
+    const loan = this.#loans.find(({ id }) => id === Number(UiElement.getValue(selectId)));
+    const date = SpentDateInput.getValue();
+    const missing = [...(total > 0 ? [] : [regularId, overpaymentId]), ...(date ? [] : [SpentDateInput.id]), ...(loan ? [] : [selectId])];
+    if (markMissing(missing) || !loan) {
+      showTransactionWarning('Loan Payment Invalid', 'Choose an active loan and enter a regular repayment, an overpayment, or both.');
+      return null;
+    }
+    return { loanId: loan.id, name: loan.name.trim() || 'Loan', amount: total, overpaymentAmount: overpayment, date };
+  }
+}
+
+function labelOf({ id, name, startDate }: LedgerLoan): string {
+  return [name.trim() || 'Loan', /\d{4}/.exec(startDate)?.[0], `#${id}`].filter(Boolean).join(' · ');
+}
