@@ -6,7 +6,8 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { forgetGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
+import { settleWaiting } from './activities';
+import { forgetGains, investedIn, moveGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
 
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
@@ -48,9 +49,14 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
     throw new Refusal('The figures of this account have changed. Check the amount again.');
   const text = textOf(body.amount);
   if (!/^-?(0|[1-9]\d{0,12})(\.\d{1,3})?$/.test(text)) throw new Refusal('Enter the amount as a number with up to two decimals.');
-  const amount = toPence(Number(text));
+  const confirmed = toPence(Number(text));
+  const earlier = store.prepare('SELECT earlier_pence FROM brokerage_accounts WHERE id = ?').pluck().get(account.id) as Pence | null;
+  const waiting = settleWaiting(store, account.id, account.currency);
+  // The amount from before a reconnection knows nothing of what has moved since.
+  const amount = earlier === confirmed ? confirmed + waiting : confirmed;
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
   if (account.appliedPence === null) forgetGains(store, userId);
+  else moveGains(store, userId, account.appliedPence - amount);
   recordActivity(context, userId, {
     title: `Edited brokerage capital: ${account.label}`,
     summary: 'Brokerage',
@@ -61,27 +67,27 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   });
 }
 
-/** Tells of capital that has left the main account, or come back to it, along with a whole brokerage account. */
+/** Tells of capital that has left the main account, or come back to it, without the user's doing in Lumeto. */
 export function recordMovedCapital(context: ServerContext, userId: number, before: readonly BrokerageAccount[]): void {
-  const after = readAccounts(context.store, userId);
-  const confirmed = (accounts: readonly BrokerageAccount[]) => accounts.filter(({ appliedPence }) => appliedPence !== null);
-  const without = (some: readonly BrokerageAccount[], others: readonly BrokerageAccount[]) =>
-    confirmed(some).filter(({ id }) => !confirmed(others).some((other) => other.id === id));
-  const record = (verb: string, operation: 'created' | 'deleted', { label, appliedPence }: BrokerageAccount) =>
+  const confirmed = (accounts: readonly BrokerageAccount[]) =>
+    new Map(accounts.flatMap(({ id, label, appliedPence }) => (appliedPence === null ? [] : [[id, { label, amount: appliedPence }]])));
+  const [old, now] = [confirmed(before), confirmed(readAccounts(context.store, userId))];
+  const record = (verb: string, operation: 'created' | 'updated' | 'deleted', label: string, amount: Pence, metadata = {}) =>
     recordActivity(context, userId, {
       title: `${verb} brokerage capital: ${label}`,
       summary: 'Brokerage',
-      amount: appliedPence,
+      amount,
       entityType: 'brokerage_capital',
       operation,
+      metadata,
     });
-  for (const account of without(before, after)) record('Deleted', 'deleted', account);
-  for (const account of without(after, before)) record('Added', 'created', account);
-}
-
-/** What the holdings cost, and the cash beside them. */
-export function investedIn(account: Pick<BrokerageAccount, 'cashPence' | 'holdings'>): Pence {
-  return account.holdings.reduce((sum, { costPence }) => sum + costPence, account.cashPence);
+  for (const [id, { label, amount }] of old) if (!now.has(id)) record('Deleted', 'deleted', label, amount);
+  for (const [id, { label, amount }] of now) {
+    const earlier = old.get(id)?.amount;
+    if (earlier === undefined) record('Added', 'created', label, amount);
+    else if (earlier !== amount)
+      record('Edited', 'updated', label, amount, { before: { amount: fromPence(earlier) }, after: { amount: fromPence(amount) } });
+  }
 }
 
 /** Names what a confirmation rests on: cost and cash, not prices. */

@@ -1,8 +1,7 @@
 import { currencies, isRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
-import { investedIn } from './capital';
-import { forgetGains, readAccounts, type BrokerageAccount } from './portfolio';
+import { investedIn, forgetGains, readAccounts, replaceHoldings, type BrokerageAccount } from './portfolio';
 
 /** What one unit was worth in pounds on the day the made-up shares got their prices. */
 const pounds: Readonly<Record<string, number>> = {
@@ -151,17 +150,22 @@ export function convertAccount<Account extends Omit<BrokerageAccount, 'appliedPe
   };
 }
 
-/** Brings accounts that were linked before the user's region was known into its currency. */
-export function adoptCurrency(store: Store, userId: number): void {
+/** Brings linked accounts into the currency the user now counts in; false when they are. What was confirmed moves with them. */
+export function adoptCurrency(store: Store, userId: number): boolean {
   const currency = currencyOf(store, userId);
   const foreign = readAccounts(store, userId).filter((account) => account.currency !== currency);
-  const changeAccount = store.prepare('UPDATE brokerage_accounts SET currency = ?, cash_pence = ?, applied_pence = ? WHERE id = ?');
-  const changeHolding = store.prepare('UPDATE holdings SET exchange_rate = ?, cost_pence = ? WHERE account_id = ? AND instrument_id = ?');
+  const changeAccount = store.prepare(
+    'UPDATE brokerage_accounts SET currency = ?, cash_pence = ?, applied_pence = ?, earlier_pence = round(earlier_pence * ?) WHERE id = ?',
+  );
   for (const account of foreign) {
     const { id, cashPence, holdings } = convertAccount(account, currency);
-    const applied = account.appliedPence === null ? null : investedIn({ cashPence, holdings });
-    changeAccount.run(currency, cashPence, applied, id);
-    for (const { exchangeRate: rate, costPence, instrumentId } of holdings) changeHolding.run(rate, costPence, id, instrumentId);
+    const rate = exchangeRate(account.currency, currency);
+    // To the penny where nobody has corrected what the brokerage says.
+    const isAsReported = account.appliedPence === investedIn(account);
+    const applied = isAsReported ? investedIn({ cashPence, holdings }) : account.appliedPence && Math.round(account.appliedPence * rate);
+    changeAccount.run(currency, cashPence, applied, rate, id);
+    replaceHoldings(store, id, holdings);
   }
   if (foreign.length > 0) forgetGains(store, userId);
+  return foreign.length > 0;
 }

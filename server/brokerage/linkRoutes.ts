@@ -4,16 +4,19 @@ import { repeat } from '#server/core/repeat';
 import { settings } from '#settings';
 import { capitalAccounts, confirmCapital } from './capital';
 import { BrokerageLinks, linkMigrations, MOST_LINKS } from './links';
-import { portalRoutes } from './portalRoutes';
-import { estimateNextPrices, PriceMoves } from './prices';
-import { BrokerageSandbox, portalMigrations } from './sandbox';
+import { activityMigrations } from './activities';
+import { adoptCurrency } from './exchange';
+import { estimateNextReading, keepReading } from './readings';
+import { portalRoutes } from './sandbox/portalRoutes';
+import { BrokerageSandbox, portalMigrations } from './sandbox/sandbox';
+import { stageRoutes } from './sandbox/stage';
 
 const LOOK_EVERY_MS = 60_000;
 
 /** How brokerage accounts come, what is deducted for them, and how they go. */
 export const brokerageLinks: Field = {
   name: 'brokerageLinks',
-  migrations: [...portalMigrations, ...linkMigrations],
+  migrations: [...portalMigrations, ...linkMigrations, ...activityMigrations],
   routes(routes, context) {
     const { store } = context;
     const sandbox = new BrokerageSandbox(context);
@@ -51,7 +54,7 @@ export const brokerageLinks: Field = {
       resourceVersions: await links.remove(user.id, params.id),
     }));
 
-    routes.read('GET /api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextPrices(context, user.id) }));
+    routes.read('GET /api/snaptrade/sync', ({ user }) => ({ estimate: estimateNextReading(context, user.id) }));
 
     routes.read('GET /api/snaptrade/capital', ({ user }) => ({ accounts: capitalAccounts(store, user.id) }));
 
@@ -64,8 +67,13 @@ export const brokerageLinks: Field = {
       for (const { portalId } of links.list(userId)) await sandbox.endAccess(portalId);
     });
 
-    const stopPrices = new PriceMoves(context).keepMoving();
-    routes.server.addHook('onClose', async () => stopPrices());
+    context.currencyFollowers.push((userId, raise) => {
+      if (adoptCurrency(store, userId)) raise('portfolio', 'transactions');
+    });
+
+    const stopReading = keepReading(context, () => links.readLinked());
+    routes.server.addHook('onClose', async () => stopReading());
     repeat(routes.server, LOOK_EVERY_MS, () => links.settleReserved());
+    if (context.isStage) stageRoutes(routes.server, context, sandbox, () => links.readLinked());
   },
 };

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
-import { PriceMoves } from './prices';
+import { BrokerageLinks } from './links';
+import { BrokerageSandbox } from './sandbox/sandbox';
+import { happen, type StagedEvent } from './sandbox/staging';
 
 async function openUser(now?: () => Date, region = 'United Kingdom'): Promise<{ app: TestApp; user: TestUser }> {
   const app = openTestApp(now ? { now } : {});
@@ -8,6 +10,11 @@ async function openUser(now?: () => Date, region = 'United Kingdom'): Promise<{ 
   const setup = { region, baseline: '5000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } };
   await user.post('/onboarded', setup);
   return { app, user };
+}
+
+/** Looks into all brokerages, as every half hour does. */
+function read({ context }: TestApp): Promise<void> {
+  return new BrokerageLinks(context, new BrokerageSandbox(context)).readLinked();
 }
 
 async function answer(app: TestApp, portalUrl: string, fields: Record<string, string>): Promise<void> {
@@ -99,9 +106,8 @@ test('what a brokerage had gained does not count into the monthly change once it
   await answer(app, portalUrl, { answer: 'approve' });
   const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
   await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '100' });
-  const moves = new PriceMoves(app.context);
   time += 3_600_000;
-  moves.look();
+  await read(app);
   time = Date.UTC(2026, 4, 20, 12);
   const [{ id }] = (await user.get('/api/snaptrade/connections')).connections;
   await user.delete(`/api/snaptrade/connections/${id}`);
@@ -124,4 +130,91 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
   expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
     { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00', confirmationRequired: true },
   ]);
+});
+
+test('what moves between the main account and a brokerage changes neither net worth nor gains, and earnings change both', async () => {
+  let time = Date.UTC(2026, 3, 30, 12);
+  const { app, user } = await openUser(() => new Date(time));
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  await read(app);
+  const sandbox = new BrokerageSandbox(app.context);
+  const portal = new URL(portalUrl).pathname.split('/').at(-1)!;
+  const start = await user.get('/api/financial/summary');
+  const expectMoved = async (what: string, disposable: number, netWorth: number) => {
+    const summary = await user.get('/api/financial/summary');
+    expect(
+      [summary.disposable - start.disposable, summary.netWorth - start.netWorth].map((moved) => moved.toFixed(2)),
+      what,
+    ).toEqual([disposable.toFixed(2), netWorth.toFixed(2)]);
+  };
+  const steps: [StagedEvent, number, disposable: number, netWorth: number][] = [
+    ['deposit', 10_000, -100, 0],
+    ['withdrawal', 2_550, -74.5, 0],
+    ['dividend', 310, -74.5, 3.1],
+    ['fee', 75, -74.5, 2.35],
+    ['correction', 500, -74.5, 2.35],
+    ['relabelling', 0, -74.5, 2.35],
+  ];
+  for (const [event, pence, disposable, netWorth] of steps) {
+    sandbox.keep(
+      portal,
+      sandbox.accounts(portal).map((account) => happen(account, event, pence, new Date(time))),
+    );
+    await read(app);
+    await read(app);
+    await expectMoved(event, disposable, netWorth);
+  }
+  const activities = app.context.store.prepare('SELECT type, pence, state FROM brokerage_activities ORDER BY rowid').raw().all();
+  expect(activities).toEqual([
+    ['deposit', 10_000, 'settled'],
+    ['withdrawal', -2_550, 'settled'],
+    ['dividend', 310, 'open'],
+    ['dividend', -75, 'open'],
+    ['correction', 500, 'open'],
+    ['correction', 0, 'open'],
+  ]);
+
+  time = Date.UTC(2026, 4, 2, 12);
+  const [account] = (await user.get('/api/snaptrade/capital')).accounts;
+  const before = await user.get('/api/financial/summary');
+  await user.post('/api/snaptrade/capital', { ...account, amount: (Number(account.appliedAmount) - 40).toFixed(2) });
+  const after = await user.get('/api/financial/summary');
+  expect(after.netWorth - before.netWorth).toBeCloseTo(40, 2);
+  expect(after.netWorthDelta).toBeCloseTo(before.netWorthDelta, 4);
+});
+
+test('another currency takes a linked brokerage along', async () => {
+  const { app, user } = await openUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  const { netWorth } = await user.get('/api/financial/summary');
+  const reply = await user.post('/insert/config', { feature_flag: { region: 'Germany' } });
+  expect(Object.keys(reply.resourceVersions)).toContain('portfolio');
+  const { currencyCode, investments, cash } = (await user.get('/api/portfolio')).portfolio.account;
+  expect(currencyCode).toBe('EUR');
+  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
+    { currency: 'EUR', appliedAmount: (investments.totalCost + cash.availableToTrade).toFixed(2), source: 'history' },
+  ]);
+  const inEuros = await user.get('/api/financial/summary');
+  expect(inEuros.netWorth - 5000).toBeCloseTo((netWorth - 5000) / 0.8502, 0);
+  await read(app);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ netWorth: inEuros.netWorth });
+});
+
+test('looking at the portal takes one place only, and a question that has run out says so', async () => {
+  let time = Date.UTC(2026, 3, 30, 12);
+  const { app, user } = await openUser(() => new Date(time));
+  const open = (broker?: string) => user.post('/api/snaptrade/connections/portal', broker ? { broker } : {});
+  for (let look = 0; look < 7; look += 1) expect(await open()).toMatchObject({ success: true });
+  expect(await user.get('/api/snaptrade/connections')).toMatchObject({ reserved: 1 });
+  for (const slug of ['ALPACA', 'QUESTRADE', 'TRADING212', 'WEALTHSIMPLE', 'INTERACTIVE-BROKERS'])
+    expect(await open(slug)).toMatchObject({ success: true });
+  expect(await user.get('/api/snaptrade/connections')).toMatchObject({ reserved: 5 });
+
+  const { portalUrl } = await open('ALPACA');
+  time += 31 * 60_000;
+  await answer(app, portalUrl, { answer: 'approve' });
+  expect((await app.server.inject(new URL(portalUrl).pathname)).body).toContain('the question has run out');
+  expect((await user.get('/api/snaptrade/connections')).connections).toEqual([]);
 });

@@ -1,13 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import type { BrokerageOption } from '#domain/brokerages';
-import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator } from './aggregator';
-import { investedIn, recordMovedCapital } from './capital';
-import { convertAccount, currencyOf } from './exchange';
-import { addAccount, forgetGains, readAccounts } from './portfolio';
+import { recordMovedCapital } from './capital';
+import { forgetGains, readAccounts } from './portfolio';
+import { takeOverAccounts } from './reading';
 
 export const MOST_LINKS = 5;
 /** Clients refresh their lists of brokerages on this word. */
@@ -47,6 +45,8 @@ interface Link {
 
 /** Brokerages the user lets Lumeto read. */
 export class BrokerageLinks {
+  private lastReading = Promise.resolve();
+
   constructor(
     private readonly context: ServerContext,
     private readonly aggregator: BrokerageAggregator,
@@ -56,25 +56,31 @@ export class BrokerageLinks {
     return this.context.store.prepare(`${SELECT} WHERE user_id = ? ORDER BY at, id`).all(userId) as Link[];
   }
 
-  async open(userId: number, slug: string | null, repairs: string | null = null): Promise<string> {
+  async open(userId: number, slug: string | null, repairs: Link | null = null): Promise<string> {
     if (slug !== null && !(await this.aggregator.brokerages()).some((each) => each.slug === slug))
       throw new Refusal('This brokerage is not supported.');
-    this.checkRoom(userId, repairs);
-    const portal = await this.aggregator.openPortal(slug);
-    this.context.changes.commit(userId, (raise) => {
-      this.checkRoom(userId, repairs);
+    this.unanswered(userId, slug, repairs);
+    const portal = await this.aggregator.openPortal(slug, repairs?.portalId ?? null);
+    const { result: replaced } = this.context.changes.commit(userId, (raise) => {
+      const old = this.unanswered(userId, slug, repairs);
+      if (old) this.drop(old.id);
       this.context.store
-        .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, repairs, at) VALUES (?, ?, ?, 'reserved', ?, ?)")
-        .run(randomUUID(), userId, portal.id, repairs, this.context.now().toISOString());
+        .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, repairs, at) VALUES (?, ?, ?, 'reserved', ?, ?, ?)")
+        .run(randomUUID(), userId, portal.id, slug ?? '', repairs?.id ?? null, this.context.now().toISOString());
       raise('portfolio');
+      return old;
     });
+    if (replaced)
+      await this.aggregator
+        .endAccess(replaced.portalId)
+        .catch((error: unknown) => console.error('An unanswered portal could not be closed; it runs out by itself:', error));
     return portal.url;
   }
 
   async repair(userId: number, id: string): Promise<string> {
     const link = this.own(userId, id);
     if (link.state !== 'attention') throw new Refusal('This brokerage is connected already.');
-    return this.open(userId, link.slug, link.id);
+    return this.open(userId, link.slug, link);
   }
 
   /** The confirmed capital of its accounts goes back to the main account with them. */
@@ -87,8 +93,14 @@ export class BrokerageLinks {
     });
   }
 
-  /** Brings a link to where its portal is. */
-  async settle(portalId: string): Promise<void> {
+  /** Brings a link to where its portal is. One at a time: an older answer would take back a newer one. */
+  settle(portalId: string): Promise<void> {
+    const settled = this.lastReading.then(() => this.settleNext(portalId));
+    this.lastReading = settled.catch(() => {});
+    return settled;
+  }
+
+  private async settleNext(portalId: string): Promise<void> {
     const portal = await this.aggregator.readPortal(portalId);
     const link = this.context.store.prepare(`${SELECT} WHERE portal_id = ?`).get(portalId) as Link | undefined;
     if (!link) return;
@@ -99,52 +111,58 @@ export class BrokerageLinks {
         store
           .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
           .run(slug, name, link.id);
-        const earlier = link.repairs ? this.dropForRepair(link.repairs) : new Map<string, Pence>();
-        const currency = currencyOf(store, link.userId);
-        for (const granted of portal.accounts) {
-          const account = convertAccount(granted, currency);
-          // An amount from before a repair is for the user to restore.
-          const isVerified = account.isHistoryComplete && !earlier.has(account.label);
-          addAccount(store, link.userId, { ...account, appliedPence: isVerified ? investedIn(account) : null });
-          if (isVerified) forgetGains(store, link.userId);
-          store
-            .prepare('UPDATE brokerage_accounts SET link_id = ?, earlier_pence = ? WHERE id = ?')
-            .run(link.id, earlier.get(account.label) ?? null, account.id);
-        }
+        if (link.repairs) this.moveAccounts(link.repairs, link.id);
+        takeOverAccounts(this.context, link, portal.accounts);
       });
     }
+    if (link.state === 'connected' && portal.state === 'granted')
+      this.commit(link, () => takeOverAccounts(this.context, link, portal.accounts));
     if (link.state === 'reserved' && (portal.state === 'declined' || portal.state === 'ended')) this.commit(link, () => this.drop(link.id));
     if (link.state === 'connected' && portal.state !== 'granted')
       this.commit(link, () => store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
   }
 
   /** Portals that nobody answers free their place again. */
-  async settleReserved(): Promise<void> {
-    const reserved = this.context.store.prepare("SELECT portal_id FROM brokerage_links WHERE state = 'reserved'").pluck().all() as string[];
-    for (const portalId of reserved)
-      await this.settle(portalId).catch((error: unknown) => console.error('A brokerage could not be looked at; it is tried again:', error));
+  settleReserved(): Promise<void> {
+    return this.settleAll('reserved');
   }
 
-  private commit(link: Link, work: () => void): object {
-    return this.context.changes.commit(
+  /** Brings what all linked accounts hold up to date, and finds out which brokerages let nobody in any more. */
+  readLinked(): Promise<void> {
+    return this.settleAll('connected');
+  }
+
+  private async settleAll(state: Link['state']): Promise<void> {
+    const portals = this.context.store.prepare('SELECT portal_id FROM brokerage_links WHERE state = ?').pluck().all(state) as string[];
+    for (const portalId of portals)
+      await this.settle(portalId).catch((error: unknown) => console.error('A brokerage could not be read; it is tried again:', error));
+  }
+
+  /** Work that answers false has changed nothing but prices. */
+  private commit(link: Link, work: () => unknown): object {
+    const { changes, store } = this.context;
+    return changes.commit(
       link.userId,
       (raise) => {
-        const before = readAccounts(this.context.store, link.userId);
-        work();
+        const before = readAccounts(store, link.userId);
+        raise('portfolio');
+        if (work() === false) return;
         recordMovedCapital(this.context, link.userId, before);
-        raise('portfolio', 'transactions', 'bankSync');
+        raise('transactions', 'bankSync');
       },
       SOURCE,
     ).resourceVersions;
   }
 
-  private dropForRepair(id: string): Map<string, Pence> {
-    const accounts = this.context.store.prepare(
-      'SELECT label, applied_pence FROM brokerage_accounts WHERE link_id = ? AND applied_pence IS NOT NULL',
-    );
-    const applied = new Map(accounts.raw().all(id) as [string, Pence][]);
-    this.drop(id);
-    return applied;
+  /** What was confirmed for them is for the user to restore. */
+  private moveAccounts(from: string, to: string): void {
+    this.context.store
+      .prepare(
+        `UPDATE brokerage_accounts SET link_id = ?, earlier_pence = coalesce(applied_pence, earlier_pence), applied_pence = NULL
+         WHERE link_id = ?`,
+      )
+      .run(to, from);
+    this.drop(from);
   }
 
   private drop(id: string): void {
@@ -157,19 +175,15 @@ export class BrokerageLinks {
     return link;
   }
 
-  private checkRoom(userId: number, repairs: string | null): void {
-    if (this.list(userId).filter(({ id }) => id !== repairs).length >= MOST_LINKS)
-      throw new Refusal('You can connect up to five brokerages. Disconnect one to add another.');
+  /** The user's own unanswered portal that a new one takes the place of; refuses when there is no place at all. */
+  private unanswered(userId: number, slug: string | null, repairs: Link | null): Link | undefined {
+    const others = this.list(userId).filter(({ id }) => id !== repairs?.id);
+    const reserved = others.filter(({ state }) => state === 'reserved');
+    const same = reserved.find((link) => link.slug === (slug ?? '') && link.repairs === (repairs?.id ?? null));
+    if (same || others.length < MOST_LINKS) return same;
+    if (reserved.length === 0) throw new Refusal('You can connect up to five brokerages. Disconnect one to add another.');
+    return reserved[0];
   }
-}
-
-/** Puts accounts that came without a portal under a brokerage of their own. */
-export function linkLooseAccounts({ store, now }: ServerContext, userId: number, { name, slug }: BrokerageOption): void {
-  const id = randomUUID();
-  store
-    .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, name, at) VALUES (?, ?, ?, 'connected', ?, ?, ?)")
-    .run(id, userId, id, slug, name, now().toISOString());
-  store.prepare('UPDATE brokerage_accounts SET link_id = ? WHERE user_id = ? AND link_id IS NULL').run(id, userId);
 }
 
 const SELECT = 'SELECT id, user_id AS userId, portal_id AS portalId, state, slug, name, repairs, at FROM brokerage_links';

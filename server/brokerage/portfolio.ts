@@ -47,12 +47,22 @@ export function addAccount(store: Store, userId: number, account: BrokerageAccou
   store
     .prepare('INSERT INTO brokerage_accounts (id, user_id, label, currency, cash_pence, applied_pence) VALUES (?, ?, ?, ?, ?, ?)')
     .run(account.id, userId, account.label, account.currency, account.cashPence, account.appliedPence);
+  replaceHoldings(store, account.id, account.holdings);
+}
+
+export function replaceHoldings(store: Store, accountId: string, holdings: readonly Holding[]): void {
+  store.prepare('DELETE FROM holdings WHERE account_id = ?').run(accountId);
   const addHolding = store.prepare(
     `INSERT INTO holdings (account_id, instrument_id, ticker, exchange, mic, market, currency, type, quantity, price, exchange_rate, cost_pence)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
-  for (const { instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence } of account.holdings)
-    addHolding.run(account.id, instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence);
+  for (const { instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence } of holdings)
+    addHolding.run(accountId, instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence);
+}
+
+/** What the holdings cost, and the cash beside them. */
+export function investedIn(account: Pick<BrokerageAccount, 'cashPence' | 'holdings'>): Pence {
+  return account.holdings.reduce((sum, { costPence }) => sum + costPence, account.cashPence);
 }
 
 /** What all accounts are worth, and how much of it was paid in from the main account. */
@@ -80,6 +90,11 @@ export function gainOn(store: Store, userId: number, day: Day): Pence | null {
 
 export function noteGain(store: Store, userId: number, day: Day, gain: Pence): void {
   store.prepare('INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence) VALUES (?, ?, ?)').run(userId, day, gain);
+}
+
+/** For an amount that was corrected: it was always the right one. */
+export function moveGains(store: Store, userId: number, by: Pence): void {
+  store.prepare('UPDATE portfolio_days SET gain_pence = gain_pence + ? WHERE user_id = ?').run(by, userId);
 }
 
 /** Gains compare like with like: with other accounts they start anew. */

@@ -20,12 +20,13 @@ import { firstBuckets, firstIncomeCategories } from './firstCategories';
 export const config: Field = {
   name: 'config',
   migrations: [],
-  routes(routes, { store }) {
+  routes(routes, { store, currencyFollowers }) {
     routes.read('GET /api/config', ({ user }) => ({ config: readConfig(store, user.id) }));
 
     routes.write('POST /insert/config', ({ user, body }, raise) => {
       changeConfig(store, user.id, body.feature_flag, body.before);
       raise('config');
+      for (const follow of currencyFollowers) follow(user.id, raise);
     });
   },
 };

@@ -16,8 +16,8 @@ export function sendGranted(reply: FastifyReply, logo: Markup | null, news: stri
   );
 }
 
-export function sendNoAccess(reply: FastifyReply, logo: Markup | null, name: string): FastifyReply {
-  return sendPage(reply, 'No access', html`${logo}<h1>Lumeto has no access to ${name}</h1><p>You can close this page.</p>`);
+export function sendNoAccess(reply: FastifyReply, logo: Markup | null, name: string, why = 'You can close this page.'): FastifyReply {
+  return sendPage(reply, 'No access', html`${logo}<h1>Lumeto has no access to ${name}</h1><p>${why}</p>`);
 }
 
 export const answerButtons = html`<div class="buttons"><button name="answer" value="decline">Decline</button><button class="primary" name="answer" value="approve">Approve</button></div>`;

@@ -68,6 +68,7 @@ export function buildApp(options: AppOptions): App {
     passwordWork: options.passwordWork ?? 15,
     secret: options.secret ?? randomBytes(32),
     farewells: [],
+    currencyFollowers: [],
     door: new PlainDoor(server),
     isStage: options.isStage ?? false,
     pageOrigins,

@@ -1,4 +1,4 @@
-import type { Changes } from './changes';
+import type { Changes, Raise } from './changes';
 import type { Migration, Store } from './database';
 import type { DayTurn } from './dayTurn';
 import type { EventStreams } from './eventStreams';
@@ -18,6 +18,8 @@ export interface ServerContext {
   secret: Buffer;
   /** What others have to be told before a user's data go; one that fails is tried again. */
   farewells: ((userId: number) => Promise<void>)[];
+  /** Whoever keeps amounts that are converted, told when the user counts in another currency. */
+  currencyFollowers: ((userId: number, raise: Raise) => void)[];
   /** Pages that may use the server with the user's cookies. */
   pageOrigins: readonly string[];
   /** Work of one guess at a password, as a power of two; 15 is about a tenth of a second and 32 MB. */

@@ -1,6 +1,6 @@
 import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
 import { addUser, findUser } from '#server/accounts/users';
-import { linkLooseAccounts } from '#server/brokerage/links';
+import { linkDemoAccount } from './demoBrokerage';
 import type { ServerContext } from '#server/core/context';
 import { settings } from '#settings';
 import { seedDemo } from './seed';
@@ -25,6 +25,6 @@ function addDemoUser(context: ServerContext, rows: number | undefined): { id: nu
   const user = addUser(context, { username: NAME, email: 'demo@example.org', passwordHash: '', emailVerified: true });
   context.store.prepare('UPDATE users SET has_onboarded = 1, has_seen_intro = 1 WHERE id = ?').run(user.id);
   seedDemo(context, user.id, { rows });
-  linkLooseAccounts(context, user.id, { name: 'Trading 212', slug: 'TRADING212' });
+  linkDemoAccount(context, user.id);
   return user;
 }

@@ -1,6 +1,6 @@
 import { addMonths, firstDayOfMonth, makeDay, monthOf, type Day } from '#domain/dates';
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
-import { holdingOf } from '#server/brokerage/shares';
+import { holdingOf } from '#server/brokerage/sandbox/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import { loanSchedule, type Loan } from '#server/planning/loans/schedule';
 import { dayIn, type Movement, type Span } from './movements';

@@ -39,7 +39,9 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
   if (!question) return sendNoQuestion(reply);
   const { institution, state } = question;
   const logo = html`<img class="logo" src="${question.logo}" alt="">`;
-  if (state === 'refused' || state === 'ended') return sendNoAccess(reply, logo, institution);
+  if (state === 'ended')
+    return sendNoAccess(reply, logo, institution, 'Access has ended, or the question has run out. Start again from Lumeto to link it.');
+  if (state === 'refused') return sendNoAccess(reply, logo, institution);
   if (state === 'granted') return sendGranted(reply, logo, `${institution} is linked`);
   const accounts = question.accounts.map(
     ({ id: account, name }, index) =>

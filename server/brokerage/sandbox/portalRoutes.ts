@@ -40,6 +40,8 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
   const name = chosen?.name ?? 'your brokerage';
   const logo = chosen ? html`<img class="logo" src="/brokerages/${chosen.slug}.png" alt="">` : null;
   if (portal.state === 'granted') return sendGranted(reply, logo, `${name} is connected`);
+  if (portal.state === 'ended')
+    return sendNoAccess(reply, logo, name, 'Access has ended, or the question has run out. Start again from Lumeto to connect it.');
   if (portal.state !== 'open') return sendNoAccess(reply, logo, name);
   const choice = brokerages.map(
     (brokerage, index) =>

@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openTestApp } from '#server/testing/testApp';
-import { addAccount } from './portfolio';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -9,18 +8,19 @@ test('new prices come by themselves, at the very time that was told', async () =
   const app = openTestApp();
   const user = app.addUser();
   expect((await user.get('/api/snaptrade/sync?view=estimate')).estimate).toMatchObject({ status: 'unavailable' });
-  const share = { instrumentId: 'x', ticker: 'X', exchange: 'LSE', mic: 'XLON', market: 'UK', currency: 'GBP', type: 'etf' } as const;
-  const holdings = [{ ...share, quantity: 1, price: 800, exchangeRate: 1, costPence: 100 }];
-  addAccount(app.context.store, user.id, { id: 'a', label: 'A', currency: 'GBP', cashPence: 0, appliedPence: 100, holdings });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const headers = { 'content-type': 'application/x-www-form-urlencoded' };
+  await app.server.inject({ method: 'POST', url: new URL(portalUrl).pathname, payload: 'answer=approve', headers });
   const price = async () => (await user.get('/api/portfolio')).portfolio.asset_holdings[0].currentPrice;
   const published = vi.spyOn(app.context.streams, 'publishChange');
 
   const { estimate } = await user.get('/api/snaptrade/sync?view=estimate');
   vi.advanceTimersByTime(Date.parse(estimate.expectedAt) - Date.parse(estimate.serverTime) - 1);
-  expect([await price(), published.mock.calls.length]).toEqual([800, 0]);
+  const before = await price();
+  expect(published).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
   const moved = await price();
-  expect(moved).not.toBe(800);
-  expect(Math.abs(moved / 800 - 1)).toBeLessThan(0.006);
+  expect(moved).not.toBe(before);
+  expect(Math.abs(moved / before - 1)).toBeLessThan(0.006);
   expect(published.mock.lastCall).toMatchObject([user.id, { portfolio: expect.any(Number) }, 'snaptrade']);
 });

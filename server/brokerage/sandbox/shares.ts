@@ -1,5 +1,10 @@
-import { exchangeRate } from './exchange';
-import type { Holding } from './portfolio';
+import { createHash } from 'node:crypto';
+import type { GrantedAccount } from '../aggregator';
+import { exchangeRate } from '../exchange';
+import type { Holding } from '../portfolio';
+
+/** Half a per cent up or down at the most. */
+const LARGEST_MOVE = 0.005;
 
 /** The shares that made-up accounts hold, at the price they start with. */
 const shares = {
@@ -21,4 +26,18 @@ export function holdingOf(ticker: keyof typeof shares, quantity: number, costPen
     exchangeRate: exchangeRate(share.currency, 'GBP'),
     costPence,
   };
+}
+
+/** The account with the prices of the next half hour. */
+export function movePrices(account: GrantedAccount, slot: number): GrantedAccount {
+  const move = (holding: Holding) => ({
+    ...holding,
+    price: Math.round(holding.price * (1 + moveOf(holding.instrumentId, slot)) * 100) / 100,
+  });
+  return { ...account, holdings: account.holdings.map(move) };
+}
+
+function moveOf(instrumentId: string, slot: number): number {
+  const luck = createHash('sha256').update(`${instrumentId} ${slot}`).digest().readUInt16BE();
+  return (luck / 32_767.5 - 1) * LARGEST_MOVE;
 }

@@ -1,0 +1,151 @@
+import { createHash } from 'node:crypto';
+import type { BrokerageOption } from '#domain/brokerages';
+import type { ServerContext } from '#server/core/context';
+import type { Migration } from '#server/core/database';
+import { randomToken } from '#server/core/secrets';
+import { settings } from '#settings';
+import type { BrokerageAggregator, GrantedAccount, PortalState } from '../aggregator';
+import { slotOf } from '../readings';
+import { holdingOf, movePrices } from './shares';
+
+/** An open portal nobody answers frees its place again. */
+const PORTAL_MS = 30 * 60_000;
+/** Prices of a longer time are made up from its end alone. */
+const MOST_MOVES = 48 * 31;
+
+export const portalMigrations: Migration[] = [
+  {
+    name: 'brokerage-sandbox-1',
+    sql: `CREATE TABLE sandbox_portals (
+            id TEXT PRIMARY KEY,
+            slug TEXT,
+            state TEXT NOT NULL DEFAULT 'open',
+            ends_at INTEGER NOT NULL
+          ) STRICT;`,
+  },
+  { name: 'brokerage-sandbox-2', sql: 'ALTER TABLE sandbox_portals ADD COLUMN is_last_year_only INTEGER NOT NULL DEFAULT 0' },
+  {
+    name: 'brokerage-sandbox-3',
+    sql: `ALTER TABLE sandbox_portals ADD COLUMN accounts TEXT NOT NULL DEFAULT '';
+          -- The half hour whose prices the accounts have.
+          ALTER TABLE sandbox_portals ADD COLUMN slot INTEGER NOT NULL DEFAULT 0;`,
+  },
+];
+
+export const brokerages: readonly BrokerageOption[] = [
+  { name: 'Alpaca', slug: 'ALPACA' },
+  { name: 'Interactive Brokers', slug: 'INTERACTIVE-BROKERS' },
+  { name: 'Questrade', slug: 'QUESTRADE' },
+  { name: 'Trading 212', slug: 'TRADING212' },
+  { name: 'Wealthsimple', slug: 'WEALTHSIMPLE' },
+];
+
+interface Portal {
+  id: string;
+  slug: string | null;
+  state: 'open' | 'granted' | 'declined' | 'ended';
+  ends_at: number;
+  is_last_year_only: number;
+  accounts: string;
+  slot: number;
+}
+
+/** Plays the aggregator and its brokerages. */
+export class BrokerageSandbox implements BrokerageAggregator {
+  constructor(private readonly context: ServerContext) {}
+
+  async brokerages(): Promise<readonly BrokerageOption[]> {
+    return brokerages;
+  }
+
+  async openPortal(slug: string | null, renews: string | null = null): Promise<{ id: string; url: string }> {
+    const id = randomToken();
+    const known = renews ? this.find(renews) : undefined;
+    this.context.store
+      .prepare('INSERT INTO sandbox_portals (id, slug, ends_at, accounts, slot) VALUES (?, ?, ?, ?, ?)')
+      .run(id, slug, this.now() + PORTAL_MS, known?.accounts ?? '', known?.slot ?? 0);
+    return { id, url: `https://${settings.snapTradePortalHost}/consent/brokerages/${id}` };
+  }
+
+  async readPortal(id: string): Promise<PortalState> {
+    const portal = this.question(id);
+    const brokerage = brokerages.find(({ slug }) => slug === portal?.slug);
+    if (portal?.state === 'granted' && brokerage) return { state: 'granted', brokerage, accounts: this.accounts(id) };
+    return { state: portal && portal.state !== 'granted' ? portal.state : 'ended' };
+  }
+
+  async endAccess(portalId: string): Promise<void> {
+    this.context.store.prepare("UPDATE sandbox_portals SET state = iif(state = 'open', 'declined', 'ended') WHERE id = ?").run(portalId);
+  }
+
+  /** What the portal asks; null for an address that was never given out. */
+  question(id: string): Pick<Portal, 'state' | 'slug'> | null {
+    const portal = this.find(id);
+    if (!portal) return null;
+    return portal.state === 'open' && portal.ends_at <= this.now() ? { ...portal, state: 'ended' } : portal;
+  }
+
+  /** The last year alone doesn't tell what was paid in. */
+  grant(id: string, slug: string, isLastYearOnly: boolean): void {
+    this.context.store
+      .prepare(
+        "UPDATE sandbox_portals SET state = 'granted', slug = ?, is_last_year_only = ? WHERE id = ? AND state = 'open' AND ends_at > ?",
+      )
+      .run(slug, Number(isLastYearOnly), id, this.now());
+  }
+
+  /** A brokerage that is there from the beginning. */
+  host(slug: string, accounts: readonly GrantedAccount[]): string {
+    const id = randomToken();
+    this.context.store
+      .prepare("INSERT INTO sandbox_portals (id, slug, state, ends_at, accounts, slot) VALUES (?, ?, 'granted', 0, ?, ?)")
+      .run(id, slug, JSON.stringify(accounts), slotOf(this.context.now()));
+    return id;
+  }
+
+  /** The accounts behind a granted portal, at today's prices. */
+  accounts(id: string): GrantedAccount[] {
+    const portal = this.find(id);
+    if (!portal) return [];
+    const slot = slotOf(this.context.now());
+    if (!portal.accounts) return this.keep(id, [firstAccount(portal)]);
+    let accounts = JSON.parse(portal.accounts) as GrantedAccount[];
+    for (let next = Math.max(portal.slot + 1, slot - MOST_MOVES); next <= slot; next += 1)
+      accounts = accounts.map((each) => movePrices(each, next));
+    return this.keep(id, accounts);
+  }
+
+  keep(id: string, accounts: GrantedAccount[]): GrantedAccount[] {
+    this.context.store
+      .prepare('UPDATE sandbox_portals SET accounts = ?, slot = ? WHERE id = ?')
+      .run(JSON.stringify(accounts), slotOf(this.context.now()), id);
+    return accounts;
+  }
+
+  private now(): number {
+    return this.context.now().getTime();
+  }
+
+  private find(id: string): Portal | undefined {
+    return this.context.store.prepare('SELECT * FROM sandbox_portals WHERE id = ?').get(id) as Portal | undefined;
+  }
+}
+
+/** A little more or less of the same few shares, so that two accounts differ. */
+function firstAccount({ id, slug, is_last_year_only: isLastYearOnly }: Portal): GrantedAccount {
+  const [luck = 0] = createHash('sha256').update(id).digest();
+  const size = 1 + (luck % 5);
+  return {
+    id: `${slug}-1`,
+    label: `${brokerages.find((each) => each.slug === slug)?.name} account`,
+    currency: 'GBP',
+    cashPence: 12_050 * size,
+    isHistoryComplete: !isLastYearOnly,
+    holdings: [
+      holdingOf('VWRL', 6 * size, 55_300 * size),
+      holdingOf('AAPL', 2 * size, 31_000 * size),
+      holdingOf('SAP', size, 19_900 * size),
+    ],
+    activities: [],
+  };
+}

@@ -1,0 +1,19 @@
+import { randomUUID } from 'node:crypto';
+import { BrokerageSandbox } from '#server/brokerage/sandbox/sandbox';
+import type { ServerContext } from '#server/core/context';
+import { demoAccount } from './savings';
+
+/** Lets a made-up brokerage have kept the household's account from the beginning. */
+export function linkDemoAccount(context: ServerContext, userId: number): void {
+  const { store, now } = context;
+  const { id, label, currency, cashPence, holdings } = demoAccount;
+  const account = { id, label, currency, cashPence, holdings, isHistoryComplete: true, activities: [] };
+  const portalId = new BrokerageSandbox(context).host('TRADING212', [account]);
+  const linkId = randomUUID();
+  store
+    .prepare(
+      "INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, name, at) VALUES (?, ?, ?, 'connected', 'TRADING212', ?, ?)",
+    )
+    .run(linkId, userId, portalId, 'Trading 212', now().toISOString());
+  store.prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id WHERE user_id = ?').run(linkId, userId);
+}
