@@ -26,6 +26,8 @@ export class GraphCanvas {
     const drawing = ++this.#drawing;
     this.#isRevealDue ||= animate;
     await workspaceUncovered();
+    // Not in one go with what the same answer changes elsewhere.
+    await new Promise((resolve) => setTimeout(resolve));
     if (drawing !== this.#drawing) return;
     const animateReveal = this.#isRevealDue;
     this.#isRevealDue = false;

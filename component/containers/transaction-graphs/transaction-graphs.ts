@@ -62,6 +62,10 @@ export class TransactionGraphs extends Container {
     EventBus.subscribe('TransactionGraphs:SelectView', ({ view, ...options }) => this.selectView(view, options)),
     EventBus.subscribe('Shortcut:PreviewGaussian', () => this.selectView('gaussian')),
     EventBus.subscribe('Shortcut:PreviewHeatmap', () => this.selectView('heatmap')),
+    // What isn't on show now is drawn in the new colours when it is.
+    EventBus.subscribe('Appearance:Changed', ({ changed }) => {
+      if (changed) void this.#show(false);
+    }),
     EventBus.subscribe('Loader:RevealStart', ({ restoredWorkspace }) => {
       if (!restoredWorkspace) for (const graph of Object.values(this.#graphs)) graph.countFromZero?.();
     }),

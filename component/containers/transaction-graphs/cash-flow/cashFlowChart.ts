@@ -31,7 +31,7 @@ export function cashFlowChart(
   // What a search finds nothing in is nothing; before the ledger begins, there is nothing to tell.
   const isDrawn = (line: number, month: number) =>
     (queryTheme || month >= series.firstIndex + (AVERAGES.includes(line) ? 2 : 0)) && month <= series.lastIndex;
-  const datasets = cashFlowLines(series, labels ?? {}, () => cashFlowColours({ queryTheme, theme })).map((line, index) => ({
+  const datasets = cashFlowLines(series, labels ?? {}, cashFlowColours({ queryTheme, theme })).map((line, index) => ({
     ...line,
     data: line.data.map((value, month) => (isDrawn(index, month) ? value : null)),
     hidden: isHidden(index, line.label!),
@@ -62,7 +62,7 @@ export function cashFlowChart(
   };
 }
 
-function cashFlowLines(series: CashFlowSeries, labels: NonNullable<CashFlowQueryState['labels']>, colours: () => Colours): Line[] {
+function cashFlowLines(series: CashFlowSeries, labels: NonNullable<CashFlowQueryState['labels']>, colours: Colours): Line[] {
   return [
     {
       label: labels.spending ?? 'Spending',
@@ -77,7 +77,7 @@ function cashFlowLines(series: CashFlowSeries, labels: NonNullable<CashFlowQuery
       ...mainLine('income', colours),
       ...unusualPoints(series.incomeAnomalyIndexes, 'triangle', colours),
       fill: 'start',
-      backgroundColor: (context) => verticalGradient(context, colours().incomeFill),
+      backgroundColor: (context) => verticalGradient(context, colours.incomeFill),
     },
     { label: labels.incomeAverage ?? '3m Income Avg', data: series.income3m, ...averageLine('incomeAverage', colours) },
     { label: labels.spendingAverage ?? '3m Spending Avg', data: series.spending3m, ...averageLine('spendingAverage', colours) },
@@ -87,28 +87,30 @@ function cashFlowLines(series: CashFlowSeries, labels: NonNullable<CashFlowQuery
 
 type ColourName = 'income' | 'spending' | 'incomeAverage' | 'spendingAverage';
 
-const mainLine = (name: ColourName, colours: () => Colours) =>
+const mainLine = (name: ColourName, colours: Colours) =>
   ({
-    borderColor: () => colours()[name],
+    borderColor: colours[name],
     borderWidth: 3,
     tension: 0.3,
-    pointBackgroundColor: () => colours()[name],
+    pointBackgroundColor: colours[name],
     pointHitRadius: 12,
   }) satisfies Partial<Line>;
 
 /** A month far from the usual ones has a shape of its own. */
-const unusualPoints = (unusual: ReadonlySet<number>, shape: 'rectRot' | 'triangle', colours: () => Colours) =>
-  ({
+function unusualPoints(unusual: ReadonlySet<number>, shape: 'rectRot' | 'triangle', { text }: Colours): Partial<Line> {
+  if (unusual.size === 0) return { pointRadius: 3, pointHoverRadius: 4, pointBorderWidth: 0 };
+  return {
     pointRadius: byIndex((index) => (unusual.has(index) ? 6 : 3)),
     pointHoverRadius: byIndex((index) => (unusual.has(index) ? 7 : 4)),
     pointStyle: byIndex((index) => (unusual.has(index) ? shape : 'circle')),
     pointBorderWidth: byIndex((index) => (unusual.has(index) ? 2 : 0)),
-    pointBorderColor: () => colours().text,
-  }) satisfies Partial<Line>;
+    pointBorderColor: text,
+  };
+}
 
-const averageLine = (name: ColourName, colours: () => Colours) =>
+const averageLine = (name: ColourName, colours: Colours) =>
   ({
-    borderColor: () => colours()[name],
+    borderColor: colours[name],
     borderWidth: 1.5,
     borderDash: [6, 4],
     tension: 0.25,
@@ -119,21 +121,21 @@ const averageLine = (name: ColourName, colours: () => Colours) =>
   }) satisfies Partial<Line>;
 
 /** Its points mark the latest, the best and the worst month. */
-function netLine({ net, latestObservedIndex: latest, bestNetIndex: best, worstNetIndex: worst }: CashFlowSeries, colours: () => Colours) {
+function netLine({ net, latestObservedIndex: latest, bestNetIndex: best, worstNetIndex: worst }: CashFlowSeries, colours: Colours) {
   const isMarked = (index: number) => index === latest || index === best || index === worst;
   return {
-    borderColor: () => colours().net,
+    borderColor: colours.net,
     borderWidth: 2,
     borderDash: [3, 3],
     tension: 0.2,
     fill: false,
     pointRadius: byIndex((index) => (index === latest ? 5 : isMarked(index) ? 4 : 2)),
     pointBorderWidth: byIndex((index) => (isMarked(index) ? 2 : 0)),
-    pointBorderColor: () => colours().text,
+    pointBorderColor: colours.text,
     pointBackgroundColor: byIndex((index) => {
-      if (index === worst && net[index] < 0) return colours().worst;
-      if (index === best && net[index] > 0) return colours().best;
-      return index === latest ? colours().text : colours().netPoint;
+      if (index === worst && net[index] < 0) return colours.worst;
+      if (index === best && net[index] > 0) return colours.best;
+      return index === latest ? colours.text : colours.netPoint;
     }),
   } satisfies Partial<Line>;
 }

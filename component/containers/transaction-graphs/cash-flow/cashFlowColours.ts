@@ -17,7 +17,7 @@ const theme =
   (alpha) =>
     themeColour(name, alpha);
 
-/** Read at every drawing, for the theme may have changed. */
+/** Of the theme on show. */
 export function cashFlowColours({ queryTheme = false, theme: query }: CashFlowLook) {
   const income: ByAlpha = queryTheme ? (alpha) => `rgba(52, 84, 113, ${alpha})` : isLight() ? theme('green') : LUNAR_GREEN;
   const queried: ByAlpha = query === 'restEasy' ? (alpha) => `rgba(177, 121, 213, ${alpha})` : OXFORD_BLUE;

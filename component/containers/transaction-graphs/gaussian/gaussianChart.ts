@@ -29,7 +29,7 @@ export function gaussianChart(
     data: {
       datasets: curves.map(({ month, year, data }, index) => {
         const label = isGrouped ? `${monthName(month)} ${year}` : monthName(month);
-        const colour = () => standOut(colours[(isGrouped ? index : month - 1) % colours.length]);
+        const colour = standOut(colours[(isGrouped ? index : month - 1) % colours.length]);
         return {
           label,
           data,
@@ -39,8 +39,8 @@ export function gaussianChart(
           borderWidth: 2,
           fill: false,
           cubicInterpolationMode: 'monotone' as const,
-          pointRadius: 1,
-          pointBorderWidth: 0,
+          // The line itself is as wide as its points would be.
+          pointRadius: 0,
           pointBackgroundColor: colour,
           pointHoverRadius: 4,
         };
@@ -61,7 +61,7 @@ export function gaussianChart(
               scaleID: 'x',
               value: 0,
               borderWidth: 2,
-              borderColor: () => themeColour('row', 0.1),
+              borderColor: themeColour('row', 0.1),
               drawTime: 'beforeDatasetsDraw',
             },
           },

@@ -26,8 +26,6 @@ export function heatMapChart(
         {
           data: [...cells],
           borderWidth: 0,
-          width: ({ chart }) => spanOf(chart.scales.x) ?? (chart.chartArea?.width ?? 0) / DAYS,
-          height: ({ chart }) => spanOf(chart.scales.y) ?? (chart.chartArea?.height ?? 0) / rows.count,
         },
       ],
     },
@@ -47,7 +45,8 @@ export function heatMapChart(
         x: { ...xAxis, ...wholeNumbers(DAYS), ticks: { autoSkip: true, maxRotation: 0, padding: 4 } },
         y: {
           ...yAxis,
-          ...wholeNumbers(rows.count),
+          // Of several years, only each first month has a label.
+          ...wholeNumbers(rows.count, rows.groupSize || 1),
           reverse: false,
           ticks: {
             padding: rows.groups.length > 0 ? 6 : 10,
@@ -88,21 +87,15 @@ function cellText({ tooltip, v }: Cell): string {
   return tooltip || `${UserState.CURRENCY}${v.toFixed(2)}`;
 }
 
-/** Of one unit, in pixels; undefined before the first layout. */
-function spanOf(scale: Scale | undefined): number | undefined {
-  const span = scale && Math.abs(scale.getPixelForValue(1.5) - scale.getPixelForValue(0.5));
-  return span || undefined;
-}
-
 /** An axis from 1 on, each number in the middle of its own room. */
-function wholeNumbers(count: number) {
+function wholeNumbers(count: number, step = 1) {
   return {
     type: 'linear' as const,
     offset: false,
     min: 0.5,
     max: count + 0.5,
     afterBuildTicks: (axis: Scale) => {
-      axis.ticks = Array.from({ length: count }, (_value, index) => ({ value: index + 1 }));
+      axis.ticks = Array.from({ length: Math.ceil(count / step) }, (_value, index) => ({ value: index * step + 1 }));
     },
   };
 }

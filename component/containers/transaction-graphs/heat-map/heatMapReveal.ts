@@ -1,5 +1,4 @@
-import type { Chart, Plugin } from 'chart.js';
-import { parseColour } from '#core/appearance/palette';
+import type { Chart, Plugin, Scale } from 'chart.js';
 import type { HeatMapReply } from '#domain/ledger/graphs';
 import { chartReveal } from '../chartReveal';
 import { sharp, type Box } from './cellBox';
@@ -33,16 +32,17 @@ function drawCells(chart: Chart, delays: readonly number[], progress: number): v
   ctx.save();
   for (const [index, box] of (chart.getDatasetMeta(0).data as unknown as Box[]).entries()) {
     const share = progress < 1 ? ease((progress - delays[index]) / CELL_SHARE) : 1;
-    const colour = parseColour(cells[index].bg);
-    if (share <= 0 || !colour) continue;
-    ctx.globalAlpha = colour.a * (FAINTEST + (1 - FAINTEST) * share);
-    ctx.fillStyle = `rgb(${colour.r}, ${colour.g}, ${colour.b})`;
+    if (share <= 0) continue;
+    ctx.globalAlpha = FAINTEST + (1 - FAINTEST) * share;
+    ctx.fillStyle = cells[index].bg || 'transparent';
     const inset = ((1 - SMALLEST) * (1 - share)) / 2;
     const { x, y, width, height } = sharp(box, box.width * inset, box.height * inset);
     ctx.fillRect(x, y, width, height);
   }
   ctx.restore();
 }
+
+const unitOf = (scale: Scale) => Math.abs(scale.getPixelForValue(1.5) - scale.getPixelForValue(0.5));
 
 /**
  * Draws the cells itself, on whole pixels, or seams would show between them. While they enter, it would also take too
@@ -52,8 +52,12 @@ export const heatMapReveal = (rowCount: number): Plugin =>
   chartReveal({ id: 'heatMapReveal', duration: 900, ease }, (progressOf) => {
     let delays: number[] = [];
     return {
-      beforeUpdate(chart) {
-        delays = cellDelays(chart.data.datasets[0].data as unknown as Cell[], rowCount);
+      beforeUpdate({ data }) {
+        delays = cellDelays(data.datasets[0].data as unknown as Cell[], rowCount);
+      },
+      // One size for all: worked out for each cell, it would take most of the drawing's time.
+      afterLayout({ data, scales }) {
+        Object.assign(data.datasets[0], { width: unitOf(scales.x), height: unitOf(scales.y) });
       },
       beforeDatasetDraw(chart) {
         drawCells(chart, delays, progressOf());
