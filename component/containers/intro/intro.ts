@@ -12,7 +12,7 @@ import { drawLogo, playExit } from './introMotion';
 declare module '#core/eventBus' {
   interface Topics {
     /** The whole tour, on example data. */
-    'ProductTour:Start': void;
+    'ProductTour:Start': { scope?: string; source?: string } | undefined;
   }
 }
 

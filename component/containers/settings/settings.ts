@@ -8,6 +8,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import { Question, type QuestionTexts } from './question';
 import { reloadWorkspace } from './reloadWorkspace';
+import { ReviewPrompt } from './review/reviewPrompt';
 import { saveDraft } from './saving';
 import { SettingsDraft } from './settingsDraft';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
@@ -36,6 +37,7 @@ export class Settings extends Container implements SettingsPanel {
   readonly #leaving = new Question('settingsUnsavedChangesPopup', 'discardSettingsChanges', 'cancelSettingsClose');
   readonly #question = new Question('settingsQuestionPopup', 'settingsQuestionYes', 'settingsQuestionNo');
   readonly #built = new Map<string, SettingsTab>();
+  #reviewPrompt: ReviewPrompt | null = null;
   #activeTab = '';
   #isOpen = false;
   #returnFocus: Element | null = null;
@@ -54,6 +56,7 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   override onInit(): void {
+    this.#reviewPrompt = new ReviewPrompt(this.service, () => this.openTab('review'));
     UiElement.getId('settingsAppVersion').text(appVersion);
     UiEvents.onClick('#settings', () => this.openTab(defaultTab));
     UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.#selectTab(dataset.settingsTab!));
@@ -69,6 +72,7 @@ export class Settings extends Container implements SettingsPanel {
 
   override onDestroy(): void {
     for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#reviewPrompt?.stop();
   }
 
   openTab(id: string): void {

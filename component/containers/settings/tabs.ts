@@ -1,14 +1,20 @@
 import { html, type Markup } from '#core/markup';
 import accountPage from './account/account.html?raw';
 import { AccountTab } from './account/accountTab';
+import bugReportPage from './bug-report/bugReport.html?raw';
+import { BugReportTab } from './bug-report/bugReportTab';
 import categoriesPage from './categories/categories.html?raw';
 import { CategoriesTab } from './categories/categoriesTab';
 import connectionsPage from './connections/connections.html?raw';
 import { ConnectionsTab } from './connections/connectionsTab';
 import financePage from './finance/finance.html?raw';
 import { FinanceTab } from './finance/financeTab';
+import helpPage from './help/help.html?raw';
+import { HelpTab } from './help/helpTab';
 import interfacePage from './interface/interface.html?raw';
 import { InterfaceTab } from './interface/interfaceTab';
+import reviewPage from './review/review.html?raw';
+import { ReviewTab } from './review/reviewTab';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
 
 interface TabEntry {
@@ -39,6 +45,33 @@ export const tabs: readonly TabEntry[] = [
   },
   { id: 'categories', label: 'Categories', group: 'Preferences', docs: 'settingsCategories', page: categoriesPage, tab: CategoriesTab },
   { id: 'interface', label: 'Interface', group: 'Preferences', docs: 'settingsInterface', page: interfacePage, tab: InterfaceTab },
+  {
+    id: 'help',
+    label: 'Help',
+    group: 'Reference',
+    title: 'Help Centre',
+    intro: 'Contact support or restart a guided tour.',
+    docs: 'helpCentre',
+    page: helpPage,
+    tab: HelpTab,
+  },
+  {
+    id: 'bug-report',
+    label: 'Bug Report',
+    group: 'Reference',
+    title: 'Report A Bug',
+    docs: 'bugReport',
+    page: bugReportPage,
+    tab: BugReportTab,
+  },
+  {
+    id: 'review',
+    label: 'Review Lumeto',
+    group: 'Reference',
+    intro: 'Tell us about your experience with Lumeto. You can edit your review at any time.',
+    page: reviewPage,
+    tab: ReviewTab,
+  },
 ];
 
 export const defaultTab = 'account';
