@@ -15,6 +15,8 @@ import { syncDueAccounts } from './sync';
 import { bankMigrations } from './tables';
 
 const LOOK_EVERY_MS = 60_000;
+/** What was missed while the computer was off is made up for as soon as the start is through. */
+const FIRST_LOOK_MS = 5_000;
 
 /** Banks that the user has linked, and what they show. */
 export const banks: Field = {
@@ -83,7 +85,7 @@ export const banks: Field = {
       await sync();
       await connections.sayFarewells();
     };
-    repeat(routes.server, LOOK_EVERY_MS, () => look());
+    repeat(routes.server, LOOK_EVERY_MS, () => look(), FIRST_LOOK_MS);
     if (context.isStage) stageRoutes(routes.server, context, sandbox.whims, () => look(sandbox.whims.now()));
   },
 };

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 
 /** Work that comes round by itself until the server closes. One round at a time; one that fails is reported, and the next tries again. */
-export function repeat(server: FastifyInstance, everyMs: number, work: () => void | Promise<void>): void {
+export function repeat(server: FastifyInstance, everyMs: number, work: () => void | Promise<void>, firstMs = everyMs): void {
   let isRunning = false;
-  const timer = setInterval(async () => {
+  const round = async () => {
     if (isRunning) return;
     isRunning = true;
     try {
@@ -13,7 +13,8 @@ export function repeat(server: FastifyInstance, everyMs: number, work: () => voi
     } finally {
       isRunning = false;
     }
-  }, everyMs);
-  timer.unref();
-  server.addHook('onClose', async () => clearInterval(timer));
+  };
+  const timers = [setInterval(round, everyMs), ...(firstMs < everyMs ? [setTimeout(round, firstMs)] : [])];
+  for (const timer of timers) timer.unref();
+  server.addHook('onClose', async () => timers.forEach(clearTimeout));
 }
