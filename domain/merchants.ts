@@ -16,3 +16,32 @@ export interface MerchantRecord {
 export function normaliseName(name: string): string {
   return name.trim().toLowerCase().replaceAll('\u2019', "'").replace(/\s+/g, ' ');
 }
+
+/** "mcdonalds" for "McDonald's". */
+export function compactKey(name: string): string {
+  return normaliseName(name).replace(/[^a-z0-9]+/g, '');
+}
+
+/** Two names denote one merchant when they share one of these. */
+export function merchantKeys(name: string): string[] {
+  return [...new Set([normaliseName(name), compactKey(name)])].filter((key) => key !== '');
+}
+
+/** One merchant that a search found. */
+export interface FoundMerchant {
+  name: string;
+  /** Of its icon. */
+  image_hash: string;
+  category: string;
+  region: string;
+}
+
+/** What the user may say of a merchant's icon. */
+export const iconFaults = [
+  'incorrect_logo_or_merchant',
+  'outdated_branding',
+  'low_quality_or_unreadable',
+  'offensive_or_inappropriate',
+] as const;
+
+export type IconFault = (typeof iconFaults)[number];

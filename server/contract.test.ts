@@ -8,7 +8,7 @@ import type { Field } from './core/context';
 import { fields } from './fields';
 
 /** Pages and pictures that people's browsers ask for. */
-const forBrowsers = /^\/(?:ais|brokerages|consent|gc-prd-institution_icons-production|legal)\//;
+const forBrowsers = /^\/(?:ais|brokerages|consent|gc-prd-institution_icons-production|legal|merchants)\//;
 
 test('the server serves the whole contract but for what is coming, and nothing else', async () => {
   const served: string[] = [];

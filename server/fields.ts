@@ -12,6 +12,7 @@ import { reviews } from './feedback/reviews';
 import { releaseNotes } from './guidance/releaseNotes/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
+import { merchantCatalogue } from './merchants/merchantCatalogue';
 import { merchantMap } from './merchants/merchantMap';
 import { notifications } from './notifications/notifications';
 import { budgets } from './planning/budgets';
@@ -30,6 +31,7 @@ export const fields: readonly Field[] = [
   cards,
   notifications,
   merchantMap,
+  merchantCatalogue,
   filterPresets,
   budgets,
   sinkingFunds,

@@ -1,6 +1,7 @@
 import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import type { Field } from '#server/core/context';
 import type { Store } from '#server/core/database';
+import { Catalogue } from './catalogue/catalogue';
 
 /** What the user's ledger says about a merchant. */
 export interface Merchant {
@@ -61,7 +62,16 @@ function readMerchantMap(store: Store, userId: number): Record<string, MerchantR
   return Object.fromEntries(
     rows.map(({ key, name, category, card, region, regions }) => [
       key,
-      { name, category, card, region, regions: JSON.parse(regions), hash: null, regionHashes: {}, website: '' },
+      {
+        name,
+        category,
+        card,
+        region,
+        regions: JSON.parse(regions),
+        hash: Catalogue.named(name)?.hash ?? null,
+        regionHashes: {},
+        website: '',
+      },
     ]),
   );
 }

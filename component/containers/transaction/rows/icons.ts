@@ -1,10 +1,10 @@
 import { findBankLogo } from '#core/ledger/bankLogos';
 import { getMerchantIconHash } from '#core/ledger/merchantIcons';
-import { Palette } from '#core/appearance/palette';
 import { AssetPaths } from '#core/constants';
-import { html, normaliseName, type Markup } from '#core/markup';
+import { html, type Markup } from '#core/markup';
 import { Endpoints } from '#core/service/endpoints';
 import { UserState } from '#core/state/userState';
+import { merchantTile } from '#domain/merchantTiles';
 
 const ICON_HASH = /^[0-9a-f]{32}$/;
 
@@ -40,13 +40,10 @@ export function productLogo(title: string, classes: string): Markup {
 }
 
 function letterOf(name: string): string {
-  return Array.from(name.trim())[0]?.toUpperCase() ?? '';
+  return merchantTile(name).letter;
 }
 
-/** A merchant keeps its colour wherever it shows. */
 function letterColours(name: string): string {
-  const colours = Palette.CONSTANT.GRAPHS.ANALYSIS;
-  const sum = Array.from(normaliseName(name)).reduce((total, letter) => (total * 31 + letter.codePointAt(0)!) % 9973, 7);
-  const colour = colours[sum % colours.length];
-  return `--letter-colour: ${colour}; --letter-text: ${Palette.readableText(colour)}`;
+  const { colour, letterColour } = merchantTile(name);
+  return `--letter-colour: ${colour}; --letter-text: ${letterColour}`;
 }
