@@ -124,6 +124,8 @@ export function showTooltip({ chart, tooltip }: { chart: Chart; tooltip: Tooltip
   });
   el.style.setProperty('--box-padding', `${boxPadding}px`);
   el.replaceChildren(...linesOf(tooltip));
+  // One that just appears has nowhere to come from.
+  el.style.transitionProperty = el.matches(':popover-open') ? '' : 'opacity';
   el.showPopover();
   place(el, chart, tooltip);
 }
