@@ -57,7 +57,7 @@ export class Settings extends Container implements SettingsPanel {
 
   override onInit(): void {
     this.#reviewPrompt = new ReviewPrompt(this.service, () => this.openTab('review'));
-    UiElement.getId('settingsAppVersion').text(appVersion);
+    UiElement.getId('settingsAppVersion').text(appVersion).attr('aria-label', `Lumeto version ${appVersion}`);
     UiEvents.onClick('#settings', () => this.openTab(defaultTab));
     UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.#selectTab(dataset.settingsTab!));
     UiEvents.onClick('#settingsAppVersion', () => EventBus.emit('Changelog:Open', { version: appVersion }));

@@ -17,3 +17,12 @@ export const createSheet = (styles: string): CSSStyleSheet => buildSheet(partSty
 export function accessibleName(control: HTMLElement, internals: ElementInternals, otherwise: string): string {
   return control.getAttribute('aria-label') || internals.labels[0]?.textContent?.trim() || otherwise;
 }
+
+/** The same for a control that no form knows of, and that a label can't belong to. */
+export function nameFromSurroundings(control: HTMLElement, otherwise: string): string {
+  const ids = control.getAttribute('aria-labelledby')?.split(/\s+/) ?? [];
+  const named = ids.map((id) => document.getElementById(id)?.textContent?.trim()).join(' ');
+  const label =
+    control.closest('label, .field')?.querySelector('label, .field-label') ?? document.querySelector(`label[for="${control.id}"]`);
+  return control.getAttribute('aria-label') || named || label?.textContent?.trim() || otherwise;
+}

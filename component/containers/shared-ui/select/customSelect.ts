@@ -1,4 +1,4 @@
-import { controlSheet } from '../control/control';
+import { controlSheet, nameFromSurroundings } from '../control/control';
 import { OptionRows } from './optionRows';
 import { RowEcho } from './rowEcho';
 import { SelectControls } from './selectControls';
@@ -15,7 +15,6 @@ export interface CustomSelectEventDetail {
 }
 
 const MAINTAINED_VALUE = 'default';
-const optionsLabel = 'Options';
 
 /**
  * The workspace's drop-down choice. Its `option` elements say what there is to
@@ -40,6 +39,7 @@ export class CustomSelect extends HTMLElement {
   #value = '';
   #values: string[] = [];
   #placeholder = '';
+  #label = '';
   #isMounted = false;
   #isMirroring = false;
 
@@ -52,7 +52,7 @@ export class CustomSelect extends HTMLElement {
     this._dropdown = tree.querySelector<HTMLElement>('.select-dropdown')!;
     this.#echo = new RowEcho(this.#trigger, tree.querySelector<HTMLElement>('.select-echo')!);
     this.#rows = new OptionRows(this._dropdown, {
-      describe: () => ({ label: this.ariaLabel ?? optionsLabel, multiple: this.multiple }),
+      describe: () => ({ label: this.#label, multiple: this.multiple }),
       isSelected: ({ value }) => this.#isSelected(value),
       onFocus: (row, shown) => this.#echo.repeat(row, shown),
     });
@@ -209,9 +209,9 @@ export class CustomSelect extends HTMLElement {
 
   connectedCallback(): void {
     this.#isMounted = true;
-    const label = this.getAttribute('aria-label');
-    if (label) this.#trigger.setAttribute('aria-label', label);
-    this.#echo.name(label ?? optionsLabel);
+    this.#label = nameFromSurroundings(this, 'Options');
+    this.#trigger.ariaLabel = this.#label;
+    this.#echo.name(this.#label);
     this.parseOptions();
     this.#applyDisabled();
     this.#controls.connect();

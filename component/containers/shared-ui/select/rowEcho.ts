@@ -23,6 +23,7 @@ export class RowEcho {
     // Two take turns: a text that changes in the same row goes unheard.
     this.#turn = 1 - this.#turn;
     const echo = this.#rows[this.#turn];
+    this.#rows.forEach((each) => (each.hidden = each !== echo));
     echo.textContent = row.ariaLabel ?? row.querySelector('.select-option-label')!.textContent;
     echo.ariaSelected = row.ariaSelected;
     echo.ariaPosInSet = String(shown.indexOf(row) + 1);

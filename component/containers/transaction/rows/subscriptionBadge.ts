@@ -30,7 +30,7 @@ export function subscriptionIndicator(flag: Subscription | null | undefined, row
   const state = stateOf(flag);
   const merchant = flag.merchant || row.name || 'Subscription';
   const stateClass = state === 'tracked' ? (flag.isTracked ? ' is-tracked' : '') : ` is-${state}`;
-  return html`<span class="subscriptionIndicator${stateClass}" data-subscription-watch="true" role="button" tabindex="0" aria-expanded="false" aria-haspopup="dialog" aria-label="View subscription details for ${merchant}"><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span>`;
+  return html`<span class="subscriptionIndicator${stateClass}" data-subscription-watch="true" role="button" tabindex="0" aria-expanded="false" aria-haspopup="dialog" aria-label="View subscription details for ${merchant}: ${flag.label}"><span class="subscriptionIndicatorLabel badge ${badgeTones[state]}">${flag.label}</span>${watchCard(flag, row, state, merchant)}</span>`;
 }
 
 function watchCard(flag: Subscription, row: SubscribedRow, state: SubscriptionState, merchant: string): Markup {

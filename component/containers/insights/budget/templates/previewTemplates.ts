@@ -71,6 +71,7 @@ function previewBudgetHeroHeader(summary: PreviewSummaryModel, isExpanded: boole
       aria-expanded="${isExpanded}"
       aria-controls="previewBudgetSummaryDetails"
       aria-label="${detailsLabel(isExpanded)}"
+      aria-labelledby="previewBudgetInsightHeadline previewBudgetSummaryToggle"
     >
       <span id="previewBudgetInsightHeadline" class="truncate">${headlineOf(summary)}</span>
       <i id="previewBudgetSummaryToggleIcon" class="${isExpanded ? 'icon-up' : 'icon-down'}"></i>
