@@ -6,24 +6,31 @@ import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];
 
+/** For computers that are busy otherwise: they may take half a minute just to start the application. */
+const patience = {
+  setupFiles: 'test/patience.ts',
+  expect: { poll: { timeout: 20_000 } },
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+};
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patience,
           name: 'node',
           include: ['src/**/*.test.ts', 'domain/**/*.test.ts', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
           environment: 'node',
-          // Some start servers or fill whole ledgers, on computers that are busy otherwise.
-          testTimeout: 30_000,
         },
       },
       {
         publicDir: 'ui/public',
         test: {
+          ...patience,
           name: 'page',
           include: pageTests,
-          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
@@ -35,15 +42,13 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'journeys',
           // After all others: journeys are full of waits, which a busy computer makes longer.
           sequence: { groupOrder: 1 },
           include: journeys,
           globalSetup: 'test/oneBuild.ts',
           environment: 'node',
-          // Each starts the whole application, some several times, and a busy computer takes half a minute for that.
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
           maxWorkers: journeysAtOnce,
         },
       },

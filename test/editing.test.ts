@@ -8,7 +8,7 @@ let application: Application;
 let page: Page;
 
 const searched = () => page.locator('#searchSpending');
-const expectSearch = (text: string) => vi.waitFor(async () => expect(await searched().inputValue()).toBe(text), { timeout: 5000 });
+const expectSearch = (text: string) => vi.waitFor(async () => expect(await searched().inputValue()).toBe(text));
 
 /** Right-clicks a field and takes an item of the menu that opens. */
 async function choose(item: string, field = searched()): Promise<void> {
@@ -59,7 +59,7 @@ test('the same by keys, of which the page hears nothing', async () => {
   await expectSearch('tescotesco1');
   await page.keyboard.press('Control+r');
   const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard.filter((key) => !/^(Control|Shift)$/.test(key)));
-  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'End', '1', 'restEasyEntry']), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await heard()).toEqual([...'tesco', 'End', '1', 'restEasyEntry']));
 });
 
 test('the browser has no part in other keys, but for those that move the caret', async () => {
@@ -93,7 +93,7 @@ test.runIf(display)('what is copied reaches other programs, and what they copy c
     await page.locator(`#fields ${field}`).click({ clickCount: 3 });
     if (field === 'textarea') await page.keyboard.press('Control+a');
     await page.keyboard.press('Control+c');
-    await vi.waitFor(async () => expect((await pasteElsewhere()).trimEnd()).toBe(text), { timeout: 5000 });
+    await vi.waitFor(async () => expect((await pasteElsewhere()).trimEnd()).toBe(text));
   }
 
   await other.locator('textarea').fill('from afar');
@@ -102,5 +102,5 @@ test.runIf(display)('what is copied reaches other programs, and what they copy c
   const textarea = page.locator('#fields textarea');
   await textarea.fill('');
   await choose('Paste', textarea);
-  await vi.waitFor(async () => expect(await textarea.inputValue()).toBe('from afar'), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await textarea.inputValue()).toBe('from afar'));
 });

@@ -54,6 +54,6 @@ test.each(['the application', 'its browser'])(
 
     process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
     await start({ profile });
-    await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]), { timeout: 5000 });
+    await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]));
   },
 );

@@ -12,7 +12,7 @@ beforeAll(async () => {
 afterAll(() => application?.stop());
 
 const expectText = (selector: string, text: string) =>
-  vi.waitFor(async () => expect(await application.page.textContent(selector)).toBe(text), { timeout: 10_000, interval: 50 });
+  vi.waitFor(async () => expect(await application.page.textContent(selector)).toBe(text), { interval: 50 });
 
 /** Opens the menu of the first row that has such a badge or none, and chooses. */
 async function choose(row: string, choice: string): Promise<void> {

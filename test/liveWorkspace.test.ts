@@ -23,7 +23,6 @@ async function saveElsewhere(kind: string, body: object): Promise<void> {
 
 const saveCardElsewhere = (name: string) => saveElsewhere('card', { cards: { CREDIT: [], DEBIT: [name] } });
 const readCards = async () => (await readCaches())['cache.bootstrap.cards'];
-const soon = { timeout: 20_000, interval: 100 };
 
 beforeAll(async () => {
   application = await Application.start({ demo: true });
@@ -36,7 +35,7 @@ afterAll(() => application.stop());
 test('a change made elsewhere appears by itself, and nothing is fetched but what it touches', async () => {
   const before = await readCaches();
   await saveCardElsewhere('From afar');
-  await vi.waitFor(async () => expect(await readCards()).toContain('From afar'), soon);
+  await vi.waitFor(async () => expect(await readCards()).toContain('From afar'));
   const after = await readCaches();
   const touched = Object.keys(after).filter((key) => key.startsWith('cache.bootstrap.') && after[key] !== before[key]);
   expect(touched).toEqual(['cache.bootstrap.cards']);
@@ -54,8 +53,8 @@ test('a region chosen elsewhere changes the currency of every amount', async () 
 
 test('a server that stops and starts again under the workspace costs nothing', async () => {
   process.kill(application.serverPid!, 'SIGKILL');
-  await vi.waitFor(() => saveCardElsewhere('After the break'), soon);
-  await vi.waitFor(async () => expect(await readCards()).toContain('After the break'), soon);
+  await vi.waitFor(() => saveCardElsewhere('After the break'));
+  await vi.waitFor(async () => expect(await readCards()).toContain('After the break'));
 });
 
 test('a session that was ended on another device leads back to the sign-in page', async () => {

@@ -21,7 +21,6 @@ beforeAll(async () => {
 });
 afterAll(() => application?.stop());
 
-const soon = { timeout: 5000 };
 const ids = {
   netWorth: 'netWorthValue',
   assets: 'netWorthAssets',
@@ -101,11 +100,11 @@ test.each<[string, Record<string, string>, Partial<Figures>]>([
     expected = Object.fromEntries(
       Object.entries(before).map(([name, pence]) => [name, pence + amount * (parts[name as keyof Figures] ?? 0)]),
     );
-    await expect.poll(shown, soon).toEqual(expected);
+    await expect.poll(shown).toEqual(expected);
   } finally {
     process.kill(server, 'SIGCONT');
   }
-  await expect.poll(fromServer, soon).toEqual(expected);
+  await expect.poll(fromServer).toEqual(expected);
   // The figures are read once more a second after a change.
   await pause(1300);
   expect(await shown()).toEqual(expected);
@@ -114,6 +113,6 @@ test.each<[string, Record<string, string>, Partial<Figures>]>([
 test('a loan payment moves the figures as soon as the server has worked the loan out anew', async () => {
   const before = await shown();
   const amount = await deleteRow({ flow: 'LoanRepay' });
-  await expect.poll(async () => (await shown()).main, soon).toBe(before.main + amount);
-  await expect.poll(shown, soon).toEqual(await fromServer());
+  await expect.poll(async () => (await shown()).main).toBe(before.main + amount);
+  await expect.poll(shown).toEqual(await fromServer());
 });

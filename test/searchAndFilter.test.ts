@@ -24,7 +24,7 @@ function readLedger(): Promise<Shown> {
 
 /** As soon as the figure has counted to its end. */
 async function expectLedger(check: (shown: Shown) => void): Promise<void> {
-  await vi.waitFor(async () => check(await readLedger()), { timeout: 10_000, interval: 50 });
+  await vi.waitFor(async () => check(await readLedger()), { interval: 50 });
 }
 
 beforeAll(async () => {

@@ -71,7 +71,7 @@ function nextCode(before = ''): Promise<string> {
     const [code] = /\b\d{5}\b/.exec(readFileSync(join(outbox, newest), 'utf8')) ?? [''];
     expect(code).not.toBe(before);
     return code;
-  }, 10_000);
+  });
 }
 
 beforeEach(() => {

@@ -80,13 +80,13 @@ test('A misspelled word is underlined, put right from the menu, or kept for good
 
   expect((await openMenu(0))[0]).toContain('receive');
   await page.locator('.customContextMenuSuggestion').first().click();
-  await vi.waitFor(async () => expect(await written()).toMatch(/^receive\nZorbly\n/), 5000);
+  await vi.waitFor(async () => expect(await written()).toMatch(/^receive\nZorbly\n/));
   await page.keyboard.press('Control+z');
-  await vi.waitFor(async () => expect(await written()).toMatch(/^recieve\nZorbly\n/), 5000);
+  await vi.waitFor(async () => expect(await written()).toMatch(/^recieve\nZorbly\n/));
 
   await openMenu(1);
   await page.click('#customContextMenuAddToDictionary');
-  await vi.waitFor(async () => expect(await underlined()).toEqual(['recieve', 'color']), { timeout: 5000, interval: 200 });
+  await vi.waitFor(async () => expect(await underlined()).toEqual(['recieve', 'color']), { interval: 200 });
 
   await application.stop();
   await start();

@@ -46,7 +46,7 @@ const untilReceived = (check: (events: QemEvent[]) => void): Promise<QemEvent[]>
       check(events);
       return events;
     },
-    { timeout: 20_000, interval: 200 },
+    { interval: 200 },
   );
 
 const wordsOf = (text: string): string =>
@@ -125,7 +125,7 @@ test('events that found no server wait for the next start, and arrive once', asy
     const events = await queued();
     expect(events.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThanOrEqual(5);
     return events.map((event) => event.event_id);
-  }, 10_000);
+  });
   await application.stop();
   process.kill(serverPid!, 'SIGKILL');
 
@@ -137,5 +137,5 @@ test('events that found no server wait for the next start, and arrive once', asy
     // A trusted device signs in while the page is still loading, and is heard all the same.
     expect(events.filter((event) => event.event_name === 'container_viewed' && event.container === 'main_account')).toHaveLength(3);
   });
-  await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]), 10_000);
+  await vi.waitFor(async () => expect((await queued()).filter((event) => waiting.includes(event.event_id))).toEqual([]));
 });

@@ -168,7 +168,7 @@ test('quick changes, two devices at once and an old one that comes back: all of 
   const added = ['A', 'A2', 'B', 'B2', 'C', 'C2', 'Old'];
   const all = { lists: ['Current', 'Salary', 'First', 'Car'].map((first) => [first, ...added].sort()), car: 10 + 7 * 5 };
   expect(await onServer(user)).toEqual(all);
-  for (const device of devices) await vi.waitFor(async () => expect(await inStores(device)).toEqual(all), { timeout: 10_000 });
+  for (const device of devices) await vi.waitFor(async () => expect(await inStores(device)).toEqual(all));
 });
 
 test('money whose saving got no answer counts once, and a renamed fund is saved under its new name', async () => {
@@ -193,7 +193,7 @@ test('money whose saving got no answer counts once, and a renamed fund is saved 
   expect(await putAside('Car', 50)).toBe('no answer');
   device.deafTo = '';
   expect(await putAside('Car', 50)).toBe('NOT_LOADED');
-  await vi.waitFor(async () => expect(await shown()).toEqual({ Car: 60 }), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await shown()).toEqual({ Car: 60 }));
 
   const renamed = { originalName: 'Car', name: 'Van', target: 500, colour: '#000000' };
   await device.page.evaluate((edit) => window.device.service.insert(edit, 'sinkingFund/edit'), renamed);

@@ -16,7 +16,7 @@ const place = (application: Application): Promise<Rectangle> =>
   application.page.evaluate(() => ({ x: screenX, y: screenY, width: innerWidth, height: innerHeight }));
 
 const expectPlace = (application: Application, wanted: Rectangle): Promise<void> =>
-  vi.waitFor(async () => expect(await place(application)).toEqual(wanted), { timeout: 15_000 });
+  vi.waitFor(async () => expect(await place(application)).toEqual(wanted));
 
 /** As the window manager does when its user moves a window. */
 async function placeWindow(application: Application, bounds: Rectangle): Promise<void> {
@@ -84,7 +84,7 @@ test.runIf(display)('The workspace comes back where it was left', async () => {
   await expectPlace(first, SCREEN);
   await placeWindow(first, moved);
   const saved = () => JSON.parse(readFileSync(join(profile, 'window-state.json'), 'utf8'));
-  await vi.waitFor(() => expect(saved()).toMatchObject({ mainWindow: { bounds: moved } }), { timeout: 5000 });
+  await vi.waitFor(() => expect(saved()).toMatchObject({ mainWindow: { bounds: moved } }));
   await first.stop();
 
   const second = await start({ profile });
@@ -139,7 +139,7 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   await dragTo({ x: 201, y: 101 }, { x: 251, y: 121 }, { x: 250, y: 120, width: 1100, height: 680 });
   // Above the bar's figures, which can be selected. It lets the pointer go a little way before it follows.
   const follows = async () => expect((await place(application)).x).toBeLessThan(200);
-  await screen.drag({ x: 700, y: 126 }, { x: 600, y: 76 }, () => vi.waitFor(follows, { timeout: 15_000 }));
+  await screen.drag({ x: 700, y: 126 }, { x: 600, y: 76 }, () => vi.waitFor(follows));
   expect(await place(application)).toMatchObject({ width: 1100, height: 680 });
 });
 

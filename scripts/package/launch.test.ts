@@ -35,7 +35,7 @@ test.each([
 ])('when the new build %s, the one before it starts at once', async (_name, program) => {
   const { launch, state, oldRuns } = installUpdate(program);
   await launch();
-  await vi.waitFor(() => expect(oldRuns()).toBe('lumeto://callback'), { timeout: 10_000 });
+  await vi.waitFor(() => expect(oldRuns()).toBe('lumeto://callback'));
   expect(state()).toEqual(GONE_BACK);
 });
 
@@ -54,7 +54,7 @@ test('launches beside a running one are no tries', async () => {
     if (owner === String(process.pid)) setInterval(() => {}, 1000);`;
   const { start, launch, state } = installUpdate(staysIfFirst);
   const first = start();
-  await vi.waitFor(() => expect(state().startsLeft).toBe(1), { timeout: 10_000 });
+  await vi.waitFor(() => expect(state().startsLeft).toBe(1));
   await launch();
   await launch();
   expect(state()).toEqual({ current: 'new', previous: 'old', startsLeft: 1 });

@@ -102,7 +102,7 @@ async function startInstalled({
   const store = memoryStore();
   const source = { system: 'win32', publicKey, locateServer: server.locateServer };
   const gate = runForcedUpdateGate({ platform, appearance, store }, source);
-  const restarted = vi.waitFor(() => expect(platform.restarts).toHaveLength(1), { timeout: 10_000 }).then(() => 'restarts');
+  const restarted = vi.waitFor(() => expect(platform.restarts).toHaveLength(1)).then(() => 'restarts');
   const outcome = await Promise.race([gate.then(() => 'starts'), restarted]);
   restarted.catch(() => {});
   await server.close();

@@ -61,14 +61,14 @@ afterAll(removeHost);
 
 test('holds an early sign-in until everything public has loaded, then leads into the workspace', async () => {
   void bootRenderer();
-  await vi.waitFor(() => expect(document.querySelector('#noConnectionBlocker')).not.toBeNull(), { timeout: 10_000 });
+  await vi.waitFor(() => expect(document.querySelector('#noConnectionBlocker')).not.toBeNull());
   EventBus.emit('Login:Success', { ...ada, success: false });
   EventBus.emit('Login:Success', ada);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(EventBus.get('Loader:Active')).toBeUndefined();
 
   finishPublic();
-  await vi.waitFor(() => expect(events).toContain('ready'), { timeout: 10_000 });
+  await vi.waitFor(() => expect(events).toContain('ready'));
   expect(events).toEqual(['workspace', 'poll', 'ready']);
   expect(JSON.parse(localStorage.getItem('dataResourceVersions')!)).toEqual({});
 });
@@ -81,9 +81,7 @@ test('a container that fails stops the start and shows its code', async () => {
   ];
   await vi.waitFor(() => expect(document.querySelector(Loader.selector)).toBeNull());
   EventBus.emit('Login:Success', ada);
-  await vi.waitFor(() => expect(document.getElementById('loadingErrorCode')?.textContent).toBe('Error code: LMT-AUTH-INIT'), {
-    timeout: 10_000,
-  });
+  await vi.waitFor(() => expect(document.getElementById('loadingErrorCode')?.textContent).toBe('Error code: LMT-AUTH-INIT'));
   await Loader.toggle(false);
   expect(events).toEqual([]);
   expect(getComputedStyle(document.getElementById('loadingErrorPopup')!).display).toBe('block');

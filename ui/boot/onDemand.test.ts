@@ -12,8 +12,8 @@ test('what is asked for before its code is there still opens, unless it was clos
   EventBus.emit('About:Close');
   EventBus.emit('Changelog:Open');
   expect(document.querySelector('changelog-container')).toBeNull();
-  await vi.waitFor(() => expect(document.activeElement?.id).toBe('closeChangelog'), { timeout: 10_000 });
-  await vi.waitFor(() => expect(document.getElementById('aboutPlatform')?.textContent).toBe('Desktop'), { timeout: 10_000 });
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('closeChangelog'));
+  await vi.waitFor(() => expect(document.getElementById('aboutPlatform')?.textContent).toBe('Desktop'));
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(document.getElementById('aboutContainer')?.ariaHidden).toBe('true');
 });

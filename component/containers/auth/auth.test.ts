@@ -84,7 +84,7 @@ test('says at the field what is wrong, and takes the message away after five sec
   const box = (id: string) => element(id).getBoundingClientRect();
   expect(box('signupErrorAlert').top).toBeGreaterThanOrEqual(box('userPassword').bottom);
   expect(box('signupErrorAlert').bottom).toBeLessThanOrEqual(box('rememberMe').top);
-  await vi.waitFor(() => expect(message()).toBe(''), { timeout: 10_000 });
+  await vi.waitFor(() => expect(message()).toBe(''));
 });
 
 test('a sign-in by itself that takes its time says so, and gives way to the form when it fails', async () => {

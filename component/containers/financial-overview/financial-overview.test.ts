@@ -51,7 +51,6 @@ const texts = () =>
   Object.fromEntries(
     [...document.querySelectorAll<HTMLElement>('#financialOverview [id]')].map((element) => [element.id, textOf(element)]),
   );
-const soon = { timeout: 2000 };
 
 beforeAll(async () => {
   document.documentElement.dataset.theme = 'dark';
@@ -76,7 +75,7 @@ beforeAll(async () => {
 afterAll(removeHost);
 
 test('headlines wait for the workspace to be revealed, then count up', async () => {
-  await expect.poll(texts, soon).toMatchObject({
+  await expect.poll(texts).toMatchObject({
     fixed: '£907.80',
     netWorthAssets: '£61,340.12',
     emergencyFund: '£250.00',
@@ -86,14 +85,14 @@ test('headlines wait for the workspace to be revealed, then count up', async () 
   const headlines = ['netWorthValue', 'disposableValue', 'portfolioValue', 'restEasyReserveValue'];
   expect(headlines.map(text)).toEqual(['0.00', '0.00', '0.00', '0.00']);
   EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
-  await expect.poll(texts, soon).toMatchObject({
+  await expect.poll(texts).toMatchObject({
     netWorthValue: '48,216.40',
     disposableValue: '6,482.19',
     portfolioValue: '20,732.14',
     restEasyReserveValue: '400.00',
   });
   expect(FinancialState.REST_EASY.PRINCIPAL).toBe(250);
-  await vi.waitFor(() => expect(asked(SUMMARY)).toBe(1), 2000);
+  await vi.waitFor(() => expect(asked(SUMMARY)).toBe(1));
 });
 
 test.each([
@@ -104,14 +103,14 @@ test.each([
 ])('a change of %s since last month', async (netWorthDelta, icon, shown) => {
   applyFinancialSummary({ ...summary, netWorthDelta });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await expect.poll(texts, soon).toMatchObject({ netWorthDeltaValue: shown });
+  await expect.poll(texts).toMatchObject({ netWorthDeltaValue: shown });
   expect(document.querySelector('#netWorthDeltaDirection > i')?.className).toBe(icon);
 });
 
 test('amounts that hang on an unconfirmed brokerage are withheld, debts are not', async () => {
   applyFinancialSummary({ ...summary, mainConfirmationRequired: true, netWorth: null, breakdown: { assets: null, liabilities: 5 } });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await expect.poll(texts, soon).toMatchObject({
+  await expect.poll(texts).toMatchObject({
     netWorthValue: '—',
     netWorthCurrency: '',
     netWorthAssets: '—',
@@ -122,22 +121,22 @@ test('amounts that hang on an unconfirmed brokerage are withheld, debts are not'
   applyFinancialSummary(summary);
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: true });
   EventBus.emit('Financial:ServerSummaryUpdated');
-  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '—' });
+  await expect.poll(texts).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '—' });
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: false });
-  await expect.poll(texts, soon).toMatchObject({ disposableValue: '6,482.19', disposableCurrency: '£' });
+  await expect.poll(texts).toMatchObject({ disposableValue: '6,482.19', disposableCurrency: '£' });
 });
 
 test('a burst of changes asks the server once; a change of its own shows at once and waits for the server’s word', async () => {
   for (let change = 0; change < 3; change += 1) EventBus.emit('Financial:TotalsUpdated');
   FinancialState.SERVER_NET_WORTH = 48000;
   EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
-  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '48,000.00' });
+  await expect.poll(texts).toMatchObject({ netWorthValue: '48,000.00' });
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(asked(SUMMARY)).toBe(1);
   replies[SUMMARY] = { ...summary, netWorth: 47999.99 };
   clearStorageExcept();
   for (let change = 0; change < 3; change += 1) EventBus.emit('Financial:TotalsUpdated');
-  await expect.poll(texts, soon).toMatchObject({ netWorthValue: '47,999.99' });
+  await expect.poll(texts).toMatchObject({ netWorthValue: '47,999.99' });
   expect(asked(SUMMARY)).toBe(2);
 });
 
@@ -148,7 +147,7 @@ test('movements of the reserve count before the server has confirmed them', asyn
   ];
   EventBus.emit('RestEasy:Change', { localOnly: true });
   await expect
-    .poll(texts, soon)
+    .poll(texts)
     .toMatchObject({ interestEarned: '£5.00', emergencyFund: '£100.00', sinkingFundTotal: '£150.00', restEasyReserveValue: '255.00' });
   expect([FinancialState.REST_EASY.PRINCIPAL, FinancialState.REST_EASY.INTEREST[2]]).toEqual([100, 5]);
 });
@@ -160,13 +159,13 @@ test('what can’t be read keeps its last figures, says so, and is asked for aga
   vi.spyOn(console, 'error').mockImplementation(() => {});
   EventBus.emit('RestEasy:Change');
   EventBus.set('Portfolio:Stale', true);
-  await expect.poll(texts, soon).toMatchObject({
+  await expect.poll(texts).toMatchObject({
     restEasyNote: 'Not updated',
     netWorthNote: 'Not updated',
     mainAccountNote: 'Not updated',
     portfolioNote: 'Not updated',
   });
-  await expect.poll(texts, soon).toMatchObject({
+  await expect.poll(texts).toMatchObject({
     restEasyReserveValue: '255.00',
     netWorthValue: '47,999.99',
     disposableValue: '6,482.19',
@@ -174,9 +173,9 @@ test('what can’t be read keeps its last figures, says so, and is asked for aga
   });
   replies = known;
   for (const id of ['restEasyNote', 'mainAccountNote']) document.getElementById(id)!.click();
-  await expect.poll(texts, soon).toMatchObject({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });
+  await expect.poll(texts).toMatchObject({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });
   EventBus.set('Portfolio:Stale', false);
-  await expect.poll(texts, soon).toMatchObject({ portfolioNote: '' });
+  await expect.poll(texts).toMatchObject({ portfolioNote: '' });
 });
 
 test('without holdings the portfolio says why', async () => {
@@ -191,7 +190,7 @@ test('without holdings the portfolio says why', async () => {
   expect(document.getElementById('portfolioStats')!.checkVisibility()).toBe(false);
   FinancialState.INVESTMENT.SUMMARY = portfolio;
   EventBus.emit('Portfolio:Change');
-  await expect.poll(texts, soon).toMatchObject({ portfolioState: '', portfolioValue: '20,732.14' });
+  await expect.poll(texts).toMatchObject({ portfolioState: '', portfolioValue: '20,732.14' });
 });
 
 test('small figures go below each other when they don’t fit side by side, and come back', async () => {

@@ -33,7 +33,7 @@ test('draws the logo once, then uncovers the workspace and is gone', async () =>
   await vi.waitFor(() => expect(LoadingLogoAnimation.animated).toBe(true));
   const begun = performance.now();
   const revealed = Loader.revealWorkspace();
-  await vi.waitFor(() => expect(reveals).toHaveLength(1), { timeout: 8000 });
+  await vi.waitFor(() => expect(reveals).toHaveLength(1));
   expect(performance.now() - begun).toBeGreaterThan(2500 + LoadingLogoAnimation.pathHideDuration);
   expect(reveals[0]).toMatchObject({ delay: 0, duration: 280 });
   await revealed;

@@ -15,7 +15,6 @@ type Answers = Record<string, (body: Record<string, unknown>) => ServerAnswer | 
 const monzo = { label: 'Monzo', value: 'MONZO_MONZGB2L' };
 const connectionId = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
 /** On a busy computer too. */
-const soon = { timeout: 10_000 };
 const sent: { path: string; body: Record<string, unknown> }[] = [];
 const warnings: string[] = [];
 const completed: LoginPayload[] = [];
@@ -68,13 +67,12 @@ async function fillPages(): Promise<void> {
 /** The first card's bank now waits for consent. */
 async function askMonzo(): Promise<void> {
   connectButton().click();
-  await vi.waitFor(
-    () => expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]),
-    soon,
+  await vi.waitFor(() =>
+    expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]),
   );
   choose('OB_bankInstitution', monzo.value);
   click('OB_openBankingConnect');
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'), soon);
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Pending Approval'));
 }
 
 beforeEach(() => {
@@ -148,17 +146,17 @@ test('a set-up without an answer stays as it is and is sent again, until the ser
   click('nextOnboardPage');
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Retry'), soon);
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Retry'));
   document.querySelector<HTMLElement>('[data-ob-step-nav="3"]')!.click();
   expect([page(), element('previousOnboardPage').disabled, element('page5').inert]).toEqual(['5', true, true]);
 
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Finish'), soon);
+  await vi.waitFor(() => expect(element('nextOnboardPage').textContent).toBe('Finish'));
   click('previousOnboardPage');
   expect(page()).toBe('4');
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]), soon);
+  await vi.waitFor(() => expect(completed).toMatchObject([{ userId: 7 }]));
   const setUp = {
     region: 'United Kingdom',
     baseline: '1000.00',
@@ -189,9 +187,9 @@ test('a card is linked once its bank says so, and takes its account into the set
   await askMonzo();
   expect(element('OB_bankConnectionLimitSummary').textContent).toContain('1 pending connection');
   click('abortConnection');
-  await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'), soon);
+  await vi.waitFor(() => expect(element('connectionStatus').textContent).toBe('Not now'));
   click('abortConnection');
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'), soon);
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'));
 
   await askMonzo();
   Stream.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
@@ -202,7 +200,7 @@ test('a card is linked once its bank says so, and takes its account into the set
 
   click('nextOnboardPage');
   click('nextOnboardPage');
-  await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]), soon);
+  await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]));
 });
 
 test('a wizard that was closed midway goes on with its answers, and with what the bank has said meanwhile', async () => {
@@ -232,14 +230,14 @@ test('a wizard that was closed midway goes on with its answers, and with what th
 
   await reopen();
   expect([page(), element('OB_baseline').value, UserState.CARDS.DEBIT]).toEqual(['4', '1,000', ['Monzo']]);
-  await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'), soon);
+  await vi.waitFor(() => expect(element('bankConnectionPopup').ariaHidden).toBe('false'));
 
   Object.assign(banks, { connected: banks.pending, pending: [] });
   ApiClient.adoptResourceVersions({ banks: 1 });
   await reopen();
-  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'), soon);
+  await vi.waitFor(() => expect(connectButton().textContent).toContain('Connected'));
   document.querySelector<HTMLElement>('.OB_cardRowDelete')!.click();
-  await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'), soon);
+  await vi.waitFor(() => expect(element('OB_bankConnectionLimitSummary').textContent).toContain('0 of 5 banks connected'));
 });
 
 test('Next adds the account that was only typed, or says what it lacks; one Enter more finishes nothing', async () => {

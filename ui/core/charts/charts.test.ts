@@ -94,7 +94,7 @@ test('the data is revealed once for each key, and starts anew with another', asy
   expect(reveal(5)).toBe(0);
   await vi.waitFor(() => expect(reveal(5)).toBeGreaterThan(0));
   expect(reveal(6)).toBe(0);
-  await vi.waitFor(() => expect(chart.$cashFlowLineRevealProgress).toBe(1), 2000);
+  await vi.waitFor(() => expect(chart.$cashFlowLineRevealProgress).toBe(1));
   expect(chart.$cashFlowLineRevealFrame).toBeNull();
 });
 

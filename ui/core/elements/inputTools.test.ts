@@ -125,5 +125,5 @@ test('a right-aligned symbol keeps its distance from the text', async () => {
 test('the warning ring goes and leaves the style sheet in charge', async () => {
   const amount = field().invalidInput(200);
   await vi.waitFor(() => expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)'), { interval: 10 });
-  await vi.waitFor(() => expect(amount.attr('style')).toBe(''), 2000);
+  await vi.waitFor(() => expect(amount.attr('style')).toBe(''));
 });

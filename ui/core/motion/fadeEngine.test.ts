@@ -31,11 +31,11 @@ test('a fade-in takes over from a fade-out without a jump and without hiding the
   new MutationObserver(() => displays.push(panel.el.style.display)).observe(panel.el, { attributeFilter: ['style'] });
   const opacity = () => Number(getComputedStyle(panel.el).opacity);
   FadeEngine.fadeOut(panel, 2000);
-  await vi.waitFor(() => expect(opacity()).toBeLessThan(0.9), 2000);
+  await vi.waitFor(() => expect(opacity()).toBeLessThan(0.9));
   const before = opacity();
   FadeEngine.fadeIn(panel, 100);
   expect(opacity()).toBeCloseTo(before, 1);
-  await vi.waitFor(() => expect(rest(panel)).toEqual(shown), 2000);
+  await vi.waitFor(() => expect(rest(panel)).toEqual(shown));
   expect(displays).not.toContain('none');
   expect(panel.el.getAnimations()).toEqual([]);
 });

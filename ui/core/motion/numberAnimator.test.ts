@@ -20,7 +20,7 @@ async function watch(last: string): Promise<string[]> {
   const texts: string[] = [];
   const observer = new MutationObserver(() => texts.push(el.textContent!));
   observer.observe(el, { childList: true, characterData: true, subtree: true });
-  await vi.waitFor(() => expect(texts.at(-1)).toBe(last), 5000);
+  await vi.waitFor(() => expect(texts.at(-1)).toBe(last));
   observer.disconnect();
   return texts;
 }
@@ -36,12 +36,12 @@ test('a figure counts up to its new value', async () => {
 test('a second change takes over from the number shown', async () => {
   const shown = () => Number(el.textContent!.replace(/[£,]/g, ''));
   NumberTween.animate(el, 2000, { ...money, ...ease, duration: 3000 });
-  await vi.waitFor(() => expect(shown()).toBeGreaterThan(1000), 2000);
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(1000));
   NumberTween.stop(el, false);
   const middle = shown();
   expect(middle).toBeLessThan(2000);
   NumberTween.animate(el, 0, { ...money, ...ease, duration: 3000 });
-  await vi.waitFor(() => expect(shown()).toBeLessThan(middle), 2000);
+  await vi.waitFor(() => expect(shown()).toBeLessThan(middle));
   expect(shown()).toBeGreaterThan(0);
   NumberTween.stop('#figure');
   expect(el.textContent).toBe('£0.00');
@@ -80,7 +80,7 @@ test('digits that change roll, the others stand still, and plain text remains', 
   NumberRoll.animate(el, 1050.01, { ...money, ...ease });
   expect(el.querySelectorAll('[style*="translate3d"]')).toHaveLength(2);
   const { width } = el.firstElementChild!.getBoundingClientRect();
-  await vi.waitFor(() => expect(el.innerHTML).toBe('£1,050.01'), 2000);
+  await vi.waitFor(() => expect(el.innerHTML).toBe('£1,050.01'));
   const range = document.createRange();
   range.selectNodeContents(el);
   expect(range.getBoundingClientRect().width).toBeCloseTo(width, 0);

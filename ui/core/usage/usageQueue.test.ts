@@ -13,7 +13,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test('events are soon saved, for the next start to find', async () => {
   new UsageQueue().add(eventOf('a'));
-  await vi.waitFor(() => expect(stored()).toEqual(['a']), { timeout: 5000 });
+  await vi.waitFor(() => expect(stored()).toEqual(['a']));
   expect(idsOf(new UsageQueue())).toEqual(['a']);
 });
 
