@@ -101,8 +101,8 @@ test('a trusted device opens the workspace without a password, until the user si
   await workspaceShows(page);
   await signOut(page);
   expect(await cookies(page)).toEqual([]);
-  // The next page has begun to count its own use, under a new hash.
-  expect(await page.evaluate("Object.keys(localStorage).filter((key) => !key.startsWith('qem.'))")).toEqual([]);
+  // The next page has begun to count its own use, under a new hash; the wizard, left midway here, keeps its answers.
+  expect(await page.evaluate('Object.keys(localStorage).filter((key) => !/^(qem|onboarding.draft)\\./.test(key))')).toEqual([]);
   await application.stop();
 
   page = await start();

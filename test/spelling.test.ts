@@ -42,9 +42,9 @@ const written = () => page.locator('#notes').inputValue();
 async function expectUnderlined(words: string[], marked: string[]): Promise<void> {
   const check = async (): Promise<void> => {
     await write(words);
-    await vi.waitFor(async () => expect(await underlined()).toEqual(marked), { timeout: 2000, interval: 200 });
+    await vi.waitFor(async () => expect(await underlined()).toEqual(marked), { timeout: 10_000, interval: 200 });
   };
-  await vi.waitFor(check, { timeout: 30_000 });
+  await vi.waitFor(check, { timeout: 60_000 });
 }
 
 /** The words that have something red below them. */

@@ -108,8 +108,10 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   await page.click('#openNotifications');
   await page.click('#closeNotificationHistory');
 
-  const events = await untilReceived((all) => expect(all.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThan(6));
-  expect(events.map((event) => event.event_name)).toContain('session_ended');
+  const events = await untilReceived((all) => {
+    expect(all.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThan(6);
+    expect(all.map((event) => event.event_name)).toContain('session_ended');
+  });
   const told = events.map((event) => wordsOf(JSON.stringify(event)));
   expect([...texts, password, 'octopus'].filter((text) => told.some((words) => words.includes(wordsOf(text))))).toEqual([]);
   const numbers = events.flatMap(({ properties }) => Object.keys(properties).filter((name) => typeof properties[name] === 'number'));

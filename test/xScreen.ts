@@ -8,6 +8,8 @@ const LEFT_BUTTON = 1;
 /** About as often as a mouse tells where it is. */
 const STEP_MS = 8;
 const DRAG_STEPS = 25;
+/** Whoever drags something that does not follow moves on a little. */
+const NUDGE_MS = 500;
 
 /** An X screen as a person has it before them: colours to see, a mouse to move. */
 export class XScreen {
@@ -66,12 +68,20 @@ export class XScreen {
       const share = step / DRAG_STEPS;
       await this.point({ x: Math.round(from.x + (to.x - from.x) * share), y: Math.round(from.y + (to.y - from.y) * share) });
     }
-    await followed().finally(() => this.input.FakeInput(ButtonRelease, LEFT_BUTTON, 0, this.root, 0, 0));
+    const nudging = setInterval(() => [{ x: to.x + 1, y: to.y }, to].forEach((place) => this.moveTo(place)), NUDGE_MS);
+    await followed().finally(() => {
+      clearInterval(nudging);
+      this.input.FakeInput(ButtonRelease, LEFT_BUTTON, 0, this.root, 0, 0);
+    });
   }
 
-  private async point({ x, y }: Point): Promise<void> {
-    this.input.FakeInput(this.input.MotionNotify, 0, 0, this.root, x, y);
+  private async point(place: Point): Promise<void> {
+    this.moveTo(place);
     await pause(STEP_MS);
+  }
+
+  private moveTo({ x, y }: Point): void {
+    this.input.FakeInput(this.input.MotionNotify, 0, 0, this.root, x, y);
   }
 
   private get root(): number {
