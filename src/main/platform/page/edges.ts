@@ -68,7 +68,9 @@ export class Edges {
     const cursor = edge ? CURSORS[edge] : '';
     if (cursor === this.shownCursor) return;
     this.shownCursor = cursor;
-    this.sheet.replaceSync(cursor && `* { cursor: ${cursor} !important }`);
+    // Something lies over all of the page meanwhile, or a scroll bar at the rim would keep the pointer for itself.
+    const shield = "html::after { content: ''; position: fixed; inset: 0; z-index: 2147483647 }";
+    this.sheet.replaceSync(cursor && `* { cursor: ${cursor} !important } ${shield}`);
     if (!document.adoptedStyleSheets.includes(this.sheet)) document.adoptedStyleSheets.push(this.sheet);
   }
 }
