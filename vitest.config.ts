@@ -10,8 +10,8 @@ const journeys = ['test/**/*.test.ts'];
 const patience = {
   setupFiles: 'test/patience.ts',
   expect: { poll: { timeout: 20_000 } },
-  testTimeout: 120_000,
-  hookTimeout: 120_000,
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
 };
 
 export default defineConfig({

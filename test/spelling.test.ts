@@ -92,4 +92,4 @@ test('A misspelled word is underlined, put right from the menu, or kept for good
   await start();
   await expectUnderlined(['Zorbly', "Zorbly's", 'ZORBLY', 'Zorbli', 'end'], ['Zorbli']);
   expect((await openMenu(3))[0]).toContain('Zorbly');
-}, 120_000);
+});

@@ -257,7 +257,7 @@ test('Next adds the account that was only typed, or says what it lacks; one Ente
   expect([page(), setUps()]).toEqual(['5', []]);
   click('nextOnboardPage');
   const setUp = { region: 'United Kingdom', baseline: '850.20', cards: { DEBIT: ['Monzo'] } };
-  await vi.waitFor(() => expect(setUps()).toMatchObject([setUp]), soon);
+  await vi.waitFor(() => expect(setUps()).toMatchObject([setUp]));
 });
 
 test('two clicks turn one page and do not finish the set-up', async () => {
