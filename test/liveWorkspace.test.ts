@@ -47,7 +47,7 @@ test('a region chosen elsewhere changes the currency of every amount', async () 
   const currencies = async () => new Set((await panels.allInnerTexts()).join().match(/[£€]/g));
   expect(await currencies()).toEqual(new Set('£'));
   await saveElsewhere('config', { feature_flag: { region: 'Germany' } });
-  await vi.waitFor(async () => expect(await currencies()).toEqual(new Set('€')), soon);
+  await vi.waitFor(async () => expect(await currencies()).toEqual(new Set('€')));
   await application.page.waitForSelector('loader-container', { state: 'detached' });
 });
 
