@@ -32,10 +32,11 @@ export class InsightCards {
     if (this.#insights.length > 0) this.show(this.#insights, { fromZero: true });
   }
 
-  /** A first answer that failed leaves no figures, and zeros would be some. */
+  /** The view can't be read: neither zeros nor another view's figures would be true. */
   withhold(): void {
-    if (this.#insights.length > 0) return;
-    for (let index = 0; this.cardOf(index); index++) this.#write(this.cardOf(index)!, 'Value', '—');
+    const unknown = { value: '—', hint: '', tone: 'neutral', action: null, datasets: [], month: null, year: null } as const;
+    const labels = [...document.querySelectorAll(`[id^="${this.prefix}Insight"][id$="Label"]`)].map(({ textContent }) => textContent ?? '');
+    this.show(labels.map((label) => ({ ...unknown, datasets: [], label })));
   }
 
   insightOf(card: HTMLElement): CashFlowInsight | undefined {
