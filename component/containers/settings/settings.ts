@@ -11,10 +11,9 @@ import { reloadWorkspace } from './reloadWorkspace';
 import { ReviewPrompt } from './review/reviewPrompt';
 import { saveDraft } from './saving';
 import { SettingsDraft } from './settingsDraft';
+import type { SettingsPages } from './settingsPages';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
 import { showSettingsWarning } from './settingsWarning';
-import { animateSettingsWave } from './settingsWave';
-import { createBlock, defaultTab, navigationMarkup, tabs } from './tabs';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -24,6 +23,7 @@ declare module '#core/eventBus' {
   }
 }
 
+const defaultTab = 'account';
 const FADE_MS = 100;
 /** What lies below the panel. */
 const covered = 'tool-bar-container, financial-overview-container, .main';
@@ -36,9 +36,9 @@ export class Settings extends Container implements SettingsPanel {
   readonly draft = new SettingsDraft(() => this.syncDirtyState());
   readonly #leaving = new Question('settingsUnsavedChangesPopup', 'discardSettingsChanges', 'cancelSettingsClose');
   readonly #question = new Question('settingsQuestionPopup', 'settingsQuestionYes', 'settingsQuestionNo');
-  readonly #built = new Map<string, SettingsTab>();
+  #pages: SettingsPages | null = null;
+  #loading: Promise<SettingsPages> | null = null;
   #reviewPrompt: ReviewPrompt | null = null;
-  #activeTab = '';
   #isOpen = false;
   #returnFocus: Element | null = null;
   readonly #subscriptions: Remover[];
@@ -51,6 +51,8 @@ export class Settings extends Container implements SettingsPanel {
       EventBus.subscribe('Settings:OpenTab', ({ tab }) => this.openTab(tab)),
       EventBus.subscribe('LinkedBank:OpenSettingsConnection', () => this.openTab('connected-accounts')),
       EventBus.subscribe('Settings:ProductTourReset', (request) => this.#startOver(request?.tab ?? defaultTab)),
+      // From then on the panel opens at once.
+      EventBus.subscribe('Review:SessionReady', () => requestIdleCallback(() => this.#load())),
       EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => this.#followNews(resources)),
     ];
   }
@@ -59,7 +61,7 @@ export class Settings extends Container implements SettingsPanel {
     this.#reviewPrompt = new ReviewPrompt(this.service, () => this.openTab('review'));
     UiElement.getId('settingsAppVersion').text(appVersion).attr('aria-label', `Lumeto version ${appVersion}`);
     UiEvents.onClick('#settings', () => this.openTab(defaultTab));
-    UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.#selectTab(dataset.settingsTab!));
+    UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.openTab(dataset.settingsTab!));
     UiEvents.onClick('#settingsAppVersion', () => EventBus.emit('Changelog:Open', { version: appVersion }));
     UiEvents.onClick('#saveSettings', () => whileBusy('saveSettings', () => this.#save()));
     UiEvents.onClick('#closeSettingsSideBar', () => this.#leave());
@@ -75,10 +77,12 @@ export class Settings extends Container implements SettingsPanel {
     this.#reviewPrompt?.stop();
   }
 
-  openTab(id: string): void {
-    this.#build();
+  async openTab(id: string): Promise<void> {
+    const pages = await this.#load();
     if (!this.#isOpen) this.#open();
-    if (!this.#selectTab(id)) this.#selectTab(defaultTab);
+    if (!pages.select(id)) pages.select(defaultTab);
+    const panel = document.getElementById('settingsContainer')!;
+    if (!panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
   }
 
   ask(texts: QuestionTexts): Promise<boolean> {
@@ -95,22 +99,16 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   get #tabs(): SettingsTab[] {
-    return [...this.#built.values()];
+    return [...(this.#pages?.tabs.values() ?? [])];
   }
 
   get #hasChanges(): boolean {
     return this.draft.hasChanges || this.#tabs.some((tab) => tab.hasChanges);
   }
 
-  #build(): void {
-    if (this.#built.size > 0) return;
-    UiElement.getId('settingsTabs').html(navigationMarkup());
-    const pages = document.querySelector('#settingsPage > .settings')!;
-    for (const entry of tabs) {
-      pages.append(createBlock(entry));
-      this.#built.set(entry.id, new entry.tab(this));
-    }
-    for (const tab of this.#tabs) tab.onInit?.();
+  #load(): Promise<SettingsPages> {
+    this.#loading ??= import('./settingsPages').then((module) => (this.#pages ??= new module.SettingsPages(this)));
+    return this.#loading;
   }
 
   #open(): void {
@@ -128,30 +126,6 @@ export class Settings extends Container implements SettingsPanel {
     this.syncDirtyState();
   }
 
-  /** False when there is no such tab. */
-  #selectTab(id: string): boolean {
-    const entry = tabs.find((tab) => tab.id === id);
-    if (!entry) return false;
-    const isSwitch = this.#activeTab !== '' && this.#activeTab !== id;
-    this.#activeTab = id;
-    for (const option of document.querySelectorAll<HTMLElement>('.settingsOption')) {
-      const isActive = option.dataset.settingsTab === id;
-      option.classList.toggle('settingsNavBarActive', isActive);
-      option.ariaCurrent = isActive ? 'page' : null;
-      if (isActive && !document.getElementById('settingsContainer')?.contains(document.activeElement))
-        option.focus({ preventScroll: true });
-    }
-    for (const block of document.querySelectorAll<HTMLElement>('.settingsBlock')) {
-      block.hidden = block.dataset.settingsTab !== id;
-      if (!block.hidden && isSwitch) animateSettingsWave(block.querySelectorAll('.setting > *'));
-    }
-    UiElement.getId('settingsTitle').text(entry.title ?? entry.label);
-    UiElement.getId('settingsIntro').text(entry.intro ?? '');
-    if (isSwitch) UiElement.getId('settingsPage').scrollTop(0);
-    this.#built.get(id)?.onShow?.();
-    return true;
-  }
-
   #followNews(resources: readonly string[]): void {
     // No panel draws its amounts anew for another currency.
     if (UserState.REGION !== this.#shownRegion && !this.#hasChanges) return void reloadWorkspace();
@@ -162,15 +136,15 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   /** For the product tour, which has put other settings into the stores. */
-  #startOver(id: string): void {
-    this.#build();
+  async #startOver(id: string): Promise<void> {
+    const pages = await this.#load();
     this.draft.reset();
     this.#render();
-    this.#selectTab(id);
+    pages.select(id);
   }
 
   async #save(): Promise<void> {
-    for (const [id, tab] of this.#built) if (!((await tab.check?.()) ?? true)) return this.openTab(id);
+    for (const [id, tab] of this.#pages!.tabs) if (!((await tab.check?.()) ?? true)) return this.openTab(id);
     const pages = document.querySelector<HTMLElement>('#settingsPage > .settings')!;
     // What is edited from here on would be lost when the page reloads.
     pages.inert = true;
@@ -182,7 +156,7 @@ export class Settings extends Container implements SettingsPanel {
 
   /** False as soon as the server refuses something; the user then knows what, and finds it unsaved. */
   async #send(): Promise<boolean> {
-    for (const [id, tab] of this.#built) {
+    for (const [id, tab] of this.#pages!.tabs) {
       if (!tab.hasChanges || (await tab.save?.())) continue;
       this.openTab(id);
       return false;

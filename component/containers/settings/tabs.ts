@@ -1,4 +1,10 @@
-import { html, type Markup } from '#core/markup';
+import './forms.css';
+import './account/account.css';
+import './categories/categories.css';
+import './connections/connections.css';
+import './help/help.css';
+import './interface/interface.css';
+import './review/review.css';
 import accountPage from './account/account.html?raw';
 import { AccountTab } from './account/accountTab';
 import bugReportPage from './bug-report/bugReport.html?raw';
@@ -17,7 +23,7 @@ import reviewPage from './review/review.html?raw';
 import { ReviewTab } from './review/reviewTab';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
 
-interface TabEntry {
+export interface TabEntry {
   id: string;
   label: string;
   group: 'Preferences' | 'Reference';
@@ -31,7 +37,7 @@ interface TabEntry {
   tab: new (panel: SettingsPanel) => SettingsTab;
 }
 
-/** All tabs, in their order. A new one is a folder with a page and a class, and a line here. */
+/** All tabs, in their order. A new one is a folder with a page, a class and perhaps a style, and a line here. */
 export const tabs: readonly TabEntry[] = [
   { id: 'account', label: 'Account', group: 'Preferences', docs: 'settingsAccount', page: accountPage, tab: AccountTab },
   { id: 'finance', label: 'Finance', group: 'Preferences', docs: 'settingsFinance', page: financePage, tab: FinanceTab },
@@ -73,29 +79,3 @@ export const tabs: readonly TabEntry[] = [
     tab: ReviewTab,
   },
 ];
-
-export const defaultTab = 'account';
-
-export function navigationMarkup(): Markup {
-  const groups = [...new Set(tabs.map(({ group }) => group))];
-  return html`${groups.map(
-    (group) => html`<div class="settingsNavGroup" role="group" aria-labelledby="settingsNav${group}">
-      <h2 id="settingsNav${group}" class="caption">${group}</h2>
-      ${tabs
-        .filter((tab) => tab.group === group)
-        .map(({ id, label }) => html`<button class="settingsOption" type="button" data-settings-tab="${id}">${label}</button>`)}
-    </div>`,
-  )}`;
-}
-
-/** The page of a tab, unseen at first. */
-export function createBlock({ id, label, docs, page }: TabEntry): HTMLElement {
-  const block = document.createElement('section');
-  block.className = 'settingsBlock';
-  block.dataset.settingsTab = id;
-  if (docs) block.dataset.docs = docs;
-  block.ariaLabel = label;
-  block.hidden = true;
-  block.innerHTML = page;
-  return block;
-}
