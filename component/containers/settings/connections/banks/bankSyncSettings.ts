@@ -83,7 +83,7 @@ export class BankSyncSettings {
     if (!setting) return;
     const accountId = control.dataset[setting]!;
     const change = changes[setting](control);
-    const hasFocus = control.matches(':focus-within');
+    const hasFocus = document.activeElement === control;
     control.disabled = true;
     const reply = await this.lumetoService.updateBankSyncAccount(accountId, change).catch(() => null);
     control.disabled = false;

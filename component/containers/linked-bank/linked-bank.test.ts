@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Settings } from '#containers/settings/settings';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import type { NotificationRequest } from '#core/notificationRequest';
+import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
+import type { BankAccount, BankConnection } from '#domain/banks';
+import '../../../ui/styles/main.css';
+import { LinkedBank } from './linked-bank';
+
+const ids = ['aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee', 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee'] as const;
+const monzo = { bank: 'MONZO_MONZGB2L', name: 'Monzo' };
+const account = {
+  accountId: 'a1',
+  institutionId: monzo.bank,
+  institutionName: 'Monzo',
+  configuredCard: null,
+  connectionActive: true,
+  autoSyncEnabled: true,
+  autoImportEnabled: false,
+  nextSyncAt: '2026-05-20T14:07:00Z',
+  timezone: 'UTC',
+  connectionEndsAt: null,
+} as unknown as BankAccount;
+
+let server: { connected: BankConnection[]; pending: BankConnection[]; attention: BankConnection[]; accounts: BankAccount[] };
+let answers: Record<string, (body: Record<string, unknown>) => ServerAnswer | Promise<ServerAnswer>>;
+const sent: { path: string; body: Record<string, unknown> }[] = [];
+const shown: NotificationRequest[] = [];
+EventBus.subscribe('Notification:Show', (request) => void shown.push(request));
+
+class Stream extends EventTarget {
+  static latest: Stream;
+
+  constructor() {
+    super();
+    Stream.latest = this;
+  }
+
+  close(): void {}
+
+  tell(data: object): void {
+    this.dispatchEvent(new MessageEvent('gocardless', { data: JSON.stringify(data) }));
+  }
+}
+
+const element = (id: string) => document.getElementById(id) as HTMLButtonElement;
+const text = (id: string) => element(id).textContent;
+const cards = () => [...document.querySelectorAll('.serviceConnectionCard')].map(({ ariaLabel }) => ariaLabel);
+const asked = (path: string) => sent.filter((request) => request.path === path).map(({ body }) => body);
+const start = (bank: object = monzo) => EventBus.emitAsync('LinkedBank:Reconnect', { ...monzo, ...bank });
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  vi.stubGlobal('EventSource', Stream);
+  server = { connected: [], pending: [], attention: [], accounts: [] };
+  answers = {};
+  answerRequests((path, options) => {
+    const [route] = path.split('?');
+    const body = JSON.parse(options.body || '{}') as Record<string, unknown>;
+    sent.push({ path: route, body });
+    if (answers[route]) return answers[route](body);
+    if (route === '/goCardless/createRequisition') {
+      const link = 'https://bank.example.com/consent';
+      server.pending = [{ connectionId: ids[1], ...monzo, id: [], link }];
+      return { body: { success: true, status: 'pending', connectionId: ids[1], link } };
+    }
+    if (route === '/goCardless/institutions')
+      return { body: { success: true, supported: true, institutions: [{ label: monzo.name, value: monzo.bank }] } };
+    return { body: { success: true, ...server } };
+  });
+  expect(await loadContainers([{ container: Settings }, { container: LinkedBank }])).toBe(true);
+  EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
+});
+
+afterEach(() => {
+  sent.length = shown.length = 0;
+  removeHost();
+  vi.unstubAllGlobals();
+});
+
+test('a bank is linked from the settings, and every other end is told', async () => {
+  await start();
+  await start();
+  expect(asked('/goCardless/createRequisition')).toEqual([monzo, monzo]);
+  expect([text('connectionHeader'), text('connectionStatus')]).toEqual(['Monzo', 'Pending']);
+  server = { ...server, pending: [], connected: [{ connectionId: ids[1], ...monzo, id: ['a1'] }], accounts: [account] };
+  Stream.latest.tell({ connectionId: ids[1], status: 'connected' });
+  await vi.waitFor(() => expect(cards()).toEqual(['Monzo account']));
+  expect(element('bankConnectionPopup').inert).toBe(true);
+  expect(shown).toEqual([]);
+
+  await start();
+  server = { ...server, pending: [] };
+  Stream.latest.tell({ connectionId: ids[1], status: 'expired' });
+  await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Request Expired', tone: 'warning' }]));
+});
+
+test('a second click sends nothing, and a full list says why nothing happens', async () => {
+  let answer = (_reply: ServerAnswer) => {};
+  answers['/goCardless/createRequisition'] = () => new Promise((resolve) => (answer = resolve));
+  const first = start();
+  await start();
+  answer({ body: { success: false, error: { detail: 'Closed until Monday.' } } });
+  await first;
+  expect(asked('/goCardless/createRequisition')).toHaveLength(1);
+  expect(shown).toMatchObject([{ title: 'Institution Down', message: 'Closed until Monday.' }]);
+
+  server.connected = Array.from({ length: 5 }, (_, index) => ({
+    connectionId: `${index}`,
+    name: `Bank ${index}`,
+    bank: `${index}`,
+    id: [],
+  }));
+  EventBus.emit('Realtime:BanksChanged');
+  await vi.waitFor(() => expect(text('openBankingConnect')).toBe('Limit Reached'));
+  await start();
+  expect(shown.at(-1)).toMatchObject({ title: 'Connection Limit Reached' });
+  expect(asked('/goCardless/createRequisition')).toHaveLength(1);
+});
+
+test('a request that can’t be cancelled goes on, and says so', async () => {
+  await start();
+  answers['/goCardless/cancel'] = () => ({ body: { success: false, message: 'Approved a moment before.' } });
+  element('abortConnection').click();
+  await vi.waitFor(() => expect(text('connectionStatus')).toBe('Approved a moment before.'));
+  server = { ...server, pending: [], connected: [{ connectionId: ids[1], ...monzo, id: ['a1'] }] };
+  Stream.latest.tell({ connectionId: ids[1], status: 'connected' });
+  await vi.waitFor(() => expect(element('bankConnectionPopup').inert).toBe(true));
+});
+
+test('what was missed is offered until the user has chosen', async () => {
+  const recovery = { fromDate: '2025-03-05', accountId: 'a1' };
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'], recovery }];
+  server.accounts = [account];
+  server.attention = [{ connectionId: ids[1], name: 'Wise', bank: 'WISE', id: [], status: 'expired' }];
+  EventBus.emit('Realtime:BanksChanged');
+  await vi.waitFor(() => expect(shown.map(({ sourceKey }) => sourceKey)).toEqual([`bank-recovery:${ids[0]}`, `bank-renewal:${ids[1]}`]));
+  const offer = await vi.waitFor(() => document.querySelector<HTMLButtonElement>('.recoverBankActivity')!);
+
+  await vi.waitFor(() => offer.isConnected && offer.click());
+  expect(text('bankRecoveryImport')).toBe('Import from 5 March 2025');
+  await vi.waitFor(() => expect(document.activeElement?.outerHTML).toContain('bankRecoveryReview'));
+  await userEvent.keyboard('{Escape}');
+  expect(element('bankRecoveryPopup').inert).toBe(true);
+
+  document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
+  answers['/api/bank-sync/accounts/a1'] = () => ({ body: { success: false } });
+  element('bankRecoveryReview').click();
+  await vi.waitFor(() => expect(text('bankRecoveryError')).toContain('still waiting'));
+  delete answers['/api/bank-sync/accounts/a1'];
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
+  element('bankRecoveryReview').click();
+  await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(true));
+  expect(asked('/api/bank-sync/accounts/a1').at(-1)).toEqual({ connectionId: ids[0], recoveryChoice: 'review' });
+  await vi.waitFor(() => expect(document.querySelector('.recoverBankActivity')).toBeNull());
+});
+
+test('a setting of an account is saved at once, and put back when it is refused', async () => {
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
+  server.accounts = [account];
+  EventBus.emit('Realtime:BanksChanged');
+  const manage = await vi.waitFor(() => {
+    const button = document.querySelector<HTMLButtonElement>('.bankSyncAccountManage');
+    expect(button).toBeTruthy();
+    return button!;
+  });
+  manage.click();
+  const toggle = () => document.querySelector<HTMLInputElement>('[data-bank_sync_auto_import]')!;
+  answers['/api/bank-sync/accounts/a1'] = () => ({ body: { success: false, message: 'Reconnect this bank.' } });
+  toggle().click();
+  await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ title: 'Setting Not Saved', message: 'Reconnect this bank.' }));
+  await vi.waitFor(() => expect(toggle().checked).toBe(false));
+
+  answers['/api/bank-sync/accounts/a1'] = (change) => {
+    server.accounts = [{ ...account, ...change }];
+    return { body: { success: true, account: server.accounts[0] } };
+  };
+  toggle().focus();
+  toggle().click();
+  await vi.waitFor(() => expect([toggle().checked, toggle().disabled, document.activeElement]).toEqual([true, false, toggle()]));
+  expect(document.querySelector('.bankSyncAccountSettings')!.classList).toContain('is-open');
+});

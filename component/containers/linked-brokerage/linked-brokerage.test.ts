@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Settings } from '#containers/settings/settings';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import type { NotificationRequest } from '#core/notificationRequest';
+import { FinancialState } from '#core/state/financialState';
+import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
+import type { BrokerageConnection, CapitalAccount } from '#domain/brokerages';
+import { settings } from '#settings';
+import '../../../ui/styles/main.css';
+import { LinkedBrokerage } from './linked-brokerage';
+
+const alpaca = {
+  id: 'link-1',
+  brokerageName: 'Alpaca',
+  brokerageLogoUrl: '',
+  connectedAt: '2026-06-01T09:00:00Z',
+  disabled: false,
+  state: 'connected',
+};
+
+const account = (accountId: string, more: Partial<CapitalAccount> = {}) =>
+  ({
+    accountId,
+    connectionId: alpaca.id,
+    label: `Account ${accountId}`,
+    currency: 'GBP',
+    fingerprint: 'f1',
+    ready: true,
+    confirmationRequired: true,
+    reviewRequired: false,
+    method: 'invested-cash',
+    reconnectionRequired: false,
+    source: 'history',
+    amount: '1200.50',
+    appliedAmount: '0',
+    reportedValue: { amount: '1300', currency: 'GBP' },
+    ...more,
+  }) as CapitalAccount;
+
+let accounts: CapitalAccount[];
+let connections: BrokerageConnection[];
+let answers: Record<string, (body: Record<string, unknown>) => ServerAnswer>;
+const sent: { path: string; body: Record<string, unknown> }[] = [];
+const shown: NotificationRequest[] = [];
+EventBus.subscribe('Notification:Show', (request) => void shown.push(request));
+
+const element = (id: string) => document.getElementById(id) as HTMLInputElement;
+const text = (id: string) => element(id).textContent;
+const confirmed = () => sent.filter(({ path }) => path === 'POST /api/snaptrade/capital').map(({ body }) => body);
+const review = (accountId: string) => EventBus.emit('BrokerageCapital:Review', { accountId });
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  accounts = [];
+  connections = [alpaca as BrokerageConnection];
+  answers = {};
+  answerRequests((path, options) => {
+    const route = `${options.method ?? 'GET'} ${path.split('?')[0]}`;
+    const body = JSON.parse(options.body || '{}') as Record<string, unknown>;
+    sent.push({ path: route, body });
+    if (answers[route]) return answers[route](body);
+    const brokerages = [{ name: 'Alpaca', slug: 'ALPACA' }, { name: 'Nameless' }];
+    return { body: { success: true, accounts, connections, brokerages, reserved: 0, limit: 5 } };
+  });
+  expect(await loadContainers([{ container: Settings }, { container: LinkedBrokerage }])).toBe(true);
+});
+
+afterEach(() => {
+  sent.length = shown.length = 0;
+  removeHost();
+});
+
+test('accounts whose amount nobody can prove are asked for once each, and confirmed one after the other', async () => {
+  accounts = [account('a'), account('b', { source: 'unknown' }), account('c', { ready: false })];
+  FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED = true;
+  const statuses: boolean[] = [];
+  const stop = EventBus.subscribe('BrokerageCapital:Status', ({ confirmationRequired }) => statuses.push(confirmationRequired));
+  EventBus.emit('Portfolio:Change');
+  await vi.waitFor(() => expect(shown).toMatchObject([{ sourceKey: 'brokerage-capital:a:f1' }]));
+  EventBus.emit('Portfolio:Change');
+  window.dispatchEvent(new Event('focus'));
+
+  review('a');
+  await vi.waitFor(() =>
+    expect([text('settingsCapitalAccount'), element('settingsCapitalAmount').value]).toEqual(['Account a', '1,200.50']),
+  );
+  expect([text('settingsCapitalReportedValue'), element('settingsCapitalNext').hidden]).toEqual(['£1,300.00', false]);
+  await userEvent.fill(element('settingsCapitalAmount'), '12x');
+  element('settingsCapitalConfirm').click();
+  await userEvent.fill(element('settingsCapitalAmount'), '-12345.67');
+  accounts = [account('a', { confirmationRequired: false }), ...accounts.slice(1)];
+  element('settingsCapitalConfirm').click();
+  await vi.waitFor(() => expect([text('settingsCapitalAccount'), element('settingsCapitalAmount').value]).toEqual(['Account b', '']));
+  expect(confirmed()).toEqual([{ accountId: 'a', amount: '-12345.67', currency: 'GBP', fingerprint: 'f1' }]);
+
+  answers['POST /api/snaptrade/capital'] = () => ({ body: { success: false, message: 'The figures have changed.' } });
+  await userEvent.fill(element('settingsCapitalAmount'), '5');
+  element('settingsCapitalConfirm').click();
+  await vi.waitFor(() => expect(text('settingsCapitalError')).toBe('The figures have changed.'));
+  element('settingsCapitalLater').click();
+  expect(element('settingsCapitalPopup').inert).toBe(true);
+  expect(statuses.every(Boolean)).toBe(true);
+  expect(shown.map(({ sourceKey }) => sourceKey)).toEqual(['brokerage-capital:a:f1']);
+  stop();
+});
+
+test('the amount from before a reconnection is restored as it was', async () => {
+  accounts = [account('r', { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00' })];
+  review('r');
+  await vi.waitFor(() => expect(text('settingsCapitalTitle')).toBe('Restore previous brokerage amount'));
+  expect([element('settingsCapitalAmount').readOnly, element('settingsCapitalAmount').value]).toEqual([true, '750.00']);
+  element('settingsCapitalLater').click();
+});
+
+test('brokerages are connected on the aggregator’s own portal only, and disconnected once that is done', async () => {
+  const openExternalUrl = vi.fn(async () => {});
+  window.externalUrl = { openExternalUrl } as unknown as typeof window.externalUrl;
+  EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
+  const select = element('settingsSnapTradeBrokerage') as unknown as HTMLElementTagNameMap['custom-select'];
+  await vi.waitFor(() => expect(select.visibleOptionCount).toBe(1));
+  expect(text('settingsSnapTradeSummary')).toBe('1 of 5 connection slots used');
+  select.selectValue('ALPACA');
+  const portals = [`http://${settings.snapTradePortalHost}/x`, 'https://example.com/x', `https://${settings.snapTradePortalHost}/x`];
+  for (const portalUrl of portals) {
+    answers['POST /api/snaptrade/connections/portal'] = () => ({ body: { success: true, portalUrl } });
+    await vi.waitFor(() => expect(element('settingsSnapTradeConnect').disabled).toBe(false));
+    element('settingsSnapTradeConnect').click();
+    const isApproved = portalUrl === portals.at(-1);
+    await vi.waitFor(() => expect(element('settingsSnapTradeStatus').dataset.tone).toBe(isApproved ? 'pending' : 'error'));
+  }
+  expect(openExternalUrl.mock.calls).toEqual([[portals.at(-1)]]);
+
+  const disconnect = () => document.querySelector<HTMLButtonElement>('.snaptradeDisconnect');
+  answers['DELETE /api/snaptrade/connections/link-1'] = () => ({ body: { success: false } });
+  disconnect()!.click();
+  element('settingsSnapTradeDisconnectConfirm').click();
+  await vi.waitFor(() => expect(text('settingsSnapTradeDisconnectStatus')).toContain('could not be disconnected'));
+  delete answers['DELETE /api/snaptrade/connections/link-1'];
+  connections = [];
+  element('settingsSnapTradeDisconnectConfirm').click();
+  await vi.waitFor(() => expect(disconnect()).toBeNull());
+  expect(element('settingsSnapTradeDisconnectPopup').inert).toBe(true);
+  delete (window as Partial<typeof window>).externalUrl;
+});
