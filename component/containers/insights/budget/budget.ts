@@ -1,3 +1,4 @@
+import '#containers/shared-ui/select/customSelect';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';

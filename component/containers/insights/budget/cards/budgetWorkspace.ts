@@ -46,7 +46,7 @@ export class BudgetWorkspace {
       this.content.draw();
       if (syncToolbarContext) this.syncToolbarContext();
       popup.focus({ preventScroll: true });
-      popup.scrollIntoView({ block: 'nearest' });
+      popup.scrollIntoView({ block: 'start' });
       if (moves) await popup.animate([away, inPlace], ENTRY).finished.catch(() => {});
       return;
     }

@@ -1,0 +1,214 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Calendar } from '#core/constants';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import { fillBudgets } from '#core/state/storeFill';
+import { noteApplied } from '#core/state/storeVersions';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { BudgetInsights, BudgetPlan, BudgetStat } from '#domain/budgets';
+import '../../../../ui/styles/main.css';
+import { Insights } from '../insights';
+import { Budget } from './budget';
+
+const year = Calendar.THIS_YEAR;
+const budget = (amount: number, ...categories: string[]) => ({ amount, categories, onPreview: true });
+const plan: BudgetPlan = { [year]: { Food: budget(400, 'Food'), Fun: budget(80, '娯楽') } };
+
+/** What the server holds, and how it answers. */
+let stored: BudgetPlan;
+let spent: number;
+let refuses: string[];
+let isLate: Promise<void> | undefined;
+let version = 1;
+const sent: { path: string; body: Record<string, unknown> }[] = [];
+
+function insightsOf(budgets: BudgetPlan): BudgetInsights {
+  const budgetStats = Object.entries(budgets[year] as Record<string, ReturnType<typeof budget>>).map(
+    ([name, { amount, categories, onPreview }]): BudgetStat => ({
+      name,
+      categories,
+      onPreview,
+      years: [year],
+      total: amount,
+      spent,
+      transactionCount: 1,
+      categorySpend: {},
+      compared: { current: 0, previous: 0 },
+    }),
+  );
+  const burn = {
+    state: 'track',
+    headline: `Spent ${spent}`,
+    narrative: 'So far',
+    graphMode: 'monthly',
+    canToggleGranularity: false,
+  } as const;
+  return {
+    scopeMonths: [Calendar.MONTH],
+    scopeYears: [year],
+    budgetStats,
+    totalBudget: 480,
+    budgetSpentTotal: spent,
+    comparisonAvailable: false,
+    previewBurnInsights: { __all__: { monthly: burn } },
+  };
+}
+
+const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const rows = () =>
+  [...document.querySelectorAll<HTMLElement>('.previewBudget')].map((row) => row.innerText.split('\n').slice(0, 3).join(' '));
+const cards = () => [...document.querySelectorAll<HTMLElement>('.budgetDoughnuts')].map(({ dataset }) => dataset.budget_card);
+const warnings: string[] = [];
+const soon = { timeout: 3000 };
+
+/** News of the ledger, which end the replies that the page has kept. */
+function changeLedger(): void {
+  localStorage.clear();
+  EventBus.emit('Financial:SpendingList');
+}
+
+beforeAll(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  await page.viewport(1440, 900);
+  stored = plan;
+  spent = 100;
+  refuses = [];
+  answerRequests(async (address, { body }) => {
+    const path = address.split('?')[0];
+    if (body) sent.push({ path, body: JSON.parse(String(body)) });
+    const waits = isLate;
+    const reply = { success: true, processed: insightsOf(stored) };
+    await waits;
+    if (refuses.includes(path)) return { body: { success: false, message: 'Not today.' } };
+    if (path === '/insert/budget') stored = JSON.parse(String(body)).budgets;
+    return { body: path === '/insights' ? reply : { success: true, resourceVersions: { budgets: ++version } } };
+  });
+  EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => warnings.push(`${title}: ${message}`));
+  Object.assign(UserState.INTERFACE, { BUDGETS: true });
+  UserState.CATEGORIES.SPENDING = ['Food', 'A & B', 'A - B', '食品', '娯楽'];
+  UserState.CATEGORIES.SPENDING_BUCKETS = { fixed: ['Food'], flexible: ['A & B', 'A - B'], irregular: [] };
+  document.body.insertAdjacentHTML('beforeend', '<div id="fiscalExpandedPortal"></div>');
+  expect(await loadContainers([{ container: Insights, children: [{ container: Budget }] }])).toBe(true);
+});
+
+beforeEach(async () => {
+  [stored, spent, refuses, isLate] = [plan, 100, [], undefined];
+  fillBudgets(structuredClone(plan));
+  noteApplied(['budgets'], {});
+  changeLedger();
+  await expect.poll(rows, soon).toEqual(['All budgets On track £380.00', 'Food On Track £300.00', 'Fun Over Budget £20.00']);
+  sent.length = warnings.length = 0;
+});
+
+afterAll(removeHost);
+
+test('a refused or lost read keeps the last figures, says so, and a retry mends it', async () => {
+  refuses = ['/insights'];
+  spent = 120;
+  changeLedger();
+  await expect.poll(() => byId('budgetUnread').checkVisibility(), soon).toBe(true);
+  expect(rows()[1]).toBe('Food On Track £300.00');
+  refuses = [];
+  byId('budgetUnread').click();
+  await expect.poll(() => rows()[1], soon).toBe('Food On Track £280.00');
+  expect(byId('budgetUnread').checkVisibility()).toBe(false);
+});
+
+test('an answer that comes late never replaces a newer one', async () => {
+  let answer = () => {};
+  isLate = new Promise((resolve) => (answer = resolve));
+  changeLedger();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  isLate = undefined;
+  spent = 150;
+  changeLedger();
+  await expect.poll(() => rows()[1], soon).toBe('Food On Track £250.00');
+  answer();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(rows()[1]).toBe('Food On Track £250.00');
+});
+
+async function fillForm(name: string, amount: string, ...categories: string[]): Promise<void> {
+  if (byId('newBudgetDropdown').ariaHidden !== 'false') EventBus.emit('Budget:NewBudgetRequested');
+  await userEvent.fill(byId('nameOfBudget'), name);
+  await userEvent.fill(byId('budgetAmount'), amount);
+  for (const label of document.querySelectorAll<HTMLElement>('#newBudgetCategories label'))
+    if (categories.includes(label.innerText.trim())) label.click();
+}
+
+test('a new budget has the categories that were ticked, however alike they look', async () => {
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('constructor', '50', 'A - B', '娯楽');
+  expect(byId('newBudgetCategorySummary').textContent).toBe('2 categories selected');
+  byId('saveNewBudget').click();
+  await expect.poll(cards, soon).toEqual(['Food', 'Fun', 'constructor']);
+  expect((stored[year] as Record<string, unknown>).constructor).toEqual(budget(50, 'A - B', '娯楽'));
+  expect(sent.find(({ path }) => path === '/insert/budget')!.body.before).toEqual(plan);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('a refused budget is taken out again, and the form keeps what was typed', async () => {
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('food', '50');
+  byId('saveNewBudget').click();
+  await expect.poll(() => warnings, soon).toEqual([expect.stringContaining('There is a budget named food')]);
+  expect(sent).toEqual([]);
+
+  refuses = ['/insert/budget'];
+  await fillForm('Pets', '50');
+  byId('saveNewBudget').click();
+  await expect.poll(() => warnings.at(-1), soon).toBe('Budget Not Created: Not today.');
+  expect([UserState.BUDGET, byId<HTMLInputElement>('nameOfBudget').value]).toEqual([plan, 'Pets']);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('a deletion or a period that the server refuses comes back', async () => {
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  refuses = ['/insert/budget'];
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
+  byId('budgetSettingsDelete').click();
+  await expect.poll(() => warnings, soon).toEqual(['Budget Not Deleted: Not today.']);
+  expect([UserState.BUDGET, byId('budgetSettingsPopup').ariaHidden]).toEqual([plan, 'false']);
+  byId('budgetSettingsClose').click();
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+  document.querySelector<HTMLElement>('[data-budget_period="Food"][data-budget_period_value="daily"]')!.click();
+  await expect.poll(() => warnings.length, soon).toBe(2);
+  expect(UserState.BUDGET).toEqual(plan);
+});
+
+test('the last budget stays on the preview, and a budget keeps a category', async () => {
+  stored = { [year]: { Food: budget(400, 'Food') } };
+  fillBudgets(structuredClone(stored));
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  changeLedger();
+  await expect.poll(cards, soon).toEqual(['Food']);
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Food"]')!.click();
+  byId('budgetSettingsKeepPreview').click();
+  byId('budgetSettingsSave').click();
+  expect([warnings.at(-1), byId<HTMLInputElement>('budgetSettingsKeepPreview').checked]).toEqual([
+    expect.stringMatching('^Preview Required'),
+    true,
+  ]);
+  document.querySelector<HTMLElement>('.budgetSettingsCategoryCheck:checked')!.click();
+  byId('budgetSettingsSave').click();
+  expect([warnings.at(-1), sent]).toEqual([expect.stringMatching('^Budget Category Required'), []]);
+  byId('budgetSettingsClose').click();
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('a row menu is walked by keys and gives the focus back', async () => {
+  const toggle = document.querySelector<HTMLElement>('[data-preview_budget_menu="Food"] .previewBudgetMenuToggle')!;
+  const focused = () => (document.activeElement as HTMLElement).innerText.trim() || document.activeElement!.ariaLabel;
+  toggle.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe('View Transactions');
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}');
+  expect(focused()).toBe('Month');
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  expect([focused(), toggle.ariaExpanded]).toEqual(['Open Food menu', 'false']);
+  await expect.poll(() => stored.__display_periods, soon).toEqual({ Food: 'weekly' });
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect([focused(), toggle.ariaExpanded]).toEqual(['Open Food menu', 'false']);
+});
