@@ -10,6 +10,8 @@ export interface MerchantRecord {
   card?: string;
   region?: string;
   regions?: string[];
+  /** Other names. */
+  aliases?: string[];
 }
 
 /** The key form of a merchant's name: two names denote one merchant when their keys are equal. */

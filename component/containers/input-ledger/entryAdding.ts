@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { spreadProblem } from '#domain/instalments';
 import type { CreditAction } from '#domain/ledger/entry';
@@ -9,6 +10,7 @@ import type { ManualEntryMode } from './entryModes';
 import { FundChoice, isCreditCard } from './fundChoice';
 import type { ManualLoanRepayment } from './manualLoanRepayment';
 import { markMissing, readAmount } from './marking';
+import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 import { SpentDateInput } from './spentDateInput';
 
@@ -67,6 +69,7 @@ export class EntryAdding {
       return showTransactionWarning('DPA Duration Required', problem);
     }
     const region = valueOf('merchantRegion');
+    learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
     const reply = await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months });
     if (reply.success && months > 1) PaymentSpread.reset();
@@ -76,6 +79,7 @@ export class EntryAdding {
     const fields = readFields('merchantInput', 'category', 'merchantRegion');
     if (!fields) return;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
+    learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     await this.inserts.addIncome({ amount, name, category, date, region });
   }
 

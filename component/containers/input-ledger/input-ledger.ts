@@ -6,6 +6,7 @@ import '#core/ledger/ledgerTopics';
 import { regionOptions } from '#core/regionOptions';
 import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
+import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
 import { EntryAdding } from './entryAdding';
@@ -15,6 +16,7 @@ import { anchorPanels, EntryPanel } from './entryPanel';
 import { FundChoice } from './fundChoice';
 import { ManualLoanRepayment } from './manualLoanRepayment';
 import { MerchantIconPreview } from './merchantIconPreview';
+import { MerchantField } from './merchantField';
 import { PaymentSpread } from './paymentSpread';
 import { SpentDateInput } from './spentDateInput';
 
@@ -33,6 +35,7 @@ export class InputLedger extends Container {
 
   readonly #lumetoService = new LumetoService();
   readonly #inserts = new LedgerInserts(this.#lumetoService);
+  readonly #merchants = new MerchantField(new MerchantResolver(this.#lumetoService));
   readonly #panel = new EntryPanel();
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
@@ -85,9 +88,7 @@ export class InputLedger extends Container {
     UiElement.onEvent('dpaDurationInput', 'input', 'dpaMonths', () => PaymentSpread.followMonths());
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
-    UiElement.onEvent('merchantInput', 'input', 'merchantIcon', () =>
-      MerchantIconPreview.followTyping(UiElement.getValue('merchantInput') ?? ''),
-    );
+    this.#merchants.attach();
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryDay', () => SpentDateInput.followToday());
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });

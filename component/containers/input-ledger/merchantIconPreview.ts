@@ -1,18 +1,14 @@
 import { productLogo } from '#containers/transaction/rows/icons';
 import { UiElement } from '#core/elements/element';
 import { normaliseName } from '#core/markup';
+import type { MerchantSuggestion } from '#core/merchants/merchantResolver';
 
 const iconId = 'merchantInputIcon';
 const swapMs = 90;
 const defaultKey = 'default';
 
 type Draw = (icon: HTMLElement) => void;
-
-interface Chosen {
-  name: string;
-  region: string;
-  hash: string;
-}
+type Chosen = Pick<MerchantSuggestion, 'name' | 'region' | 'hash'>;
 
 let chosen: Chosen | null = null;
 let swap = 0;

@@ -23,30 +23,39 @@ class Counter {
   }
 }
 
-interface Merchant {
+export interface LedgerMerchant {
+  /** The longest spelling. */
   name: string;
   categories: Counter;
   cards: Counter;
   regions: Counter;
-  latest: { category?: string; region?: string };
+  latest: { name: string; category?: string; region?: string };
   latestCard?: string;
 }
 
-/** The merchants that the ledger knows, each with what was last chosen for it. The list is newest first. */
-function merchantsOfLedger(): Map<string, Merchant> {
-  const merchants = new Map<string, Merchant>();
+/**
+ * The merchants that the ledger knows by their keys, each with what was last chosen for it. The list is newest first.
+ * Takes a region in its canonical form, or none for all of them.
+ */
+export function merchantsOfLedger(wantedRegion = ''): Map<string, LedgerMerchant> {
+  const merchants = new Map<string, LedgerMerchant>();
   const keys = new Map<string, string>();
+  const isWanted = new Map<string | undefined, boolean>();
   for (const { ledger, name, category, card, region } of FinancialState.TRANSACTION.LIST) {
     const { side, account } = kindRules[ledger];
     const isPurchase = account === 'purchase';
     // Other kinds bear the name of a card or a loan.
     if ((!isPurchase && side !== 'income') || !name) continue;
+    if (wantedRegion) {
+      if (!isWanted.has(region)) isWanted.set(region, canonicalRegion(region) === wantedRegion);
+      if (!isWanted.get(region)) continue;
+    }
     let key = keys.get(name);
     if (key === undefined) keys.set(name, (key = normaliseName(name)));
     if (!key) continue;
     let merchant = merchants.get(key);
     if (!merchant) {
-      merchant = { name: '', categories: new Counter(), cards: new Counter(), regions: new Counter(), latest: { category, region } };
+      merchant = { name: '', categories: new Counter(), cards: new Counter(), regions: new Counter(), latest: { name, category, region } };
       merchants.set(key, merchant);
     }
     const spelling = name.trim();
@@ -70,7 +79,7 @@ export function rebuildMerchantIcons(): Record<string, MerchantRecord> {
   return (UserState.MERCHANT_ICONS = Object.fromEntries(rebuilt));
 }
 
-function toRecord(key: string, merchant: Merchant, old: MerchantRecord): MerchantRecord {
+function toRecord(key: string, merchant: LedgerMerchant, old: MerchantRecord): MerchantRecord {
   const { latest, categories, cards } = merchant;
   const spellings = merchant.regions.texts;
   const regions = uniqueRegions(spellings.length > 0 ? spellings : [...(old.regions ?? []), old.region ?? '']);
@@ -85,6 +94,16 @@ function toRecord(key: string, merchant: Merchant, old: MerchantRecord): Merchan
     region,
     regions,
   };
+}
+
+/** Notes an icon that was chosen for a merchant, so that its rows show it at once. */
+export function learnMerchantIcon(name: string, region: string, hash: string): void {
+  const key = normaliseName(name);
+  if (!key || !hash) return;
+  const known = UserState.MERCHANT_ICONS;
+  const old: MerchantRecord = Object.hasOwn(known, key) ? known[key] : { name, region, regions: uniqueRegions([region]) };
+  const regionHashes = region ? { ...old.regionHashes, [canonicalRegion(region)]: hash } : old.regionHashes;
+  UserState.MERCHANT_ICONS = { ...known, [key]: { ...old, hash, regionHashes } };
 }
 
 /** The first spelling of each region. */

@@ -1,4 +1,5 @@
-import { normaliseName } from '../markup';
+import { normaliseName, titleCase } from '../markup';
+import { Endpoints } from '../service/endpoints';
 import { UserState } from '../state/userState';
 import { currencies } from '#domain/currencies';
 import type { MerchantRecord } from '#domain/merchants';
@@ -49,4 +50,18 @@ export function regionHashFor(entry: MerchantRecord, region: string): string {
   const wanted = canonicalRegion(region);
   const hashes = Object.entries(entry.regionHashes ?? {});
   return hashes.find(([known, hash]) => hash && canonicalRegion(known) === wanted)?.[1].trim() ?? '';
+}
+
+/** The address of an icon's picture; empty for anything that is no hash of one. */
+export function merchantIconAddress(hash: unknown): string {
+  const text = String(hash ?? '')
+    .trim()
+    .toLowerCase();
+  return /^[0-9a-f]{32}$/.test(text) ? Endpoints.RESOLVE_ICONS(text) : '';
+}
+
+/** A region as it is written in the settings. */
+export function regionLabel(region: string): string {
+  const wanted = canonicalRegion(region);
+  return Object.keys(currencies).find((name) => name.toLowerCase() === wanted) ?? titleCase(wanted);
 }

@@ -1,0 +1,32 @@
+import { UiElement } from '#core/elements/element';
+import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { UserState } from '#core/state/userState';
+import { MerchantIconPreview } from './merchantIconPreview';
+
+const id = 'merchantInput';
+const regionOf = () => UiElement.getValue('merchantRegion') || UserState.REGION || '';
+
+/** The merchant's field: a merchant that is chosen from the list brings its icon, region, category and card. */
+export class MerchantField {
+  constructor(private readonly resolver: MerchantResolver) {}
+
+  attach(): void {
+    UiElement.onEvent(id, 'input', 'merchantIcon', () => MerchantIconPreview.followTyping(UiElement.getValue(id) ?? ''));
+    this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
+  }
+
+  #take(suggestion: MerchantSuggestion): void {
+    const region = suggestion.region || regionOf();
+    const known = this.resolver.getLocalMerchant(suggestion.name, region);
+    MerchantIconPreview.choose(suggestion, (icon) => this.resolver.applyIcon(icon, suggestion));
+    this.#choose('merchantRegion', region);
+    this.#choose('category', suggestion.category || known.category);
+    this.#choose('cardType', suggestion.card || known.card);
+  }
+
+  /** Others hear of it as of the user's own choice. */
+  #choose(selectId: string, text = ''): void {
+    const value = this.resolver.resolveSelectValue(selectId, text);
+    if (value && value !== UiElement.getValue(selectId)) UiElement.getId(selectId).value(value).trigger('change');
+  }
+}
