@@ -45,6 +45,8 @@ test.each<[Partial<LedgerQuery>, number[]]>([
   [{ search: '05/03/2024 | 31/12/2024', searchFields: ['date'] }, [1, 3, 5, 6, 7, 8]],
   [{ search: '12.5' }, [1]],
   [{ search: '12.50', searchFields: ['price'] }, [1]],
+  [{ search: '- £12.50' }, [1]],
+  [{ search: 'tesco |' }, [1]],
   [{ search: '1,234.50', searchFields: ['amount'] }, [2]],
   [{ search: 'amex', searchFields: ['cardType'] }, [2, 5, 6]],
   [{ search: 'amex', searchFields: ['name'] }, [5, 6]],

@@ -1,8 +1,16 @@
+import { currencies } from '../currencies';
 import { groupThousands } from '../money';
 import type { LedgerEntry } from './entry';
 
-/** A search may name several texts: the heat map asks for several days at once. */
-const ALTERNATIVES = ' | ';
+/** A search may name several texts: the heat map asks for several days at once. One of them may still be untyped. */
+const ALTERNATIVES = /(?:^|\s)\|(?=\s|$)/;
+const signs = new Set(Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toLowerCase()));
+
+/** An amount is found as the list shows it, "- £9.15", too. */
+function withoutSign(text: string): string {
+  const [, sign, amount] = /^(?:[-–−+] ?)?([^\d\s]{0,5}) ?(\d[\d.,]*)$/.exec(text) ?? [];
+  return signs.has(sign) ? amount : text;
+}
 
 /** `price` and `cardType` are older names of `amount` and `card`. */
 const FIELDS: Record<string, (entry: LedgerEntry) => unknown> = {
@@ -43,7 +51,7 @@ export function searchMatcher(
   const wanted = search
     .toLowerCase()
     .split(ALTERNATIVES)
-    .map((text) => text.trim())
+    .map((text) => withoutSign(text.trim()))
     .filter(Boolean);
   if (wanted.length === 0) return () => true;
 

@@ -74,14 +74,22 @@ export const UiEvents = {
     if (!elements.length) return;
     const key = `mouseOutDistance:${numberOf(elements[0])}`;
     const start = performance.now();
-    const listener = (event: Event) => {
-      if (performance.now() - start < graceMs) return;
+    const isAway = (event: PointerEvent) => {
+      // Out of the window it moves unseen.
+      if (event.type === 'pointerleave') return true;
       const area = enclose(elements);
-      if (!area || distanceTo(area, event as PointerEvent) <= distance) return;
-      listeners.remove(document, 'pointermove', key);
+      return performance.now() - start >= graceMs && area !== null && distanceTo(area, event) > distance;
+    };
+    const places = [
+      [document, 'pointermove'],
+      [document.documentElement, 'pointerleave'],
+    ] as const;
+    const listener = (event: Event) => {
+      if (!isAway(event as PointerEvent)) return;
+      for (const [target, type] of places) listeners.remove(target, type, key);
       callback();
     };
-    listeners.upsert(document, 'pointermove', key, listener, { passive: true });
+    for (const [target, type] of places) listeners.upsert(target, type, key, listener, { passive: true });
   },
 
   /** False when a listener cancelled the event, or there is no target. */

@@ -1,3 +1,5 @@
+import { reducedMotion } from '#core/motion/motion';
+
 const shut: Keyframe = { height: '0px', opacity: 0, transform: 'translateY(-4px)' };
 const openAt = (height: number): Keyframe => ({ height: `${height}px`, opacity: 1, transform: 'none' });
 
@@ -45,7 +47,7 @@ function move(
 ): void {
   releaseHeight(element);
   element.style.overflow = 'hidden';
-  const animation = element.animate([from, to], { ...timing, fill: 'forwards' });
+  const animation = element.animate([from, to], { ...timing, fill: 'forwards', ...(reducedMotion.matches && { duration: 0 }) });
   movements.set(element, { animation, isShutting });
   const end = (): void => {
     if (movements.get(element)?.animation !== animation) return;

@@ -1,6 +1,7 @@
 import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
 import { OpenRows } from './openRows';
 import { writeContents } from './rowContents';
+import { isSelectingText } from './textSelection';
 import { refreshLedgerHeights } from './transactionGroups';
 
 /** Clicks on these mean something of their own. */
@@ -16,6 +17,7 @@ export class TransactionDetails {
   handleTransactionRowClick({ detail, target }: MouseEvent): void {
     if (!(target instanceof Element) || target.closest(controls)) return;
     const row = target.closest('.rowContainer');
+    if (isSelectingText(row)) return;
     // The second of two clicks on a menu that closes at the first was never meant for the row below it.
     if (detail > 1 && row !== this.clickedRow) return;
     this.clickedRow = row;

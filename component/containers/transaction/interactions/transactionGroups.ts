@@ -3,6 +3,7 @@ import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnima
 import { OpenRows } from './openRows';
 import { writeContents } from './rowContents';
 import { syncTransactionVisibleIndexes } from './rowNumbers';
+import { isSelectingText } from './textSelection';
 
 const bodyOf = (group: Element): HTMLElement | null => group.querySelector(':scope > .transactionGroupRows');
 
@@ -10,7 +11,7 @@ export function transactionGroupToggle(event: Event, summary: Element): void {
   event.preventDefault();
   const group = summary.closest<HTMLDetailsElement>('.transactionGroupRow');
   const body = group && bodyOf(group);
-  if (!group || !body) return;
+  if (!group || !body || isSelectingText(summary)) return;
   if (group.open && !isShutting(body)) closeTransactionGroup(group, body);
   else openTransactionGroup(group, body);
 }

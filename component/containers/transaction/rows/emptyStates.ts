@@ -60,6 +60,7 @@ export function failedState(): Markup {
 }
 
 export function emptyPeriodTitle({ month, months = [], year, years = [] }: Period = {}): string {
+  if (months.length > 1 || years.length > 1) return 'No Transactions In This View';
   const shownMonth = months.length === 1 ? months[0] : (month ?? Calendar.MONTH);
   const shownYear = years.length === 1 ? years[0] : (year ?? Calendar.THIS_YEAR);
   if (!(shownMonth > 0)) return 'No Transactions In This View';

@@ -39,6 +39,7 @@ export function transactionGroupRow(items: readonly GroupItem[], displayIndex: n
   const pence = rows.reduce((sum, row) => sum + Math.round(numberOf(row.amount) * 100), 0);
   const amount = pence / 100;
   const key = groupKey(date, first.index);
+  const categories = [...new Set(rows.map((row) => row.category))].filter(Boolean).join(', ');
   const imports = bankImportRowPresentation(rows.map((row): BankImportBadge | undefined => row.bankImport));
   const tone = amountTone(
     isSpending,
@@ -47,7 +48,7 @@ export function transactionGroupRow(items: readonly GroupItem[], displayIndex: n
   const attributes = rowAttributes({ date, name, amount, card: first.card, category: first.category, region, index: key });
   const closed = html`<details class="rowContainer transactionGroupRow${imports.className}"${attributes}${imports.dataAttribute}${dataAttributes({ 'transaction-group-size': rows.length })}>
 <summary class="mainTransactionRow transactionGroupSummary">
-<div class="merchantsContainer"><span class="idList transactionGroupIndex"><span class="transactionGroupIndexCollapsed">${displayIndex}</span><span class="transactionGroupIndexOpen"></span></span>${merchantIcons(name, key, region)}<div class="rowTexts"><span class="editName" title="${name}">${name}</span><span class="rowCaption">${first.category}</span></div></div>
+<div class="merchantsContainer"><span class="idList transactionGroupIndex"><span class="transactionGroupIndexCollapsed">${displayIndex}</span><span class="transactionGroupIndexOpen"></span></span>${merchantIcons(name, key, region)}<div class="rowTexts"><span class="editName" title="${name}">${name}</span><span class="rowCaption">${categories}</span></div></div>
 <div class="transactionAmount"><div class="editAmount"><span class="transactionAmountLabels">${groupIndicator(rows.length)}</span><span class="amount${tone}">${movedMoney(isSpending ? '-' : '+', amount)}</span></div></div>
 </summary>
 <div class="transactionGroupRows"><div class="transactionGroupRowsInner"></div></div>

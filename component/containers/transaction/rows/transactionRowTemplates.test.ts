@@ -178,7 +178,8 @@ test('totals leave out what did not happen; the reserve is no part of the net', 
 test('an empty period names itself and offers the next step', () => {
   expect(rows.emptyPeriodTitle({ months: [3], years: [2025] })).toBe('No Transactions In March 2025');
   expect(rows.emptyPeriodTitle({ months: [3], years: [1] })).toBe('No Transactions In March');
-  expect(rows.emptyPeriodTitle({ months: [0], years: [2025] })).toBe('No Transactions In This View');
+  for (const months of [[0], [3, 4]])
+    expect(rows.emptyPeriodTitle({ months, month: 3, years: [2025] })).toBe('No Transactions In This View');
   const steps = (hasMore = false) => text(draw(rows.emptyPeriodState({ months: [3], hasMore })), 'button');
   expect([steps(true), steps()]).toEqual([['Show All Months'], []]);
 
