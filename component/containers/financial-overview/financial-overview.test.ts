@@ -2,8 +2,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
+import { applyLedgerTotals } from '#core/ledger/ledgerTotals';
 import { applyFinancialSummary, FinancialState } from '#core/state/financialState';
 import { clearStorageExcept } from '#core/state/storage';
+import { forgetRead, noteApplied } from '#core/state/storeVersions';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { FinancialSummary } from '#domain/summary';
 import '../../../ui/styles/main.css';
@@ -64,7 +66,8 @@ beforeAll(async () => {
     return { body: reply ? { success: true, ...reply } : { success: false, message: 'Not now' } };
   });
   applyFinancialSummary(summary);
-  FinancialState.TOTALS.FIXED = 907.8;
+  noteApplied(['sinkingFunds'], {});
+  applyLedgerTotals({ fixed: 907.8, spent: 0, all: 0, credit: 0, repaid: 0, income: 0, baseline: 0 });
   FinancialState.SINKING_FUND.DEPOSITS = { Holiday: 100, Car: 50 };
   FinancialState.INVESTMENT.SUMMARY = portfolio;
   const children = [RestEasy, NetWorth, Portfolio, MainAccount].map((container) => ({ container }));
@@ -176,6 +179,31 @@ test('what can’t be read keeps its last figures, says so, and is asked for aga
   await expect.poll(texts).toMatchObject({ restEasyNote: '', netWorthNote: '', mainAccountNote: '', restEasyReserveValue: '400.00' });
   EventBus.set('Portfolio:Stale', false);
   await expect.poll(texts).toMatchObject({ portfolioNote: '' });
+});
+
+test('a figure below zero has its sign before the currency, and one that nobody has told is a dash', async () => {
+  applyFinancialSummary({ ...summary, disposable: -1471.54, netWorth: -0.001 });
+  EventBus.emit('Financial:ServerSummaryUpdated');
+  await expect
+    .poll(texts)
+    .toMatchObject({ disposableCurrency: '-£', disposableValue: '1,471.54', netWorthCurrency: '£', netWorthValue: '0.00' });
+  applyFinancialSummary({});
+  forgetRead('sinkingFunds');
+  EventBus.emit('Financial:SpendingList');
+  EventBus.emit('Financial:ServerSummaryUpdated');
+  const dash = '—';
+  await expect.poll(texts).toMatchObject({
+    disposableValue: dash,
+    netWorthLiabilities: dash,
+    sinkingFundTotal: dash,
+    restEasyReserveValue: dash,
+    restEasyNote: 'Not updated',
+    emergencyFund: '£250.00',
+  });
+  applyFinancialSummary(summary);
+  noteApplied(['sinkingFunds'], {});
+  EventBus.emit('Financial:SpendingList');
+  EventBus.emit('Financial:ServerSummaryUpdated');
 });
 
 test('without holdings the portfolio says why', async () => {

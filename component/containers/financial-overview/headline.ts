@@ -1,9 +1,12 @@
-import { formatAmount } from '#core/amounts';
+import { formatAmount, isBelowZero } from '#core/amounts';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
 import type { NumberAnimationOptions, NumberAnimator } from '#core/motion/numberAnimator';
 import { UserState } from '#core/state/userState';
+
+/** Stands for a figure that nobody has told yet. */
+export const unknown = '—';
 
 const money = { decimals: 2, duration: 650, grouped: true };
 
@@ -24,20 +27,28 @@ export function showAmount(animator: NumberAnimator, id: string, amount: number,
   animator.to(element, amount, { ...money, ...look });
 }
 
+/** With its currency, and the sign before it. */
+export function showMoney(animator: NumberAnimator, id: string, amount: number | null): void {
+  if (amount === null) withholdAmount(animator, id);
+  else showAmount(animator, id, Math.abs(amount), { prefix: currencyBefore(amount) });
+}
+
+const currencyBefore = (amount: number) => `${isBelowZero(amount) ? '-' : ''}${UserState.CURRENCY}`;
+
 /** A figure that can't be told stands where it was, then gives way to a dash. */
 export function withholdAmount(animator: NumberAnimator, id: string): void {
   const element = document.getElementById(id);
   if (!element) return;
   shown.delete(element);
   animator.stop(element, false);
-  write(id, '—');
+  write(id, unknown);
 }
 
 export function showHeadline(animator: NumberAnimator, { value, currency }: Headline, amount: number, { fromZero = false } = {}): void {
   const length = formatAmount(amount).length + 1;
   document.getElementById(value)?.parentElement?.style.setProperty('--length', String(length));
-  write(currency, UserState.CURRENCY);
-  showAmount(animator, value, amount, fromZero ? { from: 0 } : {});
+  write(currency, currencyBefore(amount));
+  showAmount(animator, value, Math.abs(amount), fromZero ? { from: 0 } : {});
 }
 
 export function withholdHeadline(animator: NumberAnimator, { value, currency }: Headline): void {

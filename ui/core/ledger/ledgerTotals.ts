@@ -6,8 +6,14 @@ import { scopeMatcher } from '#domain/ledger/scope';
 import { ledgerTotals as addUp } from '#domain/ledger/totals';
 import { getToolbarDateFilters } from './toolbarFilters';
 
+let isKnown = false;
+
+/** Until then they are all zero. */
+export const areTotalsKnown = (): boolean => isKnown;
+
 /** The totals of the chosen months and years, whatever search and filter leave out. */
 export function applyLedgerTotals(totals: LedgerTotals): void {
+  isKnown = true;
   FinancialState.TOTALS.FIXED = totals.fixed;
   FinancialState.TOTALS.SPENT = totals.spent;
   FinancialState.SPENDING.TOTAL = totals.all;

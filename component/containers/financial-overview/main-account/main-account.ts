@@ -2,9 +2,10 @@ import { formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
+import { areTotalsKnown } from '#core/ledger/ledgerTotals';
 import { NumberRoll } from '#core/motion/numberRoll';
 import { FinancialState } from '#core/state/financialState';
-import { isWorkspaceRevealed, showHeadline, withholdHeadline } from '../headline';
+import { isWorkspaceRevealed, showHeadline, unknown, withholdHeadline } from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';
 
@@ -70,11 +71,11 @@ export class MainAccount extends Container {
     const isStale = EventBus.get('Financial:SummaryStale') === true;
     const stale = staleNote('Your main account could not be updated', () => EventBus.emit('Financial:RefreshSummary'));
     showNote('mainAccountNote', isConfirming ? confirmationNote : isStale ? stale : null);
-    if (isConfirming) withholdHeadline(NumberRoll, headline);
-    else showHeadline(NumberRoll, headline, this.moneyRevealStarted ? FinancialState.DISPOSABLE : 0, { fromZero });
-    write('fixed', formatMoney(FinancialState.TOTALS.FIXED));
-    write('spent', formatMoney(FinancialState.TOTALS.SPENT));
-    write('monthly', formatMoney(FinancialState.INCOME.TOTAL));
+    const { SERVER_DISPOSABLE: disposable, TOTALS, INCOME } = FinancialState;
+    if (isConfirming || disposable === null) withholdHeadline(NumberRoll, headline);
+    else showHeadline(NumberRoll, headline, this.moneyRevealStarted ? disposable : 0, { fromZero });
+    const small = { fixed: TOTALS.FIXED, spent: TOTALS.SPENT, monthly: INCOME.TOTAL };
+    for (const [id, amount] of Object.entries(small)) write(id, areTotalsKnown() ? formatMoney(amount) : unknown);
   }
 
   revealMoneyFromZero({ force = false } = {}): void {

@@ -6,8 +6,16 @@ import { refreshFigures } from '#core/ledger/figures';
 import { NumberTween } from '#core/motion/numberTween';
 import { Retry } from '#core/service/retry';
 import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
-import { arrowOf, isWorkspaceRevealed, showAmount, showHeadline, signColour, withholdAmount, withholdHeadline } from '../headline';
+import {
+  arrowOf,
+  isWorkspaceRevealed,
+  showAmount,
+  showHeadline,
+  showMoney,
+  signColour,
+  withholdAmount,
+  withholdHeadline,
+} from '../headline';
 import { confirmationNote, showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';
 
@@ -65,12 +73,11 @@ export class NetWorth extends Container {
 
   renderNetWorth(): void {
     const { SERVER_NET_WORTH: netWorth, SERVER_ASSETS: assets, SERVER_LIABILITIES: liabilities } = FinancialState;
-    const prefix = UserState.CURRENCY;
     const isConfirming = FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED;
     const isStale = EventBus.get('Financial:SummaryStale') === true;
     const stale = staleNote('Your net worth could not be updated', () => this.setupNetWorth());
     showNote('netWorthNote', isConfirming ? confirmationNote : isStale ? stale : null);
-    showAmount(NumberTween, 'netWorthLiabilities', liabilities ?? 0, { prefix });
+    showMoney(NumberTween, 'netWorthLiabilities', liabilities);
 
     if (isConfirming || netWorth === null) {
       withholdHeadline(NumberTween, headline);
@@ -78,7 +85,7 @@ export class NetWorth extends Container {
       this.renderDelta(null);
       return;
     }
-    showAmount(NumberTween, 'netWorthAssets', assets ?? 0, { prefix });
+    showMoney(NumberTween, 'netWorthAssets', assets);
     showHeadline(NumberTween, headline, this.moneyRevealStarted ? netWorth : 0);
     this.renderDelta(FinancialState.SERVER_NET_WORTH_DELTA);
   }

@@ -10,10 +10,11 @@ import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { FinancialState, twelveZeros } from '#core/state/financialState';
 import { readFresh } from '#core/state/fresh';
+import { isUnread } from '#core/state/storeVersions';
 import type { RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
-import { isWorkspaceRevealed, showHeadline, signColour } from '../headline';
+import { isWorkspaceRevealed, showHeadline, signColour, unknown, withholdHeadline } from '../headline';
 import { showNote, staleNote } from '../panelNote';
 import { watchStats } from '../statsLayout';
 import { RestEasyTemplates } from './restEasyTemplates';
@@ -28,6 +29,7 @@ export class RestEasy extends Container {
   static override readonly containerId = 'RestEasy';
 
   private moneyRevealStarted = isWorkspaceRevealed();
+  private isStale = false;
   private readonly lumetoService = new LumetoService();
   private readonly retry = new Retry(() => this.setupRestEasy());
 
@@ -60,7 +62,7 @@ export class RestEasy extends Container {
       console.error('Failed to refresh Rava Devi data', error);
     }
     this.retry.note(isStale);
-    showNote('restEasyNote', isStale ? staleNote('Rava Devi could not be updated', () => void this.setupRestEasy()) : null);
+    this.isStale = isStale;
     this.renderRestEasyEntries();
   }
 
@@ -110,11 +112,15 @@ export class RestEasy extends Container {
   }
 
   private renderStats({ fromZero = false } = {}): void {
-    const { emergency = 0, interest = 0, reserve = 0 } = FinancialState.REST_EASY.TOTALS;
-    const sinking = FinancialState.SINKING_FUND.TOTAL_DEPOSITS;
-    write('emergencyFund', formatMoney(emergency));
-    write('sinkingFundTotal', formatMoney(sinking));
-    write('interestEarned', formatMoney(interest));
+    const { emergency, interest, reserve } = FinancialState.REST_EASY.TOTALS;
+    // The realtime coordinator goes on asking for funds that were never read.
+    const sinking = isUnread('sinkingFunds') ? undefined : FinancialState.SINKING_FUND.TOTAL_DEPOSITS;
+    const small = { emergencyFund: emergency, sinkingFundTotal: sinking, interestEarned: interest };
+    for (const [id, amount] of Object.entries(small)) write(id, amount === undefined ? unknown : formatMoney(amount));
+    const isStale = this.isStale || sinking === undefined;
+    showNote('restEasyNote', isStale ? staleNote('Rava Devi could not be updated', () => void this.setupRestEasy()) : null);
+
+    if (reserve === undefined || sinking === undefined) return withholdHeadline(NumberRoll, headline);
     const held = fromPence(toPence(reserve) + toPence(sinking));
     showHeadline(NumberRoll, headline, this.moneyRevealStarted ? held : 0, { fromZero });
   }

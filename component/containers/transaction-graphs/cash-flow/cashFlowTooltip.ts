@@ -1,9 +1,10 @@
+import { isBelowZero } from '#core/amounts';
 import { UserState } from '#core/state/userState';
 import { fromPence, toPence } from '#domain/money';
 import type { CashFlowSeries } from './cashFlowSeries';
 
 function amountText(amount: number): string {
-  return `${amount < 0 ? '-' : ''}${UserState.CURRENCY}${Math.abs(amount).toFixed(2)}`;
+  return `${isBelowZero(amount) ? '-' : ''}${UserState.CURRENCY}${Math.abs(amount).toFixed(2)}`;
 }
 
 export function lineText(label: string, amount: number): string {
