@@ -3,6 +3,7 @@ import { ChartRegistry } from '#core/charts/chartRegistry';
 import { UiEvents } from '#core/elements/uiEvents';
 import { getToolbarDateFilters } from '#core/ledger/toolbarFilters';
 import { sameList } from '#core/state/selections';
+import { bringLedgerIntoView } from '../ledgerInView';
 
 interface Scope {
   months: number[];
@@ -35,6 +36,7 @@ export class MonthFocus {
     if (!this.#focus || !this.#isShown()) this.#before = shownScope();
     this.#focus = focus;
     goTo({ months: [focus.month], years: [focus.year] });
+    bringLedgerIntoView();
   }
 
   isOn({ cardId, month, year }: Focus): boolean {

@@ -6,6 +6,7 @@ import { UserState } from '#core/state/userState';
 import type { Graph } from '../graph';
 import { GraphCanvas } from '../graphCanvas';
 import { showGraphNote } from '../graphNote';
+import { bringLedgerIntoView } from '../ledgerInView';
 import { heatMapChart } from './heatMapChart';
 import { selectedDays, withDay } from './heatMapSelection';
 
@@ -42,5 +43,8 @@ export class HeatMapGraph implements Graph {
 }
 
 function showDay(day: string, { ctrlKey, metaKey }: MouseEvent): void {
-  EventBus.emit('ToolBar:ShowDays', withDay(selectedDays(), day, ctrlKey || metaKey));
+  const joins = ctrlKey || metaKey;
+  EventBus.emit('ToolBar:ShowDays', withDay(selectedDays(), day, joins));
+  // Whoever collects days stays with them.
+  if (!joins) bringLedgerIntoView();
 }
