@@ -2,6 +2,8 @@
 export interface Graph {
   /** Brings it up to date with what the tool bar asks for. A late answer never replaces a newer one. */
   show(options?: { animate?: boolean }): Promise<void>;
+  /** Answers that are still on their way are no longer wanted. */
+  dropRequests?(): void;
   /** The user has switched lines on or off. */
   takeLegendChoice?(): void;
   /** The workspace shows: figures count up. */

@@ -2,6 +2,7 @@ import type { Chart, ChartConfiguration, ChartType } from 'chart.js';
 import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { renderChart } from '#core/charts/renderChart';
+import { EventBus } from '#core/eventBus';
 import type { Reveal } from './graphOptions';
 
 type Slot = 'TRANSACTION_CASHFLOW' | 'TRANSACTION_REST_EASY' | 'GAUSSIAN' | 'DAILY_SPEND';
@@ -24,7 +25,8 @@ export class GraphCanvas {
   /** Of several drawings that wait, only the last is made. */
   async draw<Type extends ChartType, Data>(describe: (reveal: Reveal) => ChartConfiguration<Type, Data>, animate = false): Promise<void> {
     const drawing = ++this.#drawing;
-    this.#isRevealDue ||= animate;
+    // What is drawn under the loading screen comes in once that has gone.
+    this.#isRevealDue ||= animate || EventBus.get('Loader:Active') === true;
     await workspaceUncovered();
     // Not in one go with what the same answer changes elsewhere.
     await new Promise((resolve) => setTimeout(resolve));

@@ -22,6 +22,7 @@ declare module '#core/eventBus' {
   interface Topics {
     'TransactionGraphs:SelectView': ViewRequest;
     'TransactionGraphs:ActiveView': GraphView;
+    'ProductTour:Restoring': boolean;
     'Shortcut:PreviewGaussian': void;
     'Shortcut:PreviewHeatmap': void;
   }
@@ -55,8 +56,11 @@ export class TransactionGraphs extends Container {
       this.#schedule();
     }),
     EventBus.subscribe('Financial:SpendingList', (request) => {
-      if (!request?.localOnly) this.#schedule();
+      if (request?.productTourRestore) void this.#show(request.animate === true);
+      else if (!request?.localOnly) this.#schedule();
     }),
+    EventBus.batchSubscribe('ProductTour:Active ProductTour:Restoring', () => this.#dropRequests()),
+    EventBus.subscribe('ProductTour:Restoring', (isRestoring) => isRestoring && this.#cashFlow.forgetFocus()),
     EventBus.batchSubscribe('Spending:Search HeatMap:SpendingMonth', () => this.#heatMap.markSelection()),
     EventBus.subscribe('RestEasy:Change', () => this.#schedule()),
     EventBus.subscribe('TransactionGraphs:SelectView', ({ view, ...options }) => this.selectView(view, options)),
@@ -93,7 +97,7 @@ export class TransactionGraphs extends Container {
   }
 
   override onDestroy(): void {
-    clearTimeout(this.#timer);
+    this.#dropRequests();
     for (const unsubscribe of this.#subscriptions) unsubscribe();
   }
 
@@ -113,8 +117,15 @@ export class TransactionGraphs extends Container {
       .catch((failure: unknown) => console.error('Failed to refresh transaction graph', failure));
   }
 
+  /** What was asked for before is another workspace's. */
+  #dropRequests(): void {
+    clearTimeout(this.#timer);
+    for (const graph of Object.values(this.#graphs)) graph.dropRequests?.();
+  }
+
   #schedule(): void {
     clearTimeout(this.#timer);
+    if (EventBus.get('ProductTour:Restoring')) return;
     this.#timer = window.setTimeout(() => {
       const animate = this.#isYearNew;
       this.#isYearNew = false;

@@ -61,10 +61,10 @@ export function chartKeys(walk: Walk = alongLine): Plugin {
     id: 'chartKeys',
     afterInit(chart) {
       const { canvas } = chart;
-      label = canvas.ariaLabel ?? '';
       listeners = new AbortController();
       const { signal } = listeners;
       canvas.addEventListener('keydown', (event) => follow(chart, event), { signal });
+      canvas.addEventListener('focus', () => (label = canvas.ariaLabel ?? ''), { signal });
       canvas.addEventListener('blur', () => leave(chart), { signal });
     },
     beforeDestroy: () => listeners?.abort(),

@@ -1,5 +1,6 @@
 import { NumberTween } from '#core/motion/numberTween';
 
+const COUNT_MS = 650;
 const symbols = '£$€¥₹';
 const amount = new RegExp(
   String.raw`^\(?\s*[+\-\u2212]?\s*[${symbols}]?\s*(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?\s*(?:%|x|[${symbols}])?\s*\)?$`,
@@ -15,8 +16,9 @@ export function showCardValue(element: HTMLElement, value: string | number, { fr
   const isStatic = !isCountable(value);
   if (staticClass) element.classList.toggle(staticClass, isStatic);
   if (!isStatic) {
+    hush(element);
     element.removeAttribute('title');
-    NumberTween.to(element, value, { duration: 650, grouped: true, ...(fromZero && { from: 0 }) });
+    NumberTween.to(element, value, { duration: COUNT_MS, grouped: true, ...(fromZero && { from: 0 }) });
     return;
   }
   NumberTween.stop(element, false);
@@ -24,4 +26,18 @@ export function showCardValue(element: HTMLElement, value: string | number, { fr
   if (element.textContent !== text) element.textContent = text;
   element.title = text.trim();
   if (!element.title) element.removeAttribute('title');
+}
+
+const hushed = new WeakMap<Element, number>();
+
+/** Only where the figures end up is to be heard, not every number on the way. */
+function hush(element: HTMLElement): void {
+  const region = element.closest('[aria-live]');
+  if (!region) return;
+  region.ariaBusy = 'true';
+  clearTimeout(hushed.get(region));
+  hushed.set(
+    region,
+    window.setTimeout(() => (region.ariaBusy = null), COUNT_MS + 50),
+  );
 }

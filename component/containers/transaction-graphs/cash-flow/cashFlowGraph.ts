@@ -24,7 +24,7 @@ export class CashFlowGraph implements Graph {
   #view = '';
   #payload: CashFlowPayload | null = null;
   #drawn = '';
-  #isRevealDue = true;
+  #isRevealDue = false;
 
   /** True when there is something new to draw. */
   take({ view, cashFlow }: CashFlowNews): boolean {
@@ -89,6 +89,7 @@ export class CashFlowGraph implements Graph {
 
   toggleDpa(): void {
     this.forgetFocus();
+    this.revealNext();
     EventBus.emit('TransactionGraphs:DpaChanged');
   }
 

@@ -41,6 +41,10 @@ export class GaussianGraph implements Graph {
     await this.#canvas.draw((reveal) => gaussianChart(datasets, isGrouped, (name) => this.#lines.isHidden(name), reveal), animate);
   }
 
+  dropRequests(): void {
+    this.#request++;
+  }
+
   takeLegendChoice(): void {
     if (this.#canvas.chart) this.#lines.takeFrom(this.#canvas.chart);
   }

@@ -83,7 +83,7 @@ function toNextDay({ data }: Chart, key: string, from: number | undefined): numb
   return next < 0 ? from : next;
 }
 
-function cellText({ tooltip, v }: Cell): string {
+export function cellText({ tooltip, v }: Cell): string {
   return tooltip || `${UserState.CURRENCY}${v.toFixed(2)}`;
 }
 

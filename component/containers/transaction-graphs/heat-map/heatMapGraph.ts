@@ -7,7 +7,7 @@ import type { Graph } from '../graph';
 import { GraphCanvas } from '../graphCanvas';
 import { showGraphNote } from '../graphNote';
 import { bringLedgerIntoView } from '../ledgerInView';
-import { heatMapChart } from './heatMapChart';
+import { cellText, heatMapChart, type Cell } from './heatMapChart';
 import { selectedDays, withDay } from './heatMapSelection';
 
 /** What was spent on every day of the chosen years; each day leads to its rows. */
@@ -33,13 +33,25 @@ export class HeatMapGraph implements Graph {
     this.#view = view;
     showGraphNote('showDayGraph', null);
     const { matrixData = [], meta = {} } = reply;
+    describe(this.#canvas.id, matrixData);
     await this.#canvas.draw((reveal) => heatMapChart(matrixData, meta, showDay, reveal), animate);
+  }
+
+  dropRequests(): void {
+    this.#request++;
   }
 
   /** The search may hold other days now. */
   markSelection(): void {
     this.#canvas.chart?.draw();
   }
+}
+
+/** The grid is for the eye; this is its main figure. */
+function describe(canvasId: string, cells: readonly Cell[]): void {
+  const largest = cells.reduce<Cell | null>((most, cell) => (cell.v > (most?.v ?? 0) ? cell : most), null);
+  const canvas = document.getElementById(canvasId);
+  if (canvas) canvas.ariaLabel = largest ? `Spending by day. Most on ${cellText(largest)}` : 'Spending by day. Nothing was spent';
 }
 
 function showDay(day: string, { ctrlKey, metaKey }: MouseEvent): void {

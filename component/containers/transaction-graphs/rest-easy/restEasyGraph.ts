@@ -34,6 +34,10 @@ export class RestEasyGraph implements Graph {
     await this.#canvas.draw((reveal) => restEasyChart(series, (name) => this.#lines.isHidden(name), reveal), animate);
   }
 
+  dropRequests(): void {
+    this.#request++;
+  }
+
   takeLegendChoice(): void {
     if (this.#canvas.chart) this.#lines.takeFrom(this.#canvas.chart);
   }
