@@ -10,6 +10,7 @@ import { tryStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
 import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
+import { followSwitches, switchedOn } from './areas';
 import { ContainerRegistry, type PollEntry, type ServiceEntry } from './containerRegistry';
 import { warmSharedControls } from './sharedControls';
 
@@ -53,7 +54,8 @@ export async function refreshState(reply: LoginPayload, { removeLoader = true } 
     UserState.HAS_SEEN_INTRO = hasSeenIntro;
     UserState.HAS_SEEN_MOBILE_INTRO = Boolean(hasSeenMobileIntro);
     const { containerGroups, introGroup } = ContainerRegistry;
-    if (!(await loadContainers([...(hasSeenIntro ? [] : introGroup), ...containerGroups.safeGuard]))) return false;
+    if (!(await loadContainers([...(hasSeenIntro ? [] : introGroup), ...switchedOn(containerGroups.safeGuard)]))) return false;
+    followSwitches(containerGroups.safeGuard);
     startPolls(ContainerRegistry.pollGroups.safeGuard);
     InterfaceVisibility.init();
   } else {

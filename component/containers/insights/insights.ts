@@ -88,8 +88,12 @@ export class Insights extends Container {
   }
 
   override onInit(): void {
-    const views = Object.entries(Insights.fiscalViews).filter(([, { container }]) => customElements.get(container));
-    for (const [id] of views) document.getElementById(id)!.hidden = false;
+    for (const [id, { container }] of Object.entries(Insights.fiscalViews)) {
+      const show = () => (document.getElementById(id)!.hidden = false);
+      // A panel that is switched off may come later.
+      if (customElements.get(container)) show();
+      else void customElements.whenDefined(container).then(show);
+    }
     UiEvents.onClick('.fiscalButtons', (_event, button) => this.toggleContainers(button));
   }
 

@@ -1,4 +1,5 @@
 import { EventBus } from '../eventBus';
+import type { InterfaceSwitch } from '../state/userState';
 import { Container } from './container';
 import { fetchAhead, insertPage, type ContainerFiles } from './containerFiles';
 import { buildContainerErrorCode, containerSlug, failureText } from './containerNames';
@@ -13,6 +14,8 @@ export interface ContainerEntry {
   container: ContainerClass | StaticPageClass;
   name?: string;
   children?: readonly ContainerEntry[];
+  /** Not even loaded while the user has it off. */
+  interfaceSwitch?: InterfaceSwitch;
 }
 
 interface LoaderProgress {

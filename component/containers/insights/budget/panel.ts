@@ -1,4 +1,4 @@
 import type { ContainerEntry } from '#core/containers/containerHost';
 import { Budget } from './budget';
 
-export const budgetPanel: ContainerEntry[] = [{ container: Budget }];
+export const budgetPanel: ContainerEntry[] = [{ container: Budget, interfaceSwitch: 'BUDGETS' }];
