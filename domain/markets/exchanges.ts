@@ -139,6 +139,8 @@ export interface TradedHolding extends ExchangeNames {
 
 export interface HoldingExchange {
   market: HolidayCalendar;
+  /** Exchanges of one market share their hours, not all their holidays. */
+  calendar: HolidayCalendar;
   exchangeKey: string;
   exchangeLabel: string;
   exchangeTimeZone: string;
@@ -171,6 +173,7 @@ export function resolveHoldingExchange(holding: TradedHolding): HoldingExchange 
   const schedule = scheduleOf(exchangeKey);
   return {
     market: schedule.market,
+    calendar: schedule.market === 'EU' && /XETR|XFRA|FRANKFURT|DEUTSCHE/.test(text) ? 'FRANKFURT' : schedule.market,
     exchangeKey,
     exchangeLabel: matched?.label ?? (text || schedule.exchange),
     exchangeTimeZone: schedule.timeZone,

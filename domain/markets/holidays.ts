@@ -4,12 +4,12 @@ import { easterSunday, lastWeekday, nthWeekday } from './movableDays';
 /** The day, as "YYYY-MM-DD", to the holiday's name. */
 type HolidayTable = Map<string, string>;
 
-export type HolidayCalendar = 'US' | 'UK' | 'EU';
+export type HolidayCalendar = 'US' | 'UK' | 'EU' | 'FRANKFURT';
 
 const MONDAY = 1;
 const THURSDAY = 4;
 
-/** Saturday is kept on the Friday before, Sunday on the Monday after. */
+/** Saturday is kept on the Friday before, Sunday on the Monday after. A new year's Saturday isn't kept: the books close on that Friday. */
 function observed(date: Day): Day {
   const weekday = weekdayOf(date);
   if (weekday === 6) return addDays(date, -1);
@@ -21,7 +21,6 @@ const thanksgiving = (year: number): Day => nthWeekday(year, 11, THURSDAY, 4);
 export function getUsMarketHolidays(year: number): HolidayTable {
   const days: [string, Day][] = [
     ['New Year’s Day', observed(makeDay(year, 1, 1))],
-    ['New Year’s Day', observed(makeDay(year + 1, 1, 1))],
     ['Martin Luther King Jr. Day', nthWeekday(year, 1, MONDAY, 3)],
     ['Presidents’ Day', nthWeekday(year, 2, MONDAY, 3)],
     ['Good Friday', addDays(easterSunday(year), -2)],
@@ -51,22 +50,28 @@ export function getUkMarketHolidays(year: number): HolidayTable {
   return new Map(days.map(([name, date]) => [formatIsoDay(date), name]));
 }
 
-/** Frankfurt also stays shut on the last day before Christmas and before the new year. */
 export function getEuMarketHolidays(year: number): HolidayTable {
   const days: [string, Day][] = [
     ['New Year’s Day', makeDay(year, 1, 1)],
     ['Good Friday', addDays(easterSunday(year), -2)],
     ['Easter Monday', addDays(easterSunday(year), 1)],
     ['Labour Day', makeDay(year, 5, 1)],
-    ['Christmas Eve', makeDay(year, 12, 24)],
     ['Christmas Day', makeDay(year, 12, 25)],
     ['Boxing Day', makeDay(year, 12, 26)],
-    ['New Year’s Eve', makeDay(year, 12, 31)],
   ];
   return new Map(days.map(([name, date]) => [formatIsoDay(date), name]));
 }
 
-const TABLES = { US: getUsMarketHolidays, UK: getUkMarketHolidays, EU: getEuMarketHolidays };
+/** Frankfurt also stays shut on the last day before Christmas and before the new year. */
+function getFrankfurtHolidays(year: number): HolidayTable {
+  const eves: [string, Day][] = [
+    ['Christmas Eve', makeDay(year, 12, 24)],
+    ['New Year’s Eve', makeDay(year, 12, 31)],
+  ];
+  return new Map([...getEuMarketHolidays(year), ...eves.map(([name, date]): [string, string] => [formatIsoDay(date), name])]);
+}
+
+const TABLES = { US: getUsMarketHolidays, UK: getUkMarketHolidays, EU: getEuMarketHolidays, FRANKFURT: getFrankfurtHolidays };
 
 export function holidayName(calendar: HolidayCalendar, date: Day): string {
   return TABLES[calendar](yearOf(date)).get(formatIsoDay(date)) ?? '';
@@ -89,7 +94,8 @@ const EARLY_CLOSES: Record<HolidayCalendar, { hour: number; minute: number; days
     minute: 30,
     days: (year) => [lastTradingDay('UK', makeDay(year, 12, 24)), lastTradingDay('UK', makeDay(year, 12, 31))],
   },
-  EU: { hour: 14, minute: 0, days: (year) => [lastTradingDay('EU', makeDay(year, 12, 30))] },
+  EU: { hour: 14, minute: 5, days: (year) => [makeDay(year, 12, 24), makeDay(year, 12, 31)] },
+  FRANKFURT: { hour: 14, minute: 0, days: (year) => [lastTradingDay('FRANKFURT', makeDay(year, 12, 30))] },
 };
 
 /** When the exchange ends its regular hours early on a trading day, else null. */

@@ -7,6 +7,7 @@ const london: TradedHolding = { market: 'UK', exchange: 'LSE' };
 const newYork: TradedHolding = { market: 'US' };
 const nasdaq: TradedHolding = { market: 'US', instrument: { mic: 'XNAS' } };
 const frankfurt: TradedHolding = { market: 'EU', exchange: 'XETRA' };
+const paris: TradedHolding = { market: 'EU', exchange: 'EURONEXT PARIS' };
 const hours = (count: number) => count * 3_600_000;
 
 describe('the session of a holding at an instant', () => {
@@ -20,6 +21,8 @@ describe('the session of a holding at an instant', () => {
     ['London on a substitute holiday', london, '2026-12-28T10:00:00Z', 'closed', 'Boxing Day', hours(22)],
     ['Frankfurt shuts on New Year’s Eve', frankfurt, '2026-12-31T10:00:00Z', 'closed', 'New Year’s Eve', hours(4 * 24 - 2)],
     ['Frankfurt’s last day of the year is short', frankfurt, '2026-12-30T12:59:00Z', 'euRegular', 'Regular Hours', 60_000],
+    ['Paris trades on New Year’s Eve until five past two', paris, '2026-12-31T13:04:00Z', 'euRegular', 'Regular Hours', 60_000],
+    ['New York trades on the day before a Saturday’s new year', newYork, '2027-12-31T15:00:00Z', 'usRegular', 'Regular Hours', hours(6)],
     ['New York while only its clocks have changed', newYork, '2026-03-09T13:30:00Z', 'usRegular', 'Regular Hours', hours(6.5)],
     ['New York while only Europe’s clocks have changed', newYork, '2026-10-26T13:29:00Z', 'closed', 'Before Market Open', 60_000],
     ['New York after Thanksgiving closes at one', newYork, '2026-11-27T17:59:00Z', 'usRegular', 'Regular Hours', 60_000],
@@ -40,7 +43,8 @@ describe('the session of a holding at an instant', () => {
 });
 
 test('holidays move as each exchange moves them', () => {
-  expect(getUsMarketHolidays(2021).get('2021-12-31')).toBe('New Year’s Day');
+  expect(getUsMarketHolidays(2021).has('2021-12-31')).toBe(false);
+  expect(getUsMarketHolidays(2023).get('2023-01-02')).toBe('New Year’s Day');
   expect(getUsMarketHolidays(2022).has('2022-01-01')).toBe(false);
   expect(getUkMarketHolidays(2022).get('2022-01-03')).toBe('New Year’s Day');
   expect([...getUkMarketHolidays(2021)].slice(-2)).toEqual([

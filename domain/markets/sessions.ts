@@ -85,7 +85,7 @@ function place(window: SessionWindow, date: Day, timeZone: string): PlacedWindow
 
 function getExchangeSessionWindows(exchange: HoldingExchange, date: Day): { windows: PlacedWindow[]; closedLabel: string } {
   const schedule = scheduleOf(exchange.exchangeKey);
-  const holiday = holidayName(schedule.market, date);
+  const holiday = holidayName(exchange.calendar, date);
   if (holiday) return { windows: [], closedLabel: holiday };
 
   const weekday = weekdayOf(date);
@@ -93,7 +93,7 @@ function getExchangeSessionWindows(exchange: HoldingExchange, date: Day): { wind
   const starting = offered.filter((window) => window.startWeekdays?.includes(weekday) ?? !isWeekend(date));
   if (starting.length === 0) return { windows: [], closedLabel: isWeekend(date) ? 'Weekend' : '' };
 
-  const close = earlyClose(schedule.market, date);
+  const close = earlyClose(exchange.calendar, date);
   const windows = starting.map((window) => place(shortened(window, close, schedule.regularWindow.end), date, schedule.timeZone));
   return { windows, closedLabel: '' };
 }
