@@ -42,6 +42,7 @@ function readLock(folder: string): { host: string; holder: number } | null {
   }
 }
 
+/** The browser has two names for this setting, and goes by the newer one. */
 const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
 
 /** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
@@ -57,6 +58,7 @@ function writePreferences({ profileFolder: folder, theme, spelling }: BrowserOpt
   const file = join(folder, 'Default', 'Preferences');
   const preferences = existsSync(file) ? readPreferences(file) : {};
   const browser = asRecord(preferences.browser);
+  const scheme = COLOUR_SCHEMES[theme ?? 'system'];
   const extensions = asRecord(preferences.extensions);
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   writeFileSync(
@@ -67,7 +69,7 @@ function writePreferences({ profileFolder: folder, theme, spelling }: BrowserOpt
         ...browser,
         custom_chrome_frame: false,
         enable_spellchecking: spelling.isEnabled,
-        theme: { ...asRecord(browser.theme), color_scheme: COLOUR_SCHEMES[theme ?? 'system'] },
+        theme: { ...asRecord(browser.theme), color_scheme: scheme, color_scheme2: scheme },
       },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },
