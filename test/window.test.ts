@@ -10,6 +10,8 @@ import { display } from './display.ts';
 import { XScreen } from './xScreen.ts';
 
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
+/** A window that fills a monitor exactly would count as fullscreen here and there. */
+const FILLED = { ...SCREEN, height: 999 };
 const MAGENTA = 0xff00ff;
 
 const place = (application: Application): Promise<Rectangle> =>
@@ -64,7 +66,7 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
   await vi.waitFor(
     async () => {
       const widths = await widthsWhile(application, () => changeMode(application, false));
-      await expectPlace(application, SCREEN);
+      await expectPlace(application, FILLED);
       if (widths.filter((width) => width > 400 && width < 1580).length > 2) return;
       await changeMode(application, true);
       throw new Error(`It grows at a stroke: ${widths.join(', ')}`);
@@ -76,12 +78,17 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
   await expectPlace(application, atLogin);
 });
 
+test.runIf(display)('On a display with twice the pixels the sign-in has the size that it needs', async () => {
+  const application = await start({ env: { GDK_SCALE: '2' } });
+  await expectPlace(application, { x: 210, y: 0, width: 380, height: 500 });
+});
+
 test.runIf(display)('The workspace comes back where it was left', async () => {
   const profile = newProfile();
   const moved = { x: 120, y: 80, width: 1100, height: 700 };
   const first = await start({ profile });
   await changeMode(first, false);
-  await expectPlace(first, SCREEN);
+  await expectPlace(first, FILLED);
   await placeWindow(first, moved);
   const saved = () => JSON.parse(readFileSync(join(profile, 'window-state.json'), 'utf8'));
   await vi.waitFor(() => expect(saved()).toMatchObject({ mainWindow: { bounds: moved } }));
@@ -131,7 +138,7 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   onTestFinished(() => screen.close());
   // Until then the window is still being brought to the workspace's size.
   await application.page.waitForFunction(() => document.body.matches('.inWorkspace') && !document.querySelector('loader-container'));
-  await expectPlace(application, SCREEN);
+  await expectPlace(application, FILLED);
   await placeWindow(application, { x: 200, y: 100, width: 1000, height: 700 });
 
   const dragTo = (from: Point, to: Point, wanted: Rectangle) => screen.drag(from, to, () => expectPlace(application, wanted));

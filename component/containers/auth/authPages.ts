@@ -14,10 +14,13 @@ const formIds: Record<AuthPage, string> = {
 export const switchPages: Record<string, AuthPage> = { signupPage: 'signup', loginPage: 'login', forgotPage: 'forgot' };
 
 const loginWindow = { width: 380, height: 500 };
+/** On a display scaled to 125 % a window can't have every size exactly. */
+const rounding = 2;
 
 /** A window that has the size already stays where the user put it. */
 export async function requestLoginWindow(): Promise<void> {
-  if (window.innerWidth === loginWindow.width && window.innerHeight === loginWindow.height) return;
+  const isNear = (size: number, wanted: number) => Math.abs(size - wanted) <= rounding;
+  if (isNear(window.innerWidth, loginWindow.width) && isNear(window.innerHeight, loginWindow.height)) return;
   await requestWindowResize({ ...loginWindow, animate: true, isLogin: true });
 }
 

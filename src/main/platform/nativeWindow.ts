@@ -34,7 +34,7 @@ export interface NativeWindow {
   setBounds(bounds: Rectangle, pixelRatio: number): boolean;
   setBackground(colour: number): void;
   /** Resolves once the window system knows. */
-  limitSize(limits: SizeLimits): Promise<void>;
+  limitSize(limits: SizeLimits, pixelRatio: number): Promise<void>;
   setIcon(file: string): void;
   activate(): void;
   /** Undefined where a dialog can't belong to a window of another program. */

@@ -104,6 +104,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
     [this.x11] = await Promise.all([this.x11Opening, waitForProfile(this.profileFolder)]);
+    this.screen.pixelRatio = this.x11?.pixelRatio ?? 1;
     watchSleep(() => this.emit('resume'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
@@ -181,11 +182,14 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
-    const bounds = (await this.x11?.centre(options)) ?? { x: 0, y: 0, width: options.width, height: options.height };
+    const { pixelRatio } = this.screen;
+    const pixels = await this.x11?.centre({ width: options.width * pixelRatio, height: options.height * pixelRatio });
+    const { x = 0, y = 0 } = pixels ?? {};
+    const bounds = { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width: options.width, height: options.height };
     const { alwaysOnTop = false, frameless = false, mayClose } = options;
     const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
     const before = [...this.openWindows].find(({ givesWay }) => givesWay);
-    const cover = before ? null : (this.x11?.cover(bounds, style.background) ?? null);
+    const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
     const isFirst = this.pages === null;
     const pages = (this.pages ??= this.launch(bounds));
     const attached = pages.next(options.bridgeScript ?? '', (page) => {

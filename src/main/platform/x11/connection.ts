@@ -16,6 +16,8 @@ const ATOMS = [
   '_NET_WM_PID',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
+  '_XSETTINGS_S0',
+  '_XSETTINGS_SETTINGS',
 ] as const;
 
 const QUERY_SCREENS = 5;
@@ -121,6 +123,14 @@ export class XConnection extends Emitter<{ event: XEvent }> {
         client.pack_stream.flush();
       });
     });
+  }
+
+  /** What the desktop tells all its programs; empty where nothing manages that. */
+  async settings(): Promise<Buffer> {
+    const manager = await new Promise<number>((resolve) =>
+      this.client.GetSelectionOwner(this.atoms._XSETTINGS_S0, (error, owner) => resolve(error ? 0 : owner)),
+    );
+    return manager ? this.read(manager, '_XSETTINGS_SETTINGS') : Buffer.alloc(0);
   }
 
   /** A request to the window manager about one window. */

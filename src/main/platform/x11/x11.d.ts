@@ -79,6 +79,7 @@ declare module 'x11' {
       length: number,
       reply: Reply<{ data: Buffer }>,
     ): void;
+    GetSelectionOwner(selection: number, reply: Reply<number>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void;
     SendEvent(window: number, propagate: boolean, eventMask: number, event: Buffer): void;
   }

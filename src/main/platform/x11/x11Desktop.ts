@@ -2,6 +2,7 @@ import type { NativeWindow, Size, WindowStyle } from '../nativeWindow.ts';
 import type { Point, Rectangle } from '../types.ts';
 import { XConnection } from './connection.ts';
 import { Cover } from './cover.ts';
+import { scaleOf } from './scale.ts';
 import { X11Window } from './x11Window.ts';
 
 const SMALLEST_WINDOW = 100;
@@ -9,14 +10,18 @@ const LONGEST_WAIT_MS = 3000;
 
 /** The part of the desktop that the X server offers: the window's frame, its limits, and the pointer. */
 export class X11Desktop {
-  private constructor(private readonly connection: XConnection) {}
+  private constructor(
+    private readonly connection: XConnection,
+    /** Of the screen's pixels to the browser's units, as far as it can be known before there is a window. */
+    readonly pixelRatio: number,
+  ) {}
 
   static async open(): Promise<X11Desktop | null> {
     const connection = process.env.DISPLAY ? await XConnection.open().catch(() => null) : null;
-    return connection && new X11Desktop(connection);
+    return connection && new X11Desktop(connection, scaleOf(await connection.settings()));
   }
 
-  /** The middle of the monitor that the pointer is on. */
+  /** The middle of the monitor that the pointer is on, in pixels. */
   async centre({ width, height }: Size): Promise<Rectangle> {
     const [monitors, pointer] = await Promise.all([this.connection.monitors(), this.connection.pointer()]);
     const monitor = monitors.find((each) => contains(each, pointer)) ?? monitors[0] ?? { x: 0, y: 0, width, height };

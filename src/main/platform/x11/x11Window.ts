@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { DialogOwner, NativeWindow, SizeLimits, WindowStyle } from '../nativeWindow.ts';
+import type { DialogOwner, NativeWindow, Size, SizeLimits, WindowStyle } from '../nativeWindow.ts';
 import type { Rectangle, Unsubscribe } from '../types.ts';
 import type { Cover } from './cover.ts';
 import type { AtomName, XConnection } from './connection.ts';
@@ -48,12 +48,11 @@ export class X11Window implements NativeWindow {
     setTimeout(() => this.showIcon(), ICON_DELAY_MS).unref();
   }
 
-  /** The browser itself would stay one pixel short of the whole screen. */
   setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): boolean {
-    const [left = 0, top = 0, right = 0, bottom = 0] = [x, y, x + width, y + height].map((value) => Math.round(value * pixelRatio));
+    const place = { x: Math.round(x * pixelRatio), y: Math.round(y * pixelRatio), ...inPixels({ width, height }, pixelRatio) };
     // The browser puts its own colour back now and then; it shows where the window grows faster than its page.
     this.connection.setBackground(this.id, this.background);
-    this.connection.place(this.id, { x: left, y: top, width: right - left, height: bottom - top });
+    this.connection.place(this.id, place);
     return true;
   }
 
@@ -62,8 +61,8 @@ export class X11Window implements NativeWindow {
     this.connection.setBackground(this.id, colour);
   }
 
-  async limitSize(limits: SizeLimits): Promise<void> {
-    this.limits = limits;
+  async limitSize({ smallest, largest }: SizeLimits, pixelRatio: number): Promise<void> {
+    this.limits = { smallest: inPixels(smallest, pixelRatio), largest: inPixels(largest, pixelRatio) };
     await this.holdSize();
   }
 
@@ -162,6 +161,10 @@ export class X11Window implements NativeWindow {
     });
     return this.changes;
   }
+}
+
+function inPixels({ width, height }: Size, pixelRatio: number): Size {
+  return { width: Math.round(width * pixelRatio), height: Math.round(height * pixelRatio) };
 }
 
 function toNumbers(words: Buffer): number[] {

@@ -1,3 +1,4 @@
+import { Emitter } from '../../emitter.ts';
 import type { Display, Point } from '../../types.ts';
 import type { HeldPointer } from '../../wire.ts';
 import type { X11Desktop } from '../../x11/x11Desktop.ts';
@@ -16,10 +17,26 @@ interface ScreenInfo {
   devicePixelRatio: number;
 }
 
-export class Screen {
+export class Screen extends Emitter<{ scaled: void }> {
   private known: Display[] = [];
   private pointer: Point = { x: 0, y: 0 };
-  pixelRatio = 1;
+  /** Of the system's pixels to screen units. */
+  private ratio = 1;
+
+  get pixelRatio(): number {
+    return this.ratio;
+  }
+
+  set pixelRatio(ratio: number) {
+    if (ratio === this.ratio) return;
+    this.ratio = ratio;
+    this.emit('scaled');
+  }
+
+  /** How far the browser's word of a window's place may be from where it was put: at 125 %, few units end on a pixel. */
+  get rounding(): number {
+    return Number.isInteger(this.ratio) ? 0 : 2;
+  }
 
   displays = (): Display[] => this.known;
   cursor = (): Point => this.pointer;
@@ -38,10 +55,13 @@ export class Screen {
   }
 }
 
+/** To some window managers a window without a frame that fills a monitor exactly is in fullscreen, where nobody can move it. */
 function toDisplay(info: ScreenInfo): Display {
+  const bounds = { x: info.left, y: info.top, width: info.width, height: info.height };
+  const isWhole = info.availWidth === info.width && info.availHeight === info.height;
   return {
-    bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
-    workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
+    bounds,
+    workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight - Number(isWhole) },
     primary: info.isPrimary,
   };
 }

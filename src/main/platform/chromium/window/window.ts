@@ -58,6 +58,10 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     page.once('painted', () => void page.showsFrame().then(() => native.reveal()));
     page.once('destroyed', () => this.destroy());
     native.onChange(() => void this.look());
+    page.once(
+      'destroyed',
+      screen.on('scaled', () => this.limitSize()),
+    );
   }
 
   get hasSystemTitleBar(): boolean {
@@ -219,7 +223,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   private order(action: () => Promise<void>): void {
     if (this.settling) clearTimeout(this.settling);
-    else this.orders = this.orders.then(() => this.native.limitSize(NO_LIMITS));
+    else this.orders = this.orders.then(() => this.native.limitSize(NO_LIMITS, this.screen.pixelRatio));
     this.settling = setTimeout(() => {
       this.settling = undefined;
       this.limitSize();
@@ -242,7 +246,8 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     const seen = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget').catch(() => null);
     if (!seen || this.settling || this.destroyed) return;
     const { left: x, top: y, width, height, windowState } = seen.bounds;
-    this.adopt({ x, y, width, height }, windowState);
+    const bounds = { x, y, width, height };
+    this.adopt(isSame(bounds, this.bounds, this.screen.rounding) ? this.bounds : bounds, windowState);
   }
 
   private adopt(bounds: Rectangle, state: WindowState): void {
@@ -265,12 +270,12 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private limitSize(): void {
     if (this.settling) return;
     const fixed = this.resizable ? null : this.normalBounds;
-    void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest });
+    void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest }, this.screen.pixelRatio);
   }
 }
 
-function isSame(left: Rectangle, right: Rectangle): boolean {
-  return left.x === right.x && left.y === right.y && left.width === right.width && left.height === right.height;
+function isSame(left: Rectangle, right: Rectangle, rounding = 0): boolean {
+  return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(left[side] - right[side]) <= rounding);
 }
 
 /** "#rrggbb" as a number. */
