@@ -2,15 +2,14 @@ import { formatAmount, formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { html } from '#core/markup';
 import { nextFrame, reducedMotion } from '#core/motion/motion';
-import { NumberTween } from '#core/motion/numberTween';
 import type { BudgetInsights, BudgetStat } from '#domain/budgets';
 import { getBudgetCardViewModel, type BudgetCardViewModel } from '../figures/cardModel';
+import { countFigures, type CountTo } from '../figures/countFigures';
 import type { BudgetMotion } from '../motion';
 import { setTone } from '../preview/previewRows';
 import { budgetDoughnutInsights, budgetDoughnuts } from '../templates/cardTemplates';
 import { trackWidths } from '../templates/previewTemplates';
 
-const COUNT_MS = 650;
 const ENTRY = { duration: 540, easing: 'cubic-bezier(0.22, 1, 0.36, 1)', fill: 'backwards' } as const;
 const ENTRY_STEP_MS = 120;
 const LAST_STEP = 23;
@@ -46,6 +45,7 @@ export class BudgetCards {
     if (!host) return;
     const stats = insights.budgetStats;
     const cards = stats.map((stat) => getBudgetCardViewModel(stat, insights));
+    const countTo = countFigures(host, isStatic);
     const structure = structureOf(stats);
     const isNew = structure !== this.#structure || cardsOf(host).length !== cards.length;
     this.#structure = structure;
@@ -59,7 +59,7 @@ export class BudgetCards {
       // An empty track has to be seen before it can grow.
       if (isNew && indicators) void nextFrame().then(() => fillTrack(element, usagePercent));
       else fillTrack(element, usagePercent);
-      this.#update(element, cards[index], isStatic);
+      updateCard(element, cards[index], isStatic, countTo);
     });
   }
 
@@ -73,26 +73,30 @@ export class BudgetCards {
     if (reducedMotion.matches) return;
     cards.forEach((card, index) => card.animate([away, inPlace], { ...ENTRY, delay: Math.min(index, LAST_STEP) * ENTRY_STEP_MS }));
   }
+}
 
-  #update(element: HTMLElement, card: BudgetCardViewModel, isStatic: boolean): void {
-    const find = <E extends HTMLElement>(selector: string): E => element.querySelector<E>(selector)!;
-    const timing = { duration: isStatic ? 0 : COUNT_MS };
-    const count = (marker: string, text: string) => NumberTween.to(find(`[data-budget_${marker}]`), text, timing);
-    count('spent', formatMoney(card.spentValue));
-    count('total', formatMoney(card.totalValue));
-    count('visual_balance', formatAmount(card.balanceValue));
-    count('visual_percent', `${Math.round(card.usagePercent)}%`);
+/** What the cards show below their track, so that only news are written. */
+const shownInsights = new WeakMap<HTMLElement, string>();
 
-    find('[data-budget_visual_balance_label]').textContent = card.balanceCaption;
-    new UiElement(find('[data-budget_card_insights]')).html(budgetDoughnutInsights(card));
-    const status = find('[data-budget_status]');
-    status.textContent = card.statusLabel;
-    const visual = find('[data-budget_visual]');
-    for (const part of [status, visual]) setTone(part, card.statusTone);
-    visual.classList.toggle('is-static', isStatic);
-    visual.classList.toggle('is-overflowing', card.usagePercent > 100);
-    find<HTMLElementTagNameMap['custom-select']>('.previewBudgetPeriodSelect').value = card.activePeriod;
-  }
+function updateCard(element: HTMLElement, card: BudgetCardViewModel, isStatic: boolean, countTo: CountTo): void {
+  const find = <E extends HTMLElement>(selector: string): E => element.querySelector<E>(selector)!;
+  countTo(find('[data-budget_spent]'), formatMoney(card.spentValue));
+  countTo(find('[data-budget_total]'), formatMoney(card.totalValue));
+  countTo(find('[data-budget_visual_balance]'), formatAmount(card.balanceValue));
+  countTo(find('[data-budget_visual_percent]'), `${Math.round(card.usagePercent)}%`);
+
+  find('[data-budget_visual_balance_label]').textContent = card.balanceCaption;
+  const insights = budgetDoughnutInsights(card);
+  if (shownInsights.get(element) !== insights.text) new UiElement(find('[data-budget_card_insights]')).html(insights);
+  shownInsights.set(element, insights.text);
+  const status = find('[data-budget_status]');
+  status.textContent = card.statusLabel;
+  const visual = find('[data-budget_visual]');
+  for (const part of [status, visual]) setTone(part, card.statusTone);
+  visual.classList.toggle('is-static', isStatic);
+  visual.classList.toggle('is-overflowing', card.usagePercent > 100);
+  const period = find<HTMLElementTagNameMap['custom-select']>('.previewBudgetPeriodSelect');
+  if (period.value !== card.activePeriod) period.value = card.activePeriod;
 }
 
 function fillTrack(card: HTMLElement, usagePercent: number): void {

@@ -1,11 +1,12 @@
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { nextFrame } from '#core/motion/motion';
-import { NumberTween } from '#core/motion/numberTween';
+import { countFigures, type CountTo } from '../figures/countFigures';
 import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
 import type { BudgetMotion } from '../motion';
 
-const COUNT_MS = 650;
+/** How long a wish to count from nothing waits for its figures. */
+const WISH_MS = 650;
 const tones = ['is-idle', 'is-track', 'is-watch', 'is-over'];
 
 const rowsHost = (): HTMLElement | null => document.getElementById('previewBudgetSelectorRows');
@@ -15,6 +16,7 @@ const barsOf = (host: ParentNode): HTMLElement[] => [
 ];
 
 export function setTone(element: Element | null, tone: string): void {
+  if (element?.classList.contains(`is-${tone}`)) return;
   element?.classList.remove(...tones);
   element?.classList.add(`is-${tone}`);
 }
@@ -27,18 +29,19 @@ export class PreviewRows {
   /** The balances of the next drawing count up from nothing, unless it is long in coming. */
   countFromZero(): void {
     this.#countsFromZero = true;
-    window.setTimeout(() => (this.#countsFromZero = false), COUNT_MS);
+    window.setTimeout(() => (this.#countsFromZero = false), WISH_MS);
   }
 
   show(items: readonly PreviewSelectorItem[], motion: BudgetMotion): void {
     const host = rowsHost();
     if (!host) return;
     const rows = rowsOf(host);
+    const countTo = countFigures(host, motion.isStatic);
     const isSameList =
       rows.length === items.length && rows.every((row, index) => row.dataset.preview_budget_key === items[index].selectionKey);
-    if (isSameList) items.forEach((item, index) => this.#update(rows[index], item, motion));
+    if (isSameList) items.forEach((item, index) => updateRow(rows[index], item, motion));
     else new UiElement(host).html(previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }));
-    if (this.#countsFromZero && !motion.isStatic) this.#countUp(host);
+    this.#countBalances(host, countTo);
     this.#countsFromZero = false;
     if (motion.indicators) void this.growBars();
   }
@@ -63,35 +66,33 @@ export class PreviewRows {
     }
   }
 
-  #countUp(host: HTMLElement): void {
+  #countBalances(host: HTMLElement, countTo: CountTo): void {
+    const options = this.#countsFromZero ? { from: 0 } : undefined;
     for (const balance of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue'))
-      NumberTween.to(balance, formatMoney(Number(balance.dataset.preview_right_balance_value)), { duration: COUNT_MS, from: 0 });
+      countTo(balance, formatMoney(Number(balance.dataset.preview_right_balance_value)), options);
   }
+}
 
-  #update(row: HTMLElement, item: PreviewSelectorItem, { isStatic = false }: BudgetMotion): void {
-    const { statusTone, statusLabel, usagePercent, balanceValue, isSelected, activePeriod, hasCategories } = item;
-    row.classList.toggle('is-selected', isSelected);
-    row.classList.toggle('is-static', isStatic);
-    row.querySelector('.previewBudgetHeader')!.ariaPressed = String(isSelected);
+function updateRow(row: HTMLElement, item: PreviewSelectorItem, { isStatic = false }: BudgetMotion): void {
+  const { statusTone, statusLabel, usagePercent, balanceValue, isSelected, activePeriod, hasCategories } = item;
+  row.classList.toggle('is-selected', isSelected);
+  row.classList.toggle('is-static', isStatic);
+  row.querySelector('.previewBudgetHeader')!.ariaPressed = String(isSelected);
 
-    const status = row.querySelector('.previewBudgetStatus')!;
-    if (status.textContent !== statusLabel) status.textContent = statusLabel;
-    const [fill, overflow] = barsOf(row);
-    for (const part of [status, fill]) setTone(part, statusTone);
-    const widths = trackWidths(usagePercent);
-    fill.style.setProperty('--preview-budget-width', `${widths.fill}%`);
-    overflow.style.setProperty('--preview-budget-overflow-width', `${widths.overflow}%`);
-    overflow.classList.toggle('is-visible', widths.overflow > 0);
+  const status = row.querySelector('.previewBudgetStatus')!;
+  if (status.textContent !== statusLabel) status.textContent = statusLabel;
+  const [fill, overflow] = barsOf(row);
+  for (const part of [status, fill]) setTone(part, statusTone);
+  const widths = trackWidths(usagePercent);
+  fill.style.setProperty('--preview-budget-width', `${widths.fill}%`);
+  overflow.style.setProperty('--preview-budget-overflow-width', `${widths.overflow}%`);
+  overflow.classList.toggle('is-visible', widths.overflow > 0);
+  row.querySelector<HTMLElement>('.previewRightBalanceValue')!.dataset.preview_right_balance_value = String(balanceValue);
 
-    const balance = row.querySelector<HTMLElement>('.previewRightBalanceValue')!;
-    balance.dataset.preview_right_balance_value = String(balanceValue);
-    if (!this.#countsFromZero || isStatic) NumberTween.to(balance, formatMoney(balanceValue), { duration: isStatic ? 0 : COUNT_MS });
-
-    for (const option of row.querySelectorAll<HTMLElement>('.previewBudgetPeriodOption')) {
-      const isActive = option.dataset.budget_period_value === activePeriod;
-      option.classList.toggle('is-active', isActive);
-      option.ariaChecked = String(isActive);
-    }
-    row.querySelector<HTMLButtonElement>('.budgetViewTransactions')!.disabled = !hasCategories;
+  for (const option of row.querySelectorAll<HTMLElement>('.previewBudgetPeriodOption')) {
+    const isActive = option.dataset.budget_period_value === activePeriod;
+    option.classList.toggle('is-active', isActive);
+    option.ariaChecked = String(isActive);
   }
+  row.querySelector<HTMLButtonElement>('.budgetViewTransactions')!.disabled = !hasCategories;
 }
