@@ -12,6 +12,7 @@ import { Intro } from '#containers/intro/intro';
 import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { LinkedBank } from '#containers/linked-bank/linked-bank';
 import { LinkedBrokerage } from '#containers/linked-brokerage/linked-brokerage';
+import { MerchantReport } from '#containers/merchant-report/merchant-report';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
@@ -66,6 +67,7 @@ export const ContainerRegistry = {
       { container: LinkedBank },
       { container: LinkedBrokerage },
       { container: ToolBar },
+      { container: MerchantReport },
       { container: Transaction },
       { container: TransactionGraphs },
       { container: InputLedger, children: [{ container: ManualEntry }] },

@@ -1,3 +1,5 @@
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -84,7 +86,7 @@ export class InputLedger extends Container {
     UiElement.getId('merchantRegion').addOptions(regionOptions());
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
     UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');
-    UiElement.onEvent('dpaDurationInput', 'keydown', 'dpaApply', (event) => event.repeat || PaymentSpread.apply(), { key: 'Enter' });
+    UiElement.onEvent('dpaDurationInput', 'keydown', 'dpaApply', applyByEnter, { key: 'Enter' });
     UiElement.onEvent('dpaDurationInput', 'input', 'dpaMonths', () => PaymentSpread.followMonths());
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
@@ -134,4 +136,10 @@ function addByEnter(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing || !target.matches('input, custom-date')) return;
   event.preventDefault();
   document.getElementById('addToLedger')?.click();
+}
+
+function applyByEnter(event: KeyboardEvent): void {
+  // The same key would press the button that has the focus next.
+  event.preventDefault();
+  if (!event.repeat) PaymentSpread.apply();
 }

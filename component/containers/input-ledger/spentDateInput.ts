@@ -13,7 +13,7 @@ export const SpentDateInput = {
   id,
 
   attach(): void {
-    UiElement.onEvent(id, 'change', 'chosenDate', () => (isChosen = control()?.value !== today()));
+    for (const type of ['input', 'change']) UiElement.onEvent(id, type, 'chosenDate', () => (isChosen = control()?.value !== today()));
   },
 
   followToday(): void {

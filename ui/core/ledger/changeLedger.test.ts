@@ -224,6 +224,13 @@ test('rows that the reply doesn’t name are read again, and so is what the serv
   ]);
 });
 
+test('an entry that was read back after its answer got lost is listed once when it is sent again', async () => {
+  FinancialState.TRANSACTION.LIST = [row(9), row(3)];
+  await changeLedger({ put: [row(undefined)], send: async () => ({ success: true, rowId: 9, stored: [row(9)] }), warn });
+  expect(FinancialState.TRANSACTION.LIST).toEqual([row(3), row(9)]);
+  expect(FinancialState.SERVER_DISPOSABLE).toBe(0);
+});
+
 test('what only seems to be saved is taken back, and the person reads why', async () => {
   const send = (reply: object) => async () => reply as ApiReply & { alreadyImported?: boolean };
   const put = () => [row(undefined)];

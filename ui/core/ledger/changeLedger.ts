@@ -5,7 +5,7 @@ import { EventBus } from '../eventBus';
 import { sendChange } from '../state/fresh';
 import { clearBootstrapCaches } from '../state/storage';
 import { confirmFigures, moveFigures } from './figures';
-import { replaceRows, toEntries, type LedgerListName, type LedgerRows } from './ledgerLists';
+import { listOf, replaceRows, toEntries, type LedgerListName, type LedgerRows } from './ledgerLists';
 import './ledgerTopics';
 import { recountLedgerTotals } from './ledgerTotals';
 import { rebuildMerchantIcons } from './merchantIconMap';
@@ -115,14 +115,26 @@ function confirmRows<Name extends LedgerListName>(
     const id = row.id ?? (index === 0 ? rowId : undefined);
     return { ...row, id, ...stored[index] } as LedgerRows[Name];
   });
+  const twins = listedTwins(name, put, rows);
   for (const [index, row] of toEntries(name, put).entries()) {
     if (row.id || !rows[index].id) continue;
     // The list keeps its place by it.
     row.id = rows[index].id;
     EventBus.emit('Transaction:OrderIdentityConfirmed', row);
   }
-  moveFigures(toEntries(name, replaceRows(name, put, rows)), toEntries(name, rows));
+  moveFigures(toEntries(name, replaceRows(name, [...put, ...twins], rows)), toEntries(name, rows));
   return rows.every(({ id }) => id);
+}
+
+/** The ledger may have been read since: an entry sent again after a lost answer can stand there already. */
+function listedTwins<Name extends LedgerListName>(
+  name: Name,
+  put: readonly LedgerRows[Name][],
+  stored: readonly LedgerRows[Name][],
+): LedgerRows[Name][] {
+  const newIds = new Set(stored.filter((_row, index) => !put[index].id).map(({ id }) => id));
+  newIds.delete(undefined);
+  return newIds.size === 0 ? [] : listOf(name).filter((row) => newIds.has(row.id) && !put.includes(row));
 }
 
 /** For everybody who draws from the stores: the server needn't be asked. */

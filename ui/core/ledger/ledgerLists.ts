@@ -33,6 +33,10 @@ const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
   },
 };
 
+export function listOf<Name extends LedgerListName>(name: Name): readonly LedgerRows[Name][] {
+  return lists[name].get();
+}
+
 export function toEntries<Name extends LedgerListName>(name: Name, rows: readonly LedgerRows[Name][]): LedgerEntry[] {
   return rows.map(lists[name].toEntry);
 }

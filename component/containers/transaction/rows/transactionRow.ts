@@ -163,6 +163,6 @@ export function deleteButton(row: RowData, dpa?: Allocation): Markup {
 }
 
 export function reportButton({ name, region, imageHash }: { name: string; region?: string; imageHash?: string | false }): Markup {
-  if (!imageHash || !offeredActions.has('report')) return nothing;
+  if (!imageHash || !region || !offeredActions.has('report')) return nothing;
   return menuButton('Report Icon', 'icon-warning', 'reportMerchantImage', dataAttributes({ name, region, image_hash: imageHash }));
 }

@@ -1,0 +1,209 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
+import { isChanging } from '#core/state/fresh';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
+import { dayOf, formatDay } from '#domain/dates';
+import '../../../ui/styles/main.css';
+import { InputLedger } from './input-ledger';
+import { ManualEntry } from './manual-entry/manual-entry';
+
+type Body = Record<string, unknown>;
+
+const today = () => formatDay(dayOf(new Date()));
+const field = <E extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as E;
+const pick = (id: string, value: string) => field<HTMLElementTagNameMap['custom-select']>(id).selectValue(value);
+const type = async (id: string, text: string) => {
+  field(id).focus();
+  await userEvent.keyboard(text);
+};
+const list = () => FinancialState.TRANSACTION.LIST;
+
+let sent: { path: string; body: Body }[];
+let answer: (path: string, body: Body) => ServerAnswer | Promise<ServerAnswer>;
+let warnings: string[];
+/** The server answers only then. */
+let goOn: () => void;
+
+beforeAll(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  document.body.innerHTML = '<div class="main" style="position: fixed; inset: 100px 0 0"></div>';
+  UserState.REGION = 'United Kingdom';
+  UserState.CATEGORIES.SPENDING = ['Groceries', 'Gifts'];
+  UserState.CATEGORIES.INCOME = ['Salary'];
+  Object.assign(UserState.CARDS, { CREDIT: ['Amex', 'Barclaycard'], DEBIT: ['Monzo'] });
+  FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
+  answerRequests(() => ({ body: { success: false } }));
+  expect(await loadContainers([{ container: InputLedger, children: [{ container: ManualEntry }] }])).toBe(true);
+  EventBus.subscribe('Notification:Show', ({ title, message }) => void warnings.push(`${title}: ${message}`));
+});
+
+beforeEach(() => {
+  [sent, warnings] = [[], []];
+  let lastId = 0;
+  answer = () => ({ body: { success: true, rowId: (lastId += 1) } });
+  const whenAllowed = new Promise<void>((resolve) => (goOn = resolve));
+  answerRequests(async (path, { body }) => {
+    if (!path.startsWith('/insert/')) return { body: { success: false } };
+    const request = { path, body: JSON.parse(String(body)) as Body };
+    sent.push(request);
+    await whenAllowed;
+    return answer(path, request.body);
+  });
+  FinancialState.TRANSACTION.LIST = [];
+  FinancialState.REST_EASY.ENTRY = [];
+  FinancialState.SINKING_FUND.DEPOSITS = { Holiday: 30 };
+  FinancialState.SERVER_DISPOSABLE = 100;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(async () => {
+  goOn();
+  await vi.waitFor(() => expect(isChanging(['transactions', 'restEasy', 'loans'])).toBe(false));
+  if (field('addToLedgerInputs').checkVisibility()) field('closeManualEntries').click();
+  removeHost();
+  vi.restoreAllMocks();
+});
+
+async function fillSpending(amount = '12,50'): Promise<void> {
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  await userEvent.keyboard('Tesco');
+  await type('inputAmount', amount);
+  pick('category', 'Groceries');
+  pick('cardType', 'Monzo');
+  field('inputAmount').focus();
+}
+
+test.each<[string, () => void | Promise<void>, string, Body]>([
+  ['spending', fillSpending, 'spending', { name: 'Tesco', category: 'Groceries', card: 'Monzo', isDpa: '0', sinkingFund: null }],
+  [
+    'income',
+    async () => {
+      await userEvent.keyboard('Studio{Tab}12.5');
+      pick('category', 'Salary');
+    },
+    'income',
+    { name: 'Studio', category: 'Salary', region: 'United Kingdom' },
+  ],
+  [
+    'creditRepay',
+    async () => {
+      await userEvent.keyboard('12.5');
+      document.querySelectorAll<HTMLElement>('.creditOutstandingCard')[1].click();
+    },
+    'credit',
+    { card: 'Barclaycard', action: 'repayment' },
+  ],
+  [
+    'restEasy',
+    async () => {
+      await userEvent.keyboard('12.5');
+      pick('category', 'Interest');
+    },
+    'restEasy',
+    { name: 'Interest' },
+  ],
+])('a %s is stored and listed at once, and the form keeps its values', async (mode, fill, kind, body) => {
+  EventBus.emit('InputLedger:OpenManual', { mode });
+  await fill();
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  const rows = mode === 'restEasy' ? FinancialState.REST_EASY.ENTRY : list();
+  expect(rows).toMatchObject([{ amount: 12.5, date: today(), optimistic: true }]);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect(sent[0]).toMatchObject({ path: `/insert/${kind}`, body: { amount: 12.5, date: today(), ...body } });
+  goOn();
+  await vi.waitFor(() => expect(isChanging(['transactions', 'restEasy'])).toBe(false));
+  expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
+});
+
+test('a refused entry is taken out again, the person reads why, and what they typed is still there', async () => {
+  answer = () => ({ body: { success: false, message: 'This card was removed.' } });
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  expect([list().length, FinancialState.SERVER_DISPOSABLE]).toEqual([1, 87.5]);
+  goOn();
+  await vi.waitFor(() => expect(warnings).toEqual(['Transaction Not Added: This card was removed.']));
+  expect([list().length, FinancialState.SERVER_DISPOSABLE, field('merchantInput').value]).toEqual([0, 100, 'Tesco']);
+});
+
+test('a double click and a held key pay once, a later press pays again, and a lost answer is asked for again', async () => {
+  let answers = 0;
+  answer = () => {
+    answers += 1;
+    if (answers === 2) throw new Error('connection lost');
+    return { body: { success: true, rowId: answers } };
+  };
+  goOn();
+  await fillSpending();
+  await userEvent.dblClick(field('addToLedger'));
+  field('inputAmount').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true }));
+  expect(list()).toHaveLength(1);
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent).toHaveLength(3), 3000);
+  const keys = sent.map(({ body }) => body.entryKey);
+  expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
+});
+
+test('what is missing is marked, what can’t be read gets a word, and nothing is sent', async () => {
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(field('merchantInput'));
+  await vi.waitFor(() => expect(field('category').style.boxShadow).not.toBe(''));
+  await fillSpending('1.234');
+  await userEvent.keyboard('{Enter}');
+  expect(document.querySelector('.field-note')?.textContent).toContain('can be read in two ways');
+  await userEvent.clear(field('inputAmount'));
+  await type('inputAmount', '40');
+  pick('sinkingFundSelect', 'Holiday');
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(warnings).toEqual([expect.stringMatching(/^Sinking Fund Balance/)]);
+  pick('cardType', 'Amex');
+  expect([field('sinkingFundSelect').value, field('sinkingFundField').dataset.tooltipTitle]).toEqual(['none', 'Sinking Fund Unavailable']);
+  expect([sent, list()]).toEqual([[], []]);
+});
+
+test('another kind of entry asks for its own category, and the same kind keeps it', async () => {
+  await fillSpending();
+  EventBus.emit('Shortcut:ToggleTransInputs', 'income');
+  expect([field('category').value, field('inputAmount').value]).toEqual(['', '']);
+  EventBus.emit('Shortcut:ToggleTransInputs', 'spending');
+  expect(field('category').value).toBe('');
+  pick('category', 'Gifts');
+  EventBus.emit('Shortcut:ToggleTransInputs', 'spending');
+  await vi.waitFor(() => expect(field('addToLedgerInputs').checkVisibility()).toBe(false));
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  expect(field('category').value).toBe('Gifts');
+});
+
+test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {
+  await fillSpending('100');
+  await type('spentDateInput', '31/01/2025');
+  field('useDpa').click();
+  const schedule = () => Array.from(document.querySelectorAll('#paymentSchedule .node'), ({ textContent }) => textContent);
+  expect(schedule()).toEqual(['31/01/2025£33.34', '£33.33', '31/03/2025£33.33']);
+  await userEvent.keyboard('2');
+  expect(schedule()).toEqual(['31/01/2025£50.00', '28/02/2025£50.00']);
+  await userEvent.keyboard('000');
+  field('applyDpa').click();
+  expect([schedule().length, warnings]).toEqual([200, [expect.stringMatching(/^DPA Duration Required/)]]);
+  await userEvent.clear(field('dpaDurationInput'));
+  await userEvent.keyboard('3{Enter}');
+  expect(field('useDpa').textContent).toContain('Applied · 3 months');
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(list().map(({ amount, date }) => [amount, date])).toEqual([
+    [33.33, '31/03/2025'],
+    [33.33, '28/02/2025'],
+    [33.34, '31/01/2025'],
+  ]);
+  goOn();
+  await vi.waitFor(() => expect(field('useDpa').dataset.is_dpa).toBe('0'));
+  expect(sent[0].body).toMatchObject({ amount: 100, date: '31/01/2025', isDpa: '3' });
+});
