@@ -75,15 +75,21 @@ function accountIdOf(institutionId: string, number: string): string {
     .slice(0, 32);
 }
 
-/** What became a ledger row stays known, so that it is not imported twice when the bank is linked again. */
-export function dropAccounts(store: Store, connectionId: string): void {
-  store
+/**
+ * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row stays known, so that
+ * it is not imported twice when the bank is linked again.
+ */
+export function dropAccounts(store: Store, { id, userId, institutionId }: BankConnection): void {
+  const dropped = store
     .prepare(
-      `DELETE FROM bank_records
-       WHERE entry_id IS NULL AND (user_id, account_id) IN (SELECT user_id, id FROM bank_accounts WHERE connection_id = ?)`,
+      `DELETE FROM bank_accounts
+       WHERE user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId)) RETURNING id`,
     )
-    .run(connectionId);
-  store.prepare('DELETE FROM bank_accounts WHERE connection_id = ?').run(connectionId);
+    .pluck()
+    .all({ id, userId, institutionId });
+  store
+    .prepare('DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))')
+    .run(userId, JSON.stringify(dropped));
 }
 
 export function configureCard(store: Store, userId: number, accountId: string, card: string | null): void {

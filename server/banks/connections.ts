@@ -84,7 +84,7 @@ export class BankConnections {
 
   /** Ends access to a bank. What came from it stays in the ledger. */
   async revoke({ id, userId }: BankConnection): Promise<object> {
-    return this.end(userId, id, () => dropAccounts(this.context.store, id));
+    return this.end(userId, id, (connection) => dropAccounts(this.context.store, connection));
   }
 
   /** Brings a connection to where its consent is, and tells the user's windows. */
@@ -99,10 +99,7 @@ export class BankConnections {
           .prepare("UPDATE bank_connections SET state = 'connected', status = 'connected', ends_at = ? WHERE id = ?")
           .run(consent.endsAt.toISOString(), connection.id);
         attachAccounts(this.context, connection, consent.accounts);
-        if (connection.renews) {
-          dropAccounts(store, connection.renews);
-          this.remove(connection.renews);
-        }
+        if (connection.renews) this.remove(connection.renews);
       });
     if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
       this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));

@@ -114,7 +114,7 @@ test('an imported payment is known when its bank is linked anew', async () => {
   const entry = addEntry(context.store, userId, { ledger: 'Spending', day: 20260519, pence: 850, name: 'Tea', card: 'Monzo' });
   const [tea] = records();
   context.store.prepare("UPDATE bank_records SET import_state = 'imported', entry_id = ? WHERE import_id = ?").run(entry, tea.importId);
-  dropAccounts(context.store, 'connection-1');
+  dropAccounts(context.store, { id: 'connection-1', userId, institutionId: 'MONZO' } as BankConnection);
   expect(records()).toMatchObject([{ importId: tea.importId }]);
   link('connection-2');
   await sync(says.map((each) => ({ ...each, id: `new ${each.id}` })));

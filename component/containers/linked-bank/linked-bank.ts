@@ -44,7 +44,7 @@ export class LinkedBank extends Container {
       EventBus.subscribe('LinkedBank:ProductTourReset', ({ accountId }) => this.resetProductTourFetchState(accountId)),
       EventBus.subscribe('Realtime:BanksChanged', () => this.refreshBanksFromRealtime()),
       EventBus.subscribe('LinkedBank:CheckRenewal', () => this.recovery.showBankRenewalPrompt()),
-      EventBus.subscribe('LinkedBank:RenewAccess', () => EventBus.emit('LinkedBank:OpenSettingsConnection')),
+      EventBus.subscribe('LinkedBank:RenewAccess', (source) => showLostBank(source?.connectionId)),
       EventBus.subscribe('LinkedBank:OpenRecovery', ({ connectionId }) => {
         EventBus.emit('LinkedBank:OpenSettingsConnection');
         this.recovery.showBankRecoveryPrompt(connectionId);
@@ -53,14 +53,14 @@ export class LinkedBank extends Container {
     ];
   }
 
-  override async onInit(): Promise<void> {
+  override onInit(): void {
     UiEvents.onClick('#abortConnection', () => this.request.cancelConnection());
     UiEvents.onClick('#clickToCopyUrl', () => this.request.copyLink());
     UiEvents.onClick('#reopenBankPage', () => this.request.openBankPage());
     UiEvents.onClick('[data-bank-recovery-choice]', (_event, { dataset }) =>
       this.recovery.saveBankRecoveryChoice(dataset.bankRecoveryChoice!),
     );
-    await this.refreshBankState();
+    void this.refreshBankState();
   }
 
   override onDestroy(): void {
@@ -86,4 +86,11 @@ export class LinkedBank extends Container {
       console.warn('Unable to refresh bank state after product tour.', error),
     );
   }
+}
+
+/** Also somebody who is on the settings page already sees where access is renewed. */
+function showLostBank(connectionId = ''): void {
+  EventBus.emit('LinkedBank:OpenSettingsConnection');
+  const button = document.querySelector<HTMLElement>(`.reconnectConnection[data-connection-id="${CSS.escape(connectionId)}"]`);
+  button?.focus({ focusVisible: true } as FocusOptions);
 }

@@ -129,7 +129,7 @@ export class CapitalConfirmation {
     write('settingsCapitalCurrency', `Invested + cash for Main (${account.currency})`);
     showError('');
     const field = document.getElementById(amountField) as HTMLInputElement;
-    MoneyField.mark(field, { isSigned: true, currency: account.currency });
+    MoneyField.mark(field, { isSigned: true, currency: account.currency, places: 3 });
     MoneyField.write(field, firstAmount(account));
     field.readOnly = isRestoring(account);
     UiElement.getId('settingsCapitalNext').el!.hidden = this.accounts.length < 2;

@@ -44,8 +44,8 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
   if (state === 'refused') return sendNoAccess(reply, logo, institution);
   if (state === 'granted') return sendGranted(reply, logo, `${institution} is linked`);
   const accounts = question.accounts.map(
-    ({ id: account, name }, index) =>
-      html`<label><input type="checkbox" name="account" value="${account}"${index === 0 ? ' checked' : ''}>${name}<span>•••• ${lastDigits(account)}</span></label>`,
+    ({ id: account, name }) =>
+      html`<label><input type="checkbox" name="account" value="${account}"${question.sharedIds.includes(account) ? ' checked' : ''}>${name}<span>•••• ${lastDigits(account)}</span></label>`,
   );
   return sendPage(
     reply,

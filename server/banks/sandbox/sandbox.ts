@@ -82,7 +82,7 @@ export class BankSandbox implements BankAggregator {
   }
 
   /** What the bank shows its customer when it asks for consent. */
-  question(id: string): { institution: string; logo: string; accounts: GrantedAccount[]; state: ConsentRow['state'] } | null {
+  question(id: string): Question | null {
     const row = this.find(id);
     const institution = institutions.find((each) => each.id === row?.institution_id);
     if (!row || !institution) return null;
@@ -93,7 +93,15 @@ export class BankSandbox implements BankAggregator {
       const id = `${kind}-${keyedHash(this.context.secret, 'sandbox-account', row.user_reference, row.institution_id, kind).slice(0, 24)}`;
       return { id, number: id, name: names[kind], currency: row.currency };
     });
-    return { institution: institution.name, logo: institution.logo, accounts, state: this.stateOf(row) };
+    const shared = this.context.store
+      .prepare(
+        `SELECT accounts FROM sandbox_consents
+         WHERE user_reference = ? AND institution_id = ? AND accounts != '[]' ORDER BY rowid DESC LIMIT 1`,
+      )
+      .pluck()
+      .get(row.user_reference, row.institution_id) as string | undefined;
+    const sharedIds = shared ? (JSON.parse(shared) as GrantedAccount[]).map((account) => account.id) : [accounts[0]?.id ?? ''];
+    return { institution: institution.name, logo: institution.logo, accounts, sharedIds, state: this.stateOf(row) };
   }
 
   grant(id: string, accounts: readonly GrantedAccount[]): void {
@@ -116,6 +124,15 @@ export class BankSandbox implements BankAggregator {
   private find(id: string): ConsentRow | undefined {
     return this.context.store.prepare('SELECT * FROM sandbox_consents WHERE id = ?').get(id) as ConsentRow | undefined;
   }
+}
+
+interface Question {
+  institution: string;
+  logo: string;
+  accounts: GrantedAccount[];
+  /** What the customer shared the last time. */
+  sharedIds: string[];
+  state: ConsentRow['state'];
 }
 
 interface ConsentRow {

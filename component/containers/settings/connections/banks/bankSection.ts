@@ -57,7 +57,9 @@ export class BankSection {
     );
     const topics: Topic[] = ['LinkedBank:NewBank', 'LinkedBank:Revoked', 'LinkedBank:BankStateUpdated'];
     EventBus.batchSubscribe(topics, () => this.refreshBankSyncAccounts());
-    EventBus.subscribe('BankSync:Refresh', () => this.refreshAccounts());
+    EventBus.subscribe('BankSync:Refresh', async (request) => {
+      if (!(await this.refreshAccounts()) && request?.rejectOnError) throw new Error('The bank accounts could not be read.');
+    });
     EventBus.subscribe('ProductTour:Connections', () => this.render());
   }
 
@@ -71,9 +73,10 @@ export class BankSection {
     await Promise.all([this.refreshAccounts(), this.choice.appendBankInstitutions()]);
   }
 
-  private async refreshAccounts(): Promise<void> {
-    await this.accounts.refreshStatus();
+  private async refreshAccounts(): Promise<boolean> {
+    const isRead = await this.accounts.refreshStatus();
     this.appendBankConnections();
+    return isRead;
   }
 
   private appendBankConnections(): void {

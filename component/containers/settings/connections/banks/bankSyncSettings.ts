@@ -42,12 +42,15 @@ export class BankSyncSettings {
     list.addEventListener('change', ({ target }) => void this.handleSettingChange(target as HTMLInputElement));
   }
 
-  async refreshStatus(): Promise<void> {
-    if (isTourActive()) return;
+  /** False when the server didn't answer; what is known stays. */
+  async refreshStatus(): Promise<boolean> {
+    if (isTourActive()) return true;
     const reading = (this.reading += 1);
     const reply = await this.lumetoService.getBankSyncStatus().catch(() => null);
-    if (isTourActive() || reading !== this.reading || reply?.success !== true || !Array.isArray(reply.accounts)) return;
+    if (isTourActive() || reading !== this.reading) return true;
+    if (reply?.success !== true || !Array.isArray(reply.accounts)) return false;
     this.accounts = reply.accounts.filter(({ connectionActive, mappingCounts }) => connectionActive || Number(mappingCounts?.paused) > 0);
+    return true;
   }
 
   cards() {
