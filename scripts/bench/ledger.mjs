@@ -48,6 +48,33 @@ async function scrollThrough() {
   return frames.slice(1);
 }
 
+/** Runs in the page: shows every graph for all years and for one again, and gives the longest frame meanwhile. */
+async function redrawGraphs() {
+  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
+  const years = document.getElementById('selectYear');
+  let longest = 0;
+  for (const tab of document.querySelectorAll('.graphButtons')) {
+    tab.click();
+    await pause(2000);
+    for (const year of ['1', String(new Date().getFullYear())]) {
+      let isWatching = true;
+      let last = performance.now();
+      const watch = () => {
+        const now = performance.now();
+        longest = Math.max(longest, now - last);
+        last = now;
+        if (isWatching) requestAnimationFrame(watch);
+      };
+      requestAnimationFrame(watch);
+      years.setValue([year]);
+      years.dispatchEvent(new Event('change', { bubbles: true }));
+      await pause(2500);
+      isWatching = false;
+    }
+  }
+  return longest;
+}
+
 /** Runs in the page: how long the whole ledger is on its way. */
 async function readWholeLedger() {
   const start = performance.now();
@@ -89,6 +116,7 @@ async function measure(folder, size) {
     for (const text of ['t', 'te', 'tes', 'tesc', 'tesco']) letters.push(await change('searchSpending', text, 'input'));
     await change('searchSpending', '', 'input');
     const frames = await page.evaluate(scrollThrough);
+    const graphs = await page.evaluate(redrawGraphs);
     const { time, rows } = await page.evaluate(readWholeLedger);
     const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
     return {
@@ -99,6 +127,7 @@ async function measure(folder, size) {
       'all years': everything,
       'letter of a search': median(letters.filter((time) => time !== null)),
       'longest frame': Math.max(...frames),
+      'the same, graphs': graphs,
       'frames over 16 ms': `${Math.round((100 * frames.filter((frame) => frame > 17.5).length) / frames.length)} %`,
       'page MB': memory,
       'host and server MB': hostMemory(pid),

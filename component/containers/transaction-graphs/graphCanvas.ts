@@ -1,13 +1,12 @@
 import type { Chart, ChartConfiguration, ChartType } from 'chart.js';
-import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
 import { ChartRegistry } from '#core/charts/chartRegistry';
-import { renderChart } from '#core/charts/renderChart';
+import { loadCharting, renderChart } from '#core/charts/renderChart';
 import { EventBus } from '#core/eventBus';
 import type { Reveal } from './graphOptions';
 
 type Slot = 'TRANSACTION_CASHFLOW' | 'TRANSACTION_REST_EASY' | 'GAUSSIAN' | 'DAILY_SPEND';
 
-/** The place of one chart. Nothing is drawn, nor the charting library loaded, before the workspace shows. */
+/** The place of one chart.  */
 export class GraphCanvas {
   #drawing = 0;
   #revealKey = 0;
@@ -27,7 +26,7 @@ export class GraphCanvas {
     const drawing = ++this.#drawing;
     // What is drawn under the loading screen comes in once that has gone.
     this.#isRevealDue ||= animate || EventBus.get('Loader:Active') === true;
-    await workspaceUncovered();
+    await loadCharting();
     // Not in one go with what the same answer changes elsewhere.
     await new Promise((resolve) => setTimeout(resolve));
     if (drawing !== this.#drawing) return;

@@ -1,20 +1,23 @@
 import type { Chart, ChartConfiguration, ChartType } from 'chart.js';
 import { reducedMotion } from '../motion/motion';
 import { ChartRegistry } from './chartRegistry';
+import { workspaceShown } from './workspaceShown';
 
 type Drawing = typeof import('./drawing');
 
 let loading: Promise<Drawing> | undefined;
 
 /**
- * The charting library comes with the first chart, not with the page. Whoever is about to
+ * The charting library comes with the first chart, and not before the workspace shows. Whoever is about to
  * show a chart calls this while its data is still on the way.
  */
 export function loadCharting(): Promise<Drawing> {
-  loading ??= import('./drawing').catch((failure: unknown) => {
-    loading = undefined;
-    throw failure;
-  });
+  loading ??= workspaceShown()
+    .then(() => import('./drawing'))
+    .catch((failure: unknown) => {
+      loading = undefined;
+      throw failure;
+    });
   return loading;
 }
 
