@@ -203,6 +203,27 @@ test('a card is linked once its bank says so, and takes its account into the set
   await vi.waitFor(() => expect(setUps()).toMatchObject([{ bankMappings: [{ accountId: 'acc-1', card: 'Monzo' }] }]));
 });
 
+test('a bank that was asked while its picker was closed is asked for nothing any more', async () => {
+  let answer = () => {};
+  await openWizard({
+    '/goCardless/institutions': () => ({ body: { success: true, institutions: [monzo] } }),
+    '/goCardless/createRequisition': async () => {
+      await new Promise<void>((resolve) => (answer = resolve));
+      return { body: { status: 'pending', connectionId, link: 'https://api.lumeto.localhost/consent' } };
+    },
+  });
+  await fillPages();
+  connectButton().click();
+  await vi.waitFor(() => expect(element('OB_bankInstitution').disabled).toBe(false));
+  choose('OB_bankInstitution', monzo.value);
+  click('OB_openBankingConnect');
+  await vi.waitFor(() => expect(sent.at(-1)!.path).toBe('/goCardless/createRequisition'));
+  click('OB_closeBankPicker');
+  answer();
+  await vi.waitFor(() => expect(sent.find(({ path }) => path === '/goCardless/cancel')?.body).toMatchObject({ connectionId }));
+  expect(element('bankConnectionPopup').ariaHidden).not.toBe('false');
+});
+
 test('a wizard that was closed midway goes on with its answers, and with what the bank has said meanwhile', async () => {
   const banks: Record<string, { connectionId: string; bank: string }[]> = {
     connected: [],

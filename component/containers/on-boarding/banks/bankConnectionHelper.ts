@@ -60,11 +60,11 @@ export class BankConnectionHelper {
   async resume({ links = {}, consent }: Partial<SetupDraft>): Promise<void> {
     for (const [institutionId, cardName] of Object.entries(links)) this.bankCardMappings.set(institutionId, cardName);
     const reply = await this.refreshBankState();
-    for (const [institutionId, cardName] of Object.entries(links)) {
+    for (const [institutionId, cardName] of this.bankCardMappings) {
       const linked = UserState.BANKS.CONNECTED.find(({ bank }) => bank === institutionId);
       const button = connectButtonOf(cardName);
-      if (!button || (reply?.success === true && !linked)) this.bankCardMappings.delete(institutionId);
-      else this.showConnectionState(button, 'connected', linked?.name);
+      if (button) this.showConnectionState(button, 'connected', linked?.name);
+      else this.bankCardMappings.delete(institutionId);
     }
     const button = consent && connectButtonOf(consent.cardName);
     if (!button) return;
@@ -79,17 +79,30 @@ export class BankConnectionHelper {
     const reply = (await this.lumetoService.getBanks({ bypassCache }).catch(() => null)) as BanksPayload | null;
     if (reply?.success === true) {
       applyBanksPayload(reply);
+      this.dropLostLinks();
       this.syncConnectionLimit();
     }
     return reply;
   }
 
+  /** A bank that has ended its link is connected to no card any more. */
+  private dropLostLinks(): void {
+    for (const [institutionId, cardName] of this.bankCardMappings) {
+      if (UserState.BANKS.CONNECTED.some(({ bank }) => bank === institutionId)) continue;
+      this.bankCardMappings.delete(institutionId);
+      const button = connectButtonOf(cardName);
+      if (button) this.showConnectionState(button, 'idle');
+    }
+  }
+
   syncConnectionLimit(): void {
     const { CONNECTED, PENDING } = UserState.BANKS;
+    // One that was just linked counts also when the lists could not be read again.
+    const unlisted = [...this.bankCardMappings.keys()].filter((id) => !CONNECTED.some(({ bank }) => bank === id));
     const { activeConnectionId } = this.watch;
     const isListed = [...CONNECTED, ...PENDING].some(({ connectionId }) => normaliseConnectionId(connectionId) === activeConnectionId);
     // A connection holds its place from the moment it was asked for.
-    const limit = describeLimit(CONNECTED.length, PENDING.length + (activeConnectionId && !isListed ? 1 : 0));
+    const limit = describeLimit(CONNECTED.length + unlisted.length, PENDING.length + (activeConnectionId && !isListed ? 1 : 0));
     this.connectionLimitReached = limit.isReached;
     write('OB_bankConnectionLimitSummary', limit.summary);
     write('OB_bankConnectionLimitBadge', limit.badge);
@@ -150,9 +163,13 @@ export class BankConnectionHelper {
     this.isStarting = false;
     this.syncBankPickerConnectState();
 
-    // The picker may have been closed meanwhile; the request then waits on the server, and shows as pending.
-    if (this.activeBankCard !== card) return;
     const requisition = reply ? readRequisition(reply) : 'The secure connection could not be started.';
+    if (this.activeBankCard !== card) {
+      // Nobody is going to answer a request whose picker has been closed, and it would hold the bank's place for a day.
+      if (typeof requisition === 'object')
+        await this.withdraw({ bank: request.bank, name: request.name, connectionId: requisition.connectionId });
+      return;
+    }
     if (typeof requisition === 'string') return write('OB_bankPickerStatus', requisition);
     const bank = { institutionId: institution.value, institutionName: institution.label };
     this.activeBankCard = { ...card, ...bank };
@@ -163,6 +180,11 @@ export class BankConnectionHelper {
     } catch {
       write('connectionStatus', 'Pending — copy the secure link to continue');
     }
+  }
+
+  private async withdraw(request: { bank: string; name: string; connectionId: string }): Promise<void> {
+    await this.lumetoService.cancelRequisition(request).catch(() => null);
+    await this.refreshBankState({ bypassCache: true });
   }
 
   async cancelConnection(): Promise<void> {
