@@ -214,7 +214,9 @@ test('a bank that was asked while its picker was closed is asked for nothing any
   });
   await fillPages();
   connectButton().click();
-  await vi.waitFor(() => expect(element('OB_bankInstitution').disabled).toBe(false));
+  await vi.waitFor(() =>
+    expect([element('OB_bankPickerPopup').ariaHidden, element('OB_bankInstitution').disabled]).toEqual(['false', false]),
+  );
   choose('OB_bankInstitution', monzo.value);
   click('OB_openBankingConnect');
   await vi.waitFor(() => expect(sent.at(-1)!.path).toBe('/goCardless/createRequisition'));
