@@ -75,6 +75,7 @@ function derivedGroups({ updates, rows, affectedCount }: Record<string, unknown>
     else groups.set(key, { merchant, count: 1, changes });
   }
   const found = [...groups.values()];
-  if (found.length === 1) found[0].count = Math.max(found[0].count, Number(affectedCount) || 0);
+  // The rows may be a part of those that were changed.
+  if (found.length === 1 && Number(affectedCount) > records(rows).length) found[0].count = Number(affectedCount);
   return found;
 }

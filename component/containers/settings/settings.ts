@@ -115,6 +115,7 @@ export class Settings extends Container implements SettingsPanel {
     this.#isOpen = true;
     this.#returnFocus = document.activeElement;
     this.draft.reset();
+    clearRefusals();
     for (const tab of this.#tabs) tab.onOpen?.();
     this.#render();
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = true;
@@ -144,6 +145,7 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   async #save(): Promise<void> {
+    clearRefusals();
     for (const [id, tab] of this.#pages!.tabs) if (!((await tab.check?.()) ?? true)) return this.openTab(id);
     const pages = document.querySelector<HTMLElement>('#settingsPage > .settings')!;
     // What is edited from here on would be lost when the page reloads.
@@ -186,4 +188,8 @@ export class Settings extends Container implements SettingsPanel {
     if (this.#returnFocus instanceof HTMLElement) this.#returnFocus.focus();
     UiElement.getId('settingsContainer').fadeOut(FADE_MS, 0, false);
   }
+}
+
+function clearRefusals(): void {
+  for (const place of document.querySelectorAll('.settings [data-refusal]')) place.textContent = '';
 }

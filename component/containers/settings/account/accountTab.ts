@@ -32,6 +32,7 @@ export class AccountTab implements SettingsTab {
 
   onInit(): void {
     this.#region.onInit();
+    this.#profile.onInit();
     this.#verification.onInit();
     this.#deletion.onInit();
     for (const id of Object.values(accountFieldIds))

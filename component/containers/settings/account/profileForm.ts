@@ -1,3 +1,4 @@
+import { UiElement } from '#core/elements/element';
 import type { LumetoService } from '#core/service/lumetoService';
 import { getStored, tryStored } from '#core/state/storage';
 import { emailRegex, passwordRegex, usernameRegex } from '#domain/credentials';
@@ -21,6 +22,11 @@ export class ProfileForm {
     private readonly service: LumetoService,
     private readonly verification: EmailVerification,
   ) {}
+
+  onInit(): void {
+    UiElement.getId(accountFieldIds.username).setInputBehaviour('username');
+    UiElement.getId(accountFieldIds.email).setInputBehaviour('email');
+  }
 
   get hasChanges(): boolean {
     const { username, email } = this.#profile;
@@ -122,5 +128,3 @@ export class ProfileForm {
     return null;
   }
 }
-
-export const profileFieldIds = Object.values(accountFieldIds);
