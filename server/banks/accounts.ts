@@ -6,7 +6,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/planning/cards';
 import { isoDate, type GrantedAccount } from './aggregator';
-import type { BankConnection } from './connections';
+import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
 
 interface AccountRow {

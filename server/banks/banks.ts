@@ -6,11 +6,12 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { changeBankAccount, readBankAccounts } from './accounts';
-import { BankConnections, type BankConnection } from './connections';
+import { BankConnections } from './connections';
 import { readRecovery, recover } from './recovery';
 import { consentRoutes } from './sandbox/consentRoutes';
 import { BankSandbox, sandboxMigrations } from './sandbox/sandbox';
 import { stageRoutes } from './sandbox/stage';
+import type { BankConnection } from './storedConnections';
 import { syncDueAccounts } from './sync';
 import { bankMigrations } from './tables';
 

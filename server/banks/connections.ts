@@ -5,22 +5,7 @@ import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
 import { attachAccounts, dropAccounts } from './accounts';
 import type { BankAggregator } from './aggregator';
-
-export interface BankConnection {
-  id: string;
-  userId: number;
-  institutionId: string;
-  name: string;
-  /** Which of the client's three lists it stands in. */
-  state: 'pending' | 'connected' | 'attention';
-  /** Why it needs attention. */
-  status: string;
-  consentId: string;
-  link: string;
-  /** The connection that this one takes the place of when it succeeds. */
-  renews: string | null;
-  accountIds: string[];
-}
+import { findConnections, type BankConnection } from './storedConnections';
 
 /**
  * The life of a bank connection: asked for, granted or not, later run out or
@@ -34,7 +19,7 @@ export class BankConnections {
   ) {}
 
   list(userId: number): BankConnection[] {
-    return this.context.store.prepare(`${SELECT} WHERE user_id = ? ORDER BY created_at, id`).all(userId).map(toConnection);
+    return findConnections(this.context.store, 'user_id', userId);
   }
 
   /** Asks the bank for consent and answers with the page where the user gives it. */
@@ -182,11 +167,11 @@ export class BankConnections {
   }
 
   private find(id: string): BankConnection | undefined {
-    return this.context.store.prepare(`${SELECT} WHERE id = ?`).all(id).map(toConnection)[0];
+    return findConnections(this.context.store, 'id', id)[0];
   }
 
   private findByConsent(consentId: string): BankConnection | undefined {
-    return this.context.store.prepare(`${SELECT} WHERE consent_id = ?`).all(consentId).map(toConnection)[0];
+    return findConnections(this.context.store, 'consent_id', consentId)[0];
   }
 
   private insert(connection: BankConnection): void {
@@ -201,15 +186,6 @@ export class BankConnections {
   private remove(id: string): void {
     this.context.store.prepare('DELETE FROM bank_connections WHERE id = ?').run(id);
   }
-}
-
-const SELECT = `SELECT id, user_id AS userId, institution_id AS institutionId, name, state, status, consent_id AS consentId, link, renews,
-                       (SELECT json_group_array(id) FROM bank_accounts WHERE connection_id = bank_connections.id) AS accountIds
-                FROM bank_connections`;
-
-function toConnection(row: unknown): BankConnection {
-  const connection = row as Omit<BankConnection, 'accountIds'> & { accountIds: string };
-  return { ...connection, accountIds: JSON.parse(connection.accountIds) };
 }
 
 function refusal(detail: string): Refusal {

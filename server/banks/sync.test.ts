@@ -3,7 +3,7 @@ import { addEntry } from '#server/ledger/entries';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, dropAccounts, readBankAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
-import type { BankConnection } from './connections';
+import type { BankConnection } from './storedConnections';
 import { readRecords } from './records';
 import { syncDueAccounts } from './sync';
 

@@ -1,23 +1,20 @@
-import '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { openExternalLink } from '#core/hostBridge';
-import { html, optionMarkup } from '#core/markup';
 import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BrokerageConnectionsReply, BrokerageOption } from '#domain/brokerages';
 import { CardList } from '../cardList';
 import { FoldOuts } from '../foldOuts';
 import { brokerageConnection } from './brokerageTemplates';
+import { BrokerageChoice } from './brokerageChoice';
 import { Disconnection } from './disconnection';
 
 type Reply = Partial<BrokerageConnectionsReply> & { success?: boolean };
 type PortalRequest = () => Promise<{ success?: boolean; portalUrl?: string; message?: string }>;
 
-const selectId = 'settingsSnapTradeBrokerage';
-const selectOf = () => UiElement.getId<HTMLElementTagNameMap['custom-select']>(selectId);
 const buttonOf = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
 /** The user's brokerages, and one more to connect through the aggregator's portal. */
@@ -26,8 +23,11 @@ export class BrokerageSection {
   private readonly cards = new CardList('settingsSnapTradeConnections');
   private readonly foldOuts = new FoldOuts('data-snaptrade_settings', 'data-snaptrade_manage_button');
   private readonly disconnection = new Disconnection(this.service, (id) => this.forget(id));
+  private readonly choice = new BrokerageChoice(() => {
+    const { connections = [], reserved = 0, limit, success } = this.shown;
+    return { isLoading: this.loading, isFull: connections.length + reserved >= (limit || 5), isUnavailable: success === false };
+  });
   private reply: Reply = { success: false, connections: [] };
-  private brokerages: readonly BrokerageOption[] = [];
   private loading = false;
   private refreshQueued = false;
 
@@ -44,11 +44,11 @@ export class BrokerageSection {
     UiEvents.onClick('.settingsCapitalEdit', (_event, { dataset }) =>
       EventBus.emit('BrokerageCapital:Review', { accountId: dataset.accountId }),
     );
-    document.getElementById(selectId)?.addEventListener('change', () => this.syncConnectState());
+    this.choice.onInit();
     EventBus.subscribe('BrokerageCapital:Accounts', () => this.render());
     EventBus.subscribe('ProductTour:Connections', () => {
       this.render();
-      this.renderBrokerages();
+      this.choice.renderBrokerages();
     });
     EventBus.subscribe('Portfolio:Invalidated', (news) => {
       if (news?.source === 'snaptrade') void this.refresh();
@@ -87,7 +87,7 @@ export class BrokerageSection {
     );
     if (this.shown.success !== false)
       write('settingsSnapTradeSummary', `${connections.length + reserved} of ${limit || 5} connection slots used`);
-    this.syncConnectState();
+    this.choice.syncConnectState();
   }
 
   /** False while a brokerage is being disconnected. */
@@ -112,38 +112,13 @@ export class BrokerageSection {
       if (!Array.isArray(EventBus.get('SnapTrade:Connections'))) EventBus.set('SnapTrade:Connections', null);
       this.showStatus('Brokerage connections are temporarily unavailable.', 'error');
     }
-    this.brokerages = isOffered ? offer.brokerages! : [];
     if (isRead && !isOffered) this.showStatus('Brokerage selection is temporarily unavailable.', 'error');
-    this.renderBrokerages();
+    this.choice.offer(isOffered ? offer.brokerages! : []);
     this.render();
   }
 
-  private renderBrokerages(): void {
-    const offered = (EventBus.get('ProductTour:Connections')?.brokerages ?? this.brokerages)
-      .map(({ name, slug }) => ({ label: String(name ?? '').trim(), value: String(slug ?? '').trim() }))
-      .filter(({ label, value }) => label && value);
-    const select = selectOf();
-    const chosen = offered.find(({ value }) => value === select.value())?.value;
-    const placeholder = offered.length > 0 ? 'Select a Brokerage' : 'No Brokerages Available';
-    select.value('').html(html`<option disabled selected data-remove="true">${placeholder}</option>${offered.map(optionMarkup)}`);
-    select.el?.parseOptions();
-    if (chosen) select.value(chosen);
-    this.syncConnectState();
-  }
-
-  private syncConnectState(): void {
-    const { connections = [], reserved = 0, limit, success } = this.shown;
-    const isFull = connections.length + reserved >= (limit || 5);
-    const select = selectOf().el;
-    const button = buttonOf('settingsSnapTradeConnect');
-    if (!select) return;
-    select.disabled = this.loading || isFull || select.visibleOptionCount === 0;
-    button.disabled = select.disabled || success === false || !select.value;
-    button.textContent = isFull ? 'Limit Reached' : 'Connect Brokerage';
-  }
-
   private async connect(): Promise<void> {
-    const slug = String(selectOf().value() ?? '');
+    const { slug } = this.choice;
     if (!slug) return this.showStatus('Select a brokerage before connecting.', 'error');
     await this.openPortal(() => this.service.createPortal(slug));
   }
@@ -179,7 +154,7 @@ export class BrokerageSection {
     this.loading = isLoading;
     if (isLoading) this.refreshQueued = false;
     buttonOf('settingsSnapTradeRefresh').ariaBusy = String(isLoading);
-    this.syncConnectState();
+    this.choice.syncConnectState();
   }
 
   private showStatus(text: string, tone: 'error' | 'pending'): void {
