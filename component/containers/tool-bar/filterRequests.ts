@@ -124,5 +124,7 @@ export function showDays(days: readonly string[]): void {
   setFilterMatchMode('any');
   writeFilters(() => []);
   writeSearch(days.join(' | '), days.length > 0 ? 'date' : 'all');
+  // Panels that follow the months hear of them; the ledger reloads once.
+  EventBus.emit('FinancialMonth:Change', { skipTransactionRefresh: true });
   EventBus.emit('HeatMap:SpendingMonth', 'heatMap');
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { applyAppearance } from '#core/appearance/appearance';
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
@@ -114,6 +115,10 @@ test('a card brings out its lines and gives the others back; a line switched off
   const chosen = ['Spending', '3m Income Avg', '3m Spending Avg', 'Net Cashflow'];
   expect(shownLines()).toEqual(chosen);
 
+  const { borderColor } = cashFlow().data.datasets[0];
+  applyAppearance({ preference: 'light', theme: 'light' });
+  await vi.waitFor(() => expect(cashFlow().data.datasets[0].borderColor).not.toBe(borderColor));
+  applyAppearance({ preference: 'dark', theme: 'dark' });
   tell(payload(60));
   await vi.waitFor(() => expect(cashFlow().data.datasets[0].data[0]).toBe(60));
   expect(shownLines()).toEqual(chosen);
