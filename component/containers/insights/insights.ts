@@ -85,6 +85,12 @@ export class Insights extends Container {
     EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.toggleContainers({ id: 'showBudgetsContainer' }, request));
     EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.toggleContainers({ id: 'showLoansContainer' }, request));
     EventBus.subscribe('Shortcut:PreviewSinkingFund', () => this.toggleContainers({ id: 'showSinkingFunContainer' }));
+    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
+      const shown = document.querySelector('.fiscalButtons.activeButtons')?.id ?? '';
+      const view = Insights.fiscalViews[shown];
+      // The tab on show may have been switched off.
+      if (resources.includes('config') && view && !UserState.INTERFACE[view.interfaceSwitch]) this.persistentUI();
+    });
   }
 
   override onInit(): void {

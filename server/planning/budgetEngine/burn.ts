@@ -83,10 +83,10 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
   return { ...entry, ...words, chart: { ...chart, forecast: toLine(course).slice(1), hitDay: reachedOn > date ? reachedOn : 0 } };
 }
 
-/** A line for each month that has begun. */
+/** A line for each month that the ledger knows and that has begun. */
 function monthByMonth({ book, today }: BudgetData, scope: BudgetScope, allowance: Allowance): BurnForecastSeries {
   const labels = upTo(LONGEST_MONTH);
-  const months = monthsOfScope(scope, [...allowance.keys()]).filter((month) => month <= monthIndexOfDay(today));
+  const months = monthsOfScope(scope, [...allowance.keys()]).filter((month) => month <= monthIndexOfDay(today) && book.has(month));
   return {
     labels,
     actualLines: months.map((month) => ({

@@ -1,6 +1,7 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { html } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
@@ -17,6 +18,11 @@ interface SettingsHost {
   /** The server has taken a change; of a new name, the preview's selection follows it. */
   onSaved(change: { name: string; earlierName: string; isEdited: boolean }): unknown;
   onDeleted(name: string): unknown;
+}
+
+interface BudgetEdit {
+  name: string;
+  amount: number;
 }
 
 const FADE_MS = 140;
@@ -95,9 +101,10 @@ export class BudgetActions {
       return showBudgetWarning('Preview Required', 'At least one budget must stay on preview so the budget graph has a source.');
     }
     const isEdited = this.#isEditDirty();
-    if (isEdited && !this.#validateEdit(budget)) return;
+    const edit = isEdited ? this.#validateEdit(budget) : undefined;
+    if (edit === null) return;
     this.#setSaving(true);
-    const isSaved = (!isEdited || (await this.#persistEdit(budget))) && (await this.#persistConfiguration(categories, onPreview));
+    const isSaved = (!edit || (await this.#persistEdit(budget, edit))) && (await this.#persistConfiguration(categories, onPreview));
     this.#setSaving(false);
     const { name } = this.#activeBudget!;
     if (isSaved) this.closeSettings();
@@ -123,8 +130,7 @@ export class BudgetActions {
   }
 
   /** Goes to the server first, which answers with the whole plan. */
-  async #persistEdit({ name: originalName, year }: ActiveBudget): Promise<boolean> {
-    const { name, amount } = editValues();
+  async #persistEdit({ name: originalName, year }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
     element('editBudgetStatus').text('Saving changes…');
     const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
     const reply: Saved = await request.catch(() => ({ success: false }));
@@ -145,19 +151,20 @@ export class BudgetActions {
     return success;
   }
 
-  #validateEdit(budget: ActiveBudget): boolean {
-    const { name, amount } = editValues();
-    const refuse = (id: string, message: string): boolean => {
+  /** What can be saved, or null when the user has to mend it first. */
+  #validateEdit(budget: ActiveBudget): BudgetEdit | null {
+    const { name, amount, problem } = editValues();
+    const refuse = (id: string, message: string): null => {
       if (element('budgetEditOpen').el!.ariaExpanded !== 'true') this.#togglePanel('budgetEditOpen');
       element(id).invalidInput();
       element('editBudgetStatus').text(message);
-      return false;
+      return null;
     };
     if (!isValidBudgetName(name)) return refuse('editBudgetName', 'Use alphabet letters and single spaces for the budget name.');
-    if (!(amount > 0)) return refuse('editBudgetAmount', 'Enter a budget amount greater than zero.');
+    if (!amount) return refuse('editBudgetAmount', problem ?? 'Enter a budget amount greater than zero.');
     if (othersOf(budget).some(([other]) => keyOf(other) === keyOf(name)))
       return refuse('editBudgetName', 'A budget with this name already exists.');
-    return true;
+    return { name, amount };
   }
 
   #isEditDirty(): boolean {
@@ -192,7 +199,7 @@ export class BudgetActions {
     element('budgetSettingsName').text(name);
     element('budgetSettingsAmount').text(formatMoney(amount));
     element('editBudgetName').value(name);
-    element('editBudgetAmount').value(amount);
+    MoneyField.write('editBudgetAmount', amount);
     element('editBudgetStatus').text('');
   }
 
@@ -248,6 +255,6 @@ function selectedCategories(): string[] {
   return Array.from(ticked, ({ dataset }) => dataset.budget_settings_category!);
 }
 
-function editValues(): { name: string; amount: number } {
-  return { name: String(element('editBudgetName').value()).trim(), amount: element('editBudgetAmount').valueAsFloat()! };
+function editValues() {
+  return { name: String(element('editBudgetName').value()).trim(), ...MoneyField.read('editBudgetAmount') };
 }

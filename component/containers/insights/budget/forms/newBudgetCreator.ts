@@ -1,6 +1,7 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { html } from '#core/markup';
@@ -69,15 +70,16 @@ export class NewBudgetCreator {
   }
 
   async createNewBudget(): Promise<void> {
-    const [nameField, amountField] = [UiElement.getId('nameOfBudget'), UiElement.getId('budgetAmount')];
+    const nameField = UiElement.getId('nameOfBudget');
     const name = nameField.value()!.trim();
-    const amount = amountField.valueAsFloat()!;
+    const { amount, problem } = MoneyField.read('budgetAmount');
     const year = UiElement.getValueAsInt('newBudgetYears');
     const isNamed = isValidBudgetName(name);
     if (!isNamed) nameField.invalidInput();
-    if (!(amount > 0)) amountField.invalidInput();
+    if (problem) MoneyField.refuse('budgetAmount', problem);
+    else if (!amount) UiElement.getId('budgetAmount').invalidInput();
     if (name && !isNamed) showBudgetWarning('Budget Name Invalid', 'Budget names can only use alphabet letters and spaces.');
-    if (!isNamed || !(amount > 0)) return;
+    if (!isNamed || !amount) return;
     if (Object.keys(budgetsOf(UserState.BUDGET, year)).some((other) => keyOf(other) === keyOf(name))) {
       nameField.invalidInput();
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
