@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
+import { measureEntry } from './entry.mjs';
 import { openLumeto } from './running.mjs';
 
 const SIZES = [1000, 10_000, 50_000];
@@ -107,6 +108,7 @@ async function measure(folder, size) {
     const signIn = await page.evaluate(() => window.signIn.end - window.signIn.start);
     await page.waitForTimeout(5000);
 
+    const entry = await measureEntry(page);
     const change = (...values) => page.evaluate(timeChange, values);
     const months = [];
     for (const month of ['9', '8', '7', '6', '5']) months.push(await change('monthSelectSpending', month, 'change'));
@@ -126,6 +128,8 @@ async function measure(folder, size) {
       'change of month': median(months),
       'all years': everything,
       'letter of a search': median(letters.filter((time) => time !== null)),
+      'payment entered': entry.row,
+      'frame while typing': entry.letter,
       'longest frame': Math.max(...frames),
       'the same, graphs': graphs,
       'frames over 16 ms': `${Math.round((100 * frames.filter((frame) => frame > 17.5).length) / frames.length)} %`,
@@ -143,6 +147,6 @@ export async function measureLedger(folder) {
   const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
   const lines = Object.keys(results[0]).map((name) => `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}`);
   console.log(
-    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, no frame over 50):\n${lines.join('\n')}`,
+    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, an entry under 100, no frame over 50):\n${lines.join('\n')}`,
   );
 }

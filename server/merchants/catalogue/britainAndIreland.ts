@@ -11,7 +11,7 @@ export const britainAndIreland: Record<string, ByCategory> = {
     Transport:
       'Transport for London|TfL, Trainline, LNER, GWR|Great Western Railway, Avanti West Coast, Southeastern, Southern, ScotRail, Northern, CrossCountry, Greater Anglia, TransPennine Express, National Express, Megabus, Stagecoach, First Bus, Arriva, Bolt, FreeNow, Santander Cycles, Zipcar, RingGo, JustPark, PayByPhone, NCP, Texaco, Jet, Gulf, Dott',
     Shopping:
-      "John Lewis, Marks & Spencer|M&S, Argos, Boots, Next, Primark, TK Maxx, ASOS, River Island, New Look, JD Sports, Sports Direct, Currys, Carphone Warehouse, B&Q, Wickes, Homebase, Screwfix, Dunelm, The Range, Wilko, B&M, Poundland, Home Bargains, Waterstones, Foyles, Blackwell's, Paperchase, Hobbycraft, Flying Tiger, Selfridges, Harrods, Liberty, Fortnum & Mason, Clarks, Schuh, Monsoon, Ted Baker, Superdry, Halfords, Pets at Home, Smyths Toys, Hamleys, The Entertainer, Moonpig, Habitat, Made.com, Oliver Bonas, Seasalt",
+      "John Lewis, Marks & Spencer|M&S, Argos, Boots, Next, Primark, TK Maxx, ASOS, River Island, New Look, JD Sports, Sports Direct, Currys, Carpetright, Card Factory, B&Q, Wickes, Homebase, Screwfix, Dunelm, The Range, Wilko, B&M, Poundland, Home Bargains, Waterstones, Foyles, Blackwell's, Paperchase, Hobbycraft, Flying Tiger, Selfridges, Harrods, Liberty, Fortnum & Mason, Clarks, Schuh, Monsoon, Ted Baker, Superdry, Halfords, Pets at Home, Smyths Toys, Hamleys, The Entertainer, Moonpig, Habitat, Made.com, Oliver Bonas, Seasalt",
     'Health & Beauty':
       'Superdrug, Holland & Barrett, Vision Express, Bupa, LloydsPharmacy, Toni & Guy, The Gym Group, PureGym|Pure Gym, David Lloyd, Nuffield Health, Better, Treatwell',
     Entertainment:

@@ -1,0 +1,62 @@
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+
+/** Runs in the page: notes when Enter is pressed, and when the screen shows another row of the merchant after it. */
+function watchForRow(merchant) {
+  const count = () =>
+    [...document.querySelectorAll('#transactionContent .rowTexts')].filter((row) => row.textContent.includes(merchant)).length;
+  const before = count();
+  window.entry = {};
+  document.addEventListener('keydown', () => (window.entry.start = performance.now()), { capture: true, once: true });
+  const look = () => {
+    // The frame after the one that drew it.
+    if (count() > before) requestAnimationFrame(() => (window.entry.end = performance.now()));
+    else requestAnimationFrame(look);
+  };
+  look();
+}
+
+/** Runs in the page: the length of every frame until `window.stopWatching` is called, which gives the longest. */
+function watchFrames() {
+  let [longest, last, isWatching] = [0, performance.now(), true];
+  const watch = (now) => {
+    longest = Math.max(longest, now - last);
+    last = now;
+    if (isWatching) requestAnimationFrame(watch);
+  };
+  requestAnimationFrame(watch);
+  window.stopWatching = () => {
+    isWatching = false;
+    return longest;
+  };
+}
+
+/** Enters payments as a person does, by keys. */
+export async function measureEntry(page) {
+  await page.evaluate(() => document.getElementById('selectLedger').selectValue('spending'));
+  await page.waitForTimeout(500);
+  await page.evaluate(watchFrames);
+  await page.keyboard.type('Tesco Metro', { delay: 120 });
+  await page.waitForTimeout(500);
+  const letter = await page.evaluate(() => window.stopWatching());
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => {
+    for (const id of ['category', 'cardType']) {
+      const select = document.getElementById(id);
+      select.selectValue(select.options[0].value);
+    }
+  });
+  const rows = [];
+  for (const amount of ['1', '2', '3', '4', '5']) {
+    // Rows of one day and merchant would be drawn as one.
+    const merchant = `Corner Shop ${amount}`;
+    await page.fill('#merchantInput', merchant);
+    await page.fill('#inputAmount', amount);
+    await page.waitForTimeout(1500);
+    await page.evaluate(watchForRow, merchant);
+    await page.keyboard.press('Enter');
+    await page.waitForFunction(() => window.entry.end, null, { timeout: 20_000 });
+    rows.push(await page.evaluate(() => window.entry.end - window.entry.start));
+  }
+  await page.click('#closeManualEntries');
+  return { row: median(rows), letter };
+}
