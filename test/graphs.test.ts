@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Application } from './application.ts';
+
+let application: Application;
+
+const pence = (text: string) => Math.round(Number(text.replaceAll(/[^\d.-]/g, '')) * 100);
+/** The amounts after a word of the ledger's headings, such as "Out - £12.50". */
+const amountAfter = (word: string, text: string) => pence(new RegExp(`${word} [+-] £([\\d,.]+)`).exec(text)?.[1] ?? 'none');
+
+/** The last heading of its kind, which may have to be scrolled to. */
+const lastHeading = (selector: string) =>
+  application.page.evaluate((wanted) => {
+    const list = document.getElementById('transactionListScroll')!;
+    list.scrollTop = list.scrollHeight;
+    return [...document.querySelectorAll<HTMLElement>(wanted)].at(-1)?.innerText.replaceAll(/\s+/g, ' ') ?? '';
+  }, selector);
+
+beforeAll(async () => {
+  application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
+  const { page } = application;
+  await page.waitForSelector('loader-container', { state: 'detached' });
+  await page.waitForSelector('#transactionContent > .rowContainer');
+  // The present year may have just begun.
+  await page.evaluate(() => document.querySelector<HTMLElement & { selectValue(value: string): void }>('#selectYear')!.selectValue('1'));
+});
+afterAll(() => application?.stop());
+
+test('with purchases by their instalments, a month comes to what the ledger says of it', async () => {
+  const { page } = application;
+  await page.check('#includeCashFlowDpaAllocations');
+  await page.click('#cashFlowInsight4');
+  await page.waitForSelector('#cashFlowInsight4[aria-pressed="true"]');
+  await vi.waitFor(async () => {
+    const [net, heading] = [pence(await page.innerText('#cashFlowInsight4Value')), await lastHeading('.totalMonthAmount')];
+    expect(await page.innerText('#cashFlowInsight4Hint')).toContain(heading.split(' ')[0]);
+    expect(amountAfter('In', heading) - amountAfter('Out', heading)).toBe(net);
+  }, 10_000);
+});
+
+test('a day of the heat map leads to its rows, under the same figure', async () => {
+  const { page } = application;
+  await page.click('#showDayGraphBtn');
+  await page.waitForFunction(() => document.getElementById('dayTotalGraph')?.ariaLabel?.includes('Most on'));
+  await page.focus('#dayTotalGraph');
+  const day = () => page.getAttribute('#dayTotalGraph', 'aria-label');
+  await vi.waitFor(async () => {
+    await page.keyboard.press('ArrowRight');
+    expect(await day()).toMatch(/^\d\d\/.*: £(?!0\.00)/);
+  }, 10_000);
+  const spent = pence((await day())!.split('£')[1]);
+  await page.keyboard.press('Enter');
+  await vi.waitFor(async () => expect(pence((await lastHeading('.totalDayAmount')).split('- £').at(-1)!)).toBe(spent), 10_000);
+});
