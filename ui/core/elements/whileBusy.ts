@@ -1,6 +1,6 @@
 /** Runs the work of a button once at a time, so that a second click can't send it again. */
-export async function whileBusy(buttonId: string, work: () => Promise<void>): Promise<void> {
-  const button = document.getElementById(buttonId);
+export async function whileBusy(target: string | HTMLElement, work: () => Promise<unknown>): Promise<void> {
+  const button = typeof target === 'string' ? document.getElementById(target) : target;
   if (!button || button.ariaBusy === 'true') return;
   button.ariaBusy = 'true';
   button.classList.add('is-busy');

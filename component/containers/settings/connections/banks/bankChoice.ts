@@ -2,6 +2,7 @@ import '#containers/shared-ui/select/customSelect';
 import { isBankLimitReached } from '#containers/linked-bank/bankLists';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
 import { UiEvents } from '#core/elements/uiEvents';
+import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
@@ -17,9 +18,9 @@ export class BankChoice {
 
   onInit(): void {
     document.getElementById(select)?.addEventListener('change', () => this.connectionLimit());
-    UiEvents.onClick('#openBankingConnect', () => {
+    UiEvents.onClick('#openBankingConnect', (_event, button) => {
       const chosen = chosenInstitution(select);
-      if (chosen) EventBus.emit('LinkedBank:Reconnect', { bank: chosen.value, name: chosen.label });
+      if (chosen) void whileBusy(button, () => EventBus.emitAsync('LinkedBank:Reconnect', { bank: chosen.value, name: chosen.label }));
     });
   }
 
@@ -33,6 +34,11 @@ export class BankChoice {
     fillInstitutions(select, describeChoice(reply, offered), offered);
     this.bankInstitutionsAvailable = offered.length > 0;
     this.connectionLimit();
+  }
+
+  /** For keyboard users whose button is gone. */
+  focus(): void {
+    document.getElementById(select)?.focus();
   }
 
   connectionLimit(): void {

@@ -1,7 +1,8 @@
 import { refreshBankState } from '#containers/linked-bank/bankLists';
 import { UiEvents } from '#core/elements/uiEvents';
+import { whileBusy } from '#core/elements/whileBusy';
 import { write } from '#core/elements/write';
-import { EventBus, type Topic } from '#core/eventBus';
+import { EventBus } from '#core/eventBus';
 import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import { copyToClipboard } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -51,12 +52,18 @@ export class BankSection {
       ),
     );
     UiEvents.onClick('.copyPendingConnection', (_event, { dataset }) => copyToClipboard(dataset.link ?? '').catch(() => {}));
-    UiEvents.onClick('.reconnectConnection', (_event, button) => EventBus.emit('LinkedBank:Reconnect', chosenBank(button)));
+    UiEvents.onClick('.reconnectConnection', (_event, button) =>
+      whileBusy(button, () => EventBus.emitAsync('LinkedBank:Reconnect', chosenBank(button))),
+    );
     UiEvents.onClick('.recoverBankActivity', (_event, { dataset }) =>
       EventBus.emit('LinkedBank:OpenRecovery', { connectionId: dataset.connectionId }),
     );
-    const topics: Topic[] = ['LinkedBank:NewBank', 'LinkedBank:Revoked', 'LinkedBank:BankStateUpdated'];
-    EventBus.batchSubscribe(topics, () => this.refreshBankSyncAccounts());
+    EventBus.batchSubscribe(['LinkedBank:Revoked', 'LinkedBank:BankStateUpdated'], () => this.refreshBankSyncAccounts());
+    EventBus.subscribe('LinkedBank:NewBank', async () => {
+      await this.refreshBankSyncAccounts();
+      // The button that opened the dialog is disabled by now, or gone.
+      if (document.activeElement === document.body) this.choice.focus();
+    });
     EventBus.subscribe('BankSync:Refresh', async (request) => {
       if (!(await this.refreshAccounts()) && request?.rejectOnError) throw new Error('The bank accounts could not be read.');
     });
@@ -100,13 +107,12 @@ export class BankSection {
     failure: string,
     send: (bank: ReturnType<typeof chosenBank>) => Promise<{ success?: boolean; message?: string }>,
   ): Promise<void> {
-    const control = button as HTMLButtonElement;
-    control.disabled = true;
-    const reply = await send(chosenBank(button)).catch(() => null);
-    control.disabled = false;
-    if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
-    await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
-    EventBus.emit(topic);
+    await whileBusy(button, async () => {
+      const reply = await send(chosenBank(button)).catch(() => null);
+      if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
+      await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
+      EventBus.emit(topic);
+    });
   }
 }
 
