@@ -236,6 +236,15 @@ test('a list without rows says so', async () => {
   expect([select.optionCount, rows(select).length]).toEqual([0, 0]);
 });
 
+test('a name typed in full is meant, though others are found by it too', async () => {
+  const select = add(
+    `<custom-select><option data-keywords="Northern Ireland">United Kingdom</option><option>Ireland</option>${optionsOf(12)}</custom-select>`,
+  );
+  select.focus();
+  await userEvent.keyboard('{Enter}ireland{Enter}');
+  expect(select.value).toBe('Ireland');
+});
+
 test('a value with a comma in it is one value from the start', () => {
   const select = add('<custom-select multiple value="Food, drink"><option>Food, drink</option><option>Food</option></custom-select>');
   expect(select.value).toEqual(['Food, drink']);

@@ -80,7 +80,9 @@ export class OptionRows {
     }
     this.#sayIfEmpty('Nothing found');
     this.focus(null);
-    this.focusFirstOption();
+    // "Ireland" means Ireland, although the United Kingdom is found by it too.
+    const isMeant = (row: HTMLElement) => isEnabled(row) && labelOf(row).toLowerCase() === this.#query;
+    this.#move(this.#shown().find(isMeant) ?? this.#shown().find(isEnabled));
   }
 
   clearSearch(): void {
