@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { forgetUser, leaveWorkspace } from '#containers/auth/signOut';
 import { EventBus, type Remover } from '#core/eventBus';
 import type { NotificationRequest } from '#core/notificationRequest';
 import { FinancialState } from '#core/state/financialState';
@@ -10,6 +11,7 @@ import { reloadWorkspace } from './reloadWorkspace';
 import page from './settings.html?raw';
 import { Settings } from './settings';
 
+vi.mock('#containers/auth/signOut', () => ({ forgetUser: vi.fn(), leaveWorkspace: vi.fn(async () => {}) }));
 vi.mock('./reloadWorkspace', () => ({ reloadWorkspace: vi.fn(async () => {}) }));
 
 const config = {
@@ -231,4 +233,32 @@ test('cards keep to their rules: one debit card at least, one name once, and no 
   element('addBankAccount').click();
   await save();
   expect([warnings.at(-1)!.title, sent]).toEqual(['Debit Card Required', []]);
+});
+
+test('a deletion that waits for a bank leaves nothing here at once, and only its receipt to ask with', async () => {
+  answers['/account/delete'] = { success: false, message: 'The password is not correct.' };
+  answers['/account/deletion-status'] = { success: false, message: 'Still being deleted.' };
+  element('settingsDeleteAccount').click();
+  type('settingsDeleteAccountPassword', 'Countess1815');
+  type('settingsDeleteAccountConfirmInput', 'delete');
+  expect(element('settingsDeleteAccountSubmit').disabled).toBe(true);
+  type('settingsDeleteAccountConfirmInput', ' DELETE ');
+  element('settingsDeleteAccountSubmit').click();
+  await vi.waitFor(() => expect(element('settingsDeleteAccountStatus').textContent).toBe('The password is not correct.'));
+  expect([element('settingsDeleteAccountPassword').value, vi.mocked(forgetUser).mock.calls.length]).toEqual(['Countess1815', 0]);
+
+  answers['/account/delete'] = {
+    success: true,
+    accountDeletionPending: true,
+    deletionReceiptToken: 'r1',
+    message: 'A bank has yet to confirm.',
+  };
+  element('settingsDeleteAccountSubmit').click();
+  await vi.waitFor(() => expect(element('settingsDeleteAccountSubmit').textContent).toBe('Check status'));
+  expect(forgetUser).toHaveBeenCalledOnce();
+  element('settingsDeleteAccountSubmit').click();
+  await vi.waitFor(() => expect(element('settingsDeleteAccountStatus').textContent).toBe('Still being deleted.'));
+  expect(sent.at(-1)!.body).toEqual({ deletionReceiptToken: 'r1' });
+  element('settingsDeleteAccountCancel').click();
+  expect(leaveWorkspace).toHaveBeenCalledOnce();
 });
