@@ -116,6 +116,28 @@ test('a refused or lost read keeps the last figures, says so, and a retry mends 
   expect(byId('budgetUnread').checkVisibility()).toBe(false);
 });
 
+test('other months never stand under the figures of these', async () => {
+  refuses = ['/insights'];
+  const months = document.createElement('input');
+  Object.assign(months, { id: 'monthSelectSpending', value: String((Calendar.MONTH % 12) + 1) });
+  document.body.append(months);
+  EventBus.emit('FinancialMonth:Change');
+  const note = () => document.querySelector('#previewBudgetContainer > .budgetUnreadNote')!.checkVisibility();
+  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()], soon).toEqual([true, false]);
+  months.remove();
+  refuses = [];
+  document.querySelector<HTMLElement>('.budgetRetry')!.click();
+  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()], soon).toEqual([false, true]);
+});
+
+test('asking for a preview leaves the workspace', async () => {
+  const isExpanded = () => byId('budgetExpansionPopup').checkVisibility();
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  expect(isExpanded()).toBe(true);
+  EventBus.emit('Shortcut:PreviewBudget');
+  await expect.poll(isExpanded, soon).toBe(false);
+});
+
 test('an answer that comes late never replaces a newer one', async () => {
   let answer = () => {};
   isLate = new Promise((resolve) => (answer = resolve));

@@ -15,7 +15,7 @@ import { BudgetActions } from './forms/budgetActions';
 import { NewBudgetCreator } from './forms/newBudgetCreator';
 import { joinMotion, type BudgetMotion } from './motion';
 import { saveBudget, withDisplayPeriod } from './plan/budgetPlan';
-import { showBudgetWarning } from './plan/budgetWarning';
+import { warnNotSaved } from './plan/budgetWarning';
 import { BudgetPreview } from './preview/budgetPreview';
 import { togglePreviewBudgetSummaryDetails } from './preview/heroHeader';
 import { PreviewBudgetMenu } from './preview/previewBudgetMenu';
@@ -75,6 +75,13 @@ export class Budget extends Container {
       else if (fromPanelIds.length > 0) this.#reveal();
     }),
     EventBus.subscribe('Loader:RevealStart', () => this.#reveal()),
+    // Whoever asks for a preview wants to see it, and the tool bar has lost its way back.
+    EventBus.subscribe('Shortcut:PreviewBudget', (request) => {
+      if (!request?.skipDefaultToolbarContext) void this.#workspace.setExpanded(false);
+    }),
+    EventBus.batchSubscribe('SinkingFund:Selected Loans:Selected', () =>
+      this.#workspace.setExpanded(false, { animate: false, syncToolbarContext: false }),
+    ),
     EventBus.subscribe('Shortcut:ExpandBudget', (options) => this.#workspace.setExpanded(true, options)),
     EventBus.subscribe('Budget:CollapseRequested', (options) => this.#workspace.setExpanded(false, options)),
     EventBus.subscribe('Budget:NewBudgetRequested', () => this.#newBudgetCreator.newBudget()),
@@ -122,10 +129,10 @@ export class Budget extends Container {
     if (!period || period === getBudgetDisplayPeriod(key)) return;
     const saving = saveBudget((plan) => withDisplayPeriod(plan, key, period));
     this.#showAgain({ indicators: true });
-    const { success, message } = await saving;
-    if (success) return;
+    const saved = await saving;
+    if (saved.success) return;
     this.#showAgain({});
-    showBudgetWarning('Period Not Saved', message ?? 'The period could not be saved. Please try again.');
+    warnNotSaved('Period Not Saved', saved, 'The period could not be saved. Please try again.');
   }
 
   #attachListeners(): void {
@@ -134,7 +141,7 @@ export class Budget extends Container {
     );
     UiEvents.onClick('#previewBudgetSummaryToggle', togglePreviewBudgetSummaryDetails);
     UiEvents.onClick('#previewBudgetGraphModeToggle', () => this.#preview.toggleGraphMode());
-    UiEvents.onClick('#budgetUnread', () => this.setupBudgets());
+    UiEvents.onClick('#budgetUnread, .budgetRetry', () => this.setupBudgets());
     UiEvents.onClick('#expandBudgetsIcon', () => this.#workspace.setExpanded(true));
     UiEvents.onClick('#previewBudgetCreateFirst', async () => {
       await this.#workspace.setExpanded(true);
@@ -188,7 +195,9 @@ export class Budget extends Container {
     if (this.#workspace.isExpanded) this.#cards.show(insights, motion);
   }
 
+  /** Figures that are still on their way grow when they come. */
   #reveal(): void {
+    if (!this.#latest) this.#motion = joinMotion(this.#motion, { indicators: true });
     this.#preview.rows.countFromZero();
     this.#preview.showAgain({ indicators: true });
   }
@@ -196,7 +205,8 @@ export class Budget extends Container {
   /** The last figures stay, but never under the name of other months. */
   #showUnread(isUnread: boolean, view: BudgetViewDetails): void {
     const isOther = !this.#latest || getBudgetViewSignature(this.#latest.view) !== getBudgetViewSignature(view);
-    UiElement.getId('budgetUnread').el!.hidden = !isUnread;
-    document.getElementById('previewBudgetContainer')!.classList.toggle('isUnread', isUnread && isOther);
+    document.getElementById('budgetUnread')!.hidden = !isUnread || isOther;
+    for (const id of ['previewBudgetContainer', 'budgetGraphContainers'])
+      document.getElementById(id)!.classList.toggle('isUnread', isUnread && isOther);
   }
 }

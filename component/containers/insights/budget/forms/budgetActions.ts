@@ -7,7 +7,7 @@ import { html } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
-import { showBudgetWarning } from '../plan/budgetWarning';
+import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { existingBudgetCategory, existingBudgetCategoryBucket } from '../templates/formTemplates';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
 import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
@@ -116,7 +116,7 @@ export class BudgetActions {
     if (!budget || this.#isSaving) return;
     const { name, year } = budget;
     this.#setSaving(true);
-    const { success, message } = await saveBudget((plan) =>
+    const saved = await saveBudget((plan) =>
       withDisplayPeriod(
         changeYear(plan, year, ({ [name]: _deleted, ...others }) => others),
         name,
@@ -124,7 +124,7 @@ export class BudgetActions {
       ),
     );
     this.#setSaving(false);
-    if (!success) return showBudgetWarning('Budget Not Deleted', message ?? 'The budget could not be deleted. Please try again.');
+    if (!saved.success) return warnNotSaved('Budget Not Deleted', saved, 'The budget could not be deleted. Please try again.');
     this.closeSettings();
     this.host.onDeleted(name);
   }
@@ -144,11 +144,11 @@ export class BudgetActions {
   async #persistConfiguration(categories: string[], onPreview: boolean): Promise<boolean> {
     const budget = this.#activeBudget!;
     if (isSameCategorySet(categories, budget.categories) && onPreview === budget.onPreview) return true;
-    const { success, message } = await saveBudget((plan) =>
+    const saved = await saveBudget((plan) =>
       changeYear(plan, budget.year, (budgets) => ({ ...budgets, [budget.name]: { ...budgets[budget.name], categories, onPreview } })),
     );
-    if (!success) showBudgetWarning('Budget Settings Not Saved', message ?? 'The changes could not be saved. Please try again.');
-    return success;
+    if (!saved.success) warnNotSaved('Budget Settings Not Saved', saved, 'The changes could not be saved. Please try again.');
+    return saved.success;
   }
 
   /** What can be saved, or null when the user has to mend it first. */

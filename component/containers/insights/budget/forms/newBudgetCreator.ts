@@ -10,7 +10,7 @@ import { UserState } from '#core/state/userState';
 import { budgetsOf, isPlanYear } from '#domain/budgets';
 import { getViewDetails } from '../figures/view';
 import { changeYear, saveBudget } from '../plan/budgetPlan';
-import { showBudgetWarning } from '../plan/budgetWarning';
+import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { categories, categoryBucket } from '../templates/formTemplates';
 import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
 import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
@@ -91,8 +91,8 @@ export class NewBudgetCreator {
       categories: chosen.map((box) => UserState.CATEGORIES.SPENDING[Number(box.dataset.new_budget_input)]),
       onPreview: true,
     };
-    const { success, message } = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
-    if (!success) return showBudgetWarning('Budget Not Created', message ?? 'The budget could not be saved. Please try again.');
+    const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
+    if (!saved.success) return warnNotSaved('Budget Not Created', saved, 'The budget could not be saved. Please try again.');
     this.closeNewBudgetDropdown();
     this.onCreated(name, year);
   }

@@ -2,11 +2,9 @@ import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import { budgetsOf, PERIODS_KEY, type BudgetDisplayPeriod, type BudgetPlan, type YearBudgets } from '#domain/budgets';
 import { mergeChange } from '#domain/merge';
+import type { ApiReply } from '#domain/reply';
 
-export interface Saved {
-  success: boolean;
-  message?: string;
-}
+export type Saved = Pick<ApiReply, 'success' | 'message' | 'code'>;
 
 const service = new LumetoService();
 
@@ -19,9 +17,9 @@ export async function saveBudget(change: (plan: BudgetPlan) => BudgetPlan): Prom
   const changed = change(before);
   UserState.BUDGET = changed;
   const reply = await service.insert({ budgets: changed }, 'budget').catch((): Saved => ({ success: false }));
-  if (reply?.success === true) return { success: true };
+  if (reply?.success === true) return reply;
   UserState.BUDGET = mergeChange(changed, before, UserState.BUDGET) as BudgetPlan;
-  return { success: false, message: reply?.message };
+  return { ...reply, success: false };
 }
 
 /** A year without a plan of its own begins with the latest one before it. */
