@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { whileBusy } from '#core/elements/whileBusy';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { spreadProblem } from '#domain/instalments';
@@ -71,8 +72,9 @@ export class EntryAdding {
     const region = valueOf('merchantRegion');
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
+    const { typed } = EntryForm;
     const reply = await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months });
-    if (reply.success && months > 1) PaymentSpread.reset();
+    if (reply.success && months > 1 && typed === EntryForm.typed) PaymentSpread.reset();
   }
 
   async #addIncome(): Promise<void> {
@@ -95,7 +97,11 @@ export class EntryAdding {
     await this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date });
   }
 
-  async #addLoanPayment(): Promise<void> {
-    if (await this.loans.add()) EntryForm.empty();
+  /** Nothing else shows that it is on its way. */
+  #addLoanPayment(): Promise<void> {
+    return whileBusy('addToLedger', async () => {
+      const { typed } = EntryForm;
+      if ((await this.loans.add()) && typed === EntryForm.typed) EntryForm.empty();
+    });
   }
 }

@@ -6,6 +6,7 @@ import { FundChoice } from './fundChoice';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
+const typedFields = ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'];
 const formOf = () => document.getElementById('addToLedgerInputs');
 
 /** The form's fields: which of them a kind of entry has, and what they offer. */
@@ -34,6 +35,7 @@ export const EntryForm = {
     UiElement.getId('merchantInputLabel').text(merchant);
     UiElement.getId('merchantInput').placeholder(merchant);
     UiElement.getId('inputAmount').placeholder(amountPlaceholder).attr('aria-label', amountPlaceholder);
+    for (const id of ['inputAmount', 'manualLoanOverpayment']) UiElement.getId(id).attachSymbol(UserState.CURRENCY);
     UiElement.getId('merchantRegion').value(UserState.REGION ?? '');
     offer('category', categories?.() ?? [], keepsChoices);
     offer('cardType', cards?.() ?? [], keepsChoices);
@@ -48,6 +50,11 @@ export const EntryForm = {
       UiElement.getId(id).value('');
     FundChoice.reset();
     MerchantIconPreview.reset({ animate: false });
+  },
+
+  /** Tells whether somebody has gone on to the next entry since. */
+  get typed(): string {
+    return [EntryForm.mode, PaymentSpread.months, ...typedFields.map((id) => UiElement.getValue(id))].join('\n');
   },
 
   focus(): void {

@@ -7,7 +7,6 @@ import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { regionOptions } from '#core/regionOptions';
 import { LumetoService } from '#core/service/lumetoService';
-import { UserState } from '#core/state/userState';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
@@ -82,7 +81,7 @@ export class InputLedger extends Container {
   #initialise(): void {
     SpentDateInput.attach();
     this.#loans.initialise();
-    UiElement.getId('inputAmount').setInputBehaviour('num').attachSymbol(UserState.CURRENCY);
+    UiElement.getId('inputAmount').setInputBehaviour('num');
     UiElement.getId('merchantRegion').addOptions(regionOptions());
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
     UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');

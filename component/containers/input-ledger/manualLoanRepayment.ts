@@ -5,7 +5,6 @@ import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { formatMoney } from '#core/amounts';
 import type { LumetoService } from '#core/service/lumetoService';
 import { readFresh } from '#core/state/fresh';
-import { UserState } from '#core/state/userState';
 import type { LedgerLoan } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
@@ -26,7 +25,7 @@ export class ManualLoanRepayment {
   ) {}
 
   initialise(): void {
-    UiElement.getId(overpaymentId).setInputBehaviour('num').attachSymbol(UserState.CURRENCY);
+    UiElement.getId(overpaymentId).setInputBehaviour('num');
     for (const id of [regularId, overpaymentId]) UiElement.onEvent(id, 'input', 'loanTotal', () => this.renderBreakdown());
   }
 

@@ -40,6 +40,7 @@ export const PaymentSpread = {
       );
       return;
     }
+    if (isDateMissing()) return;
     show('choosing');
     anchorPanels();
     UiElement.getId('applyDpaContainer').fadeIn(fadeMs, 'flex', 0, null, false);
@@ -77,11 +78,7 @@ export const PaymentSpread = {
       if (!isRefused) markMissing(['inputAmount']);
       return;
     }
-    if (!SpentDateInput.getValue()) {
-      markMissing([SpentDateInput.id]);
-      showTransactionWarning('Date Required', 'Enter a valid transaction date before calculating the payment schedule.');
-      return;
-    }
+    if (isDateMissing()) return;
     const problem = spreadProblem(toPence(amount), typedMonths());
     if (problem) {
       markMissing([durationId]);
@@ -120,6 +117,13 @@ export const PaymentSpread = {
     PaymentSpread.draw();
   },
 };
+
+function isDateMissing(): boolean {
+  if (SpentDateInput.getValue()) return false;
+  markMissing([SpentDateInput.id]);
+  showTransactionWarning('Date Required', 'Enter a valid transaction date before calculating the payment schedule.');
+  return true;
+}
 
 function show(state: State): void {
   const button = document.getElementById('useDpa');

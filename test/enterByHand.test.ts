@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Application } from './application.ts';
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
+  await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
+  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await application.page.waitForSelector('#transactionContent > .rowContainer');
+});
+afterAll(() => application?.stop());
+
+const number = async (selector: string) => Number((await application.page.textContent(selector))!.replaceAll(/[^\d.]/g, ''));
+const expectNumber = (selector: string, value: number) =>
+  vi.waitFor(async () => expect(await number(selector)).toBeCloseTo(value, 2), { timeout: 20_000, interval: 50 });
+
+const choose = (id: string, value: string) =>
+  application.page.evaluate(
+    ([select, choice]) => document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${select}`)!.selectValue(choice),
+    [id, value],
+  );
+const rowsOf = (merchant: string) => application.page.locator('#transactionContent > .rowContainer', { hasText: merchant });
+
+test('a payment stands in its place at once, and only once though the server falls over while it is stored', async () => {
+  const { page } = application;
+  const [free, rows] = [await number('#disposableValue'), await number('#transactionSummaryMeta')];
+  await choose('selectLedger', 'spending');
+  await page.locator('#merchantInput').pressSequentially('mcdonalds');
+  await page.locator('.merchantSuggested', { hasText: "McDonald's" }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('#inputAmount').pressSequentially('8,40');
+  await choose('category', 'Eating Out');
+  await choose('cardType', 'Monzo');
+  await page.focus('#inputAmount');
+
+  process.kill(application.serverPid!, 'SIGSTOP');
+  await page.keyboard.press('Enter');
+  await rowsOf("McDonald's").waitFor();
+  await expectNumber('#disposableValue', free - 8.4);
+  process.kill(application.serverPid!, 'SIGKILL');
+
+  await page.waitForFunction(() => document.getElementById('manualEntryStatus')?.textContent, null, { timeout: 20_000 });
+  await page.reload();
+  await page.waitForSelector('loader-container', { state: 'detached' });
+  await rowsOf("McDonald's").waitFor();
+  expect([await rowsOf("McDonald's").count(), (await number('#transactionSummaryMeta')) - rows]).toEqual([1, 1]);
+  await expectNumber('#disposableValue', free - 8.4);
+});
