@@ -84,7 +84,8 @@ export class BankConnections {
           .prepare("UPDATE bank_connections SET state = 'connected', status = 'connected', ends_at = ? WHERE id = ?")
           .run(consent.endsAt.toISOString(), connection.id);
         attachAccounts(this.context, connection, consent.accounts);
-        if (connection.renews) this.remove(connection.renews);
+        const renewed = connection.renews && this.find(connection.renews);
+        if (renewed) this.letGo(renewed);
       });
     if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
       this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));
@@ -116,21 +117,24 @@ export class BankConnections {
   async sayFarewells(userId: number | null = null): Promise<void> {
     const { store } = this.context;
     const consents = store.prepare('SELECT consent_id FROM bank_farewells WHERE ? IS NULL OR user_id = ?').pluck().all(userId, userId);
-    for (const consentId of consents as string[]) {
-      await this.aggregator.endConsent(consentId);
-      store.prepare('DELETE FROM bank_farewells WHERE consent_id = ?').run(consentId);
-    }
+    const outcomes = await Promise.allSettled(
+      (consents as string[]).map(async (consentId) => {
+        await this.aggregator.endConsent(consentId);
+        store.prepare('DELETE FROM bank_farewells WHERE consent_id = ?').run(consentId);
+      }),
+    );
+    const failure = outcomes.find(({ status }) => status === 'rejected') as PromiseRejectedResult | undefined;
+    if (failure) throw failure.reason;
   }
 
   /** Looks again inside the write: another window or the bank may have been quicker. */
   private async end(userId: number, id: string, check: (connection: BankConnection) => void): Promise<object> {
-    const { store, changes, streams } = this.context;
+    const { changes, streams } = this.context;
     const { result: ended, resourceVersions } = changes.commit(userId, (raise) => {
       const connection = this.find(id);
       if (!connection) throw new Refusal('This bank connection is no longer there. Refresh your connections.');
       check(connection);
-      this.remove(id);
-      store.prepare('INSERT OR IGNORE INTO bank_farewells (consent_id, user_id) VALUES (?, ?)').run(connection.consentId, userId);
+      this.letGo(connection);
       raise('banks', 'bankSync');
       return connection;
     });
@@ -181,6 +185,12 @@ export class BankConnections {
          VALUES (@id, @userId, @institutionId, @name, @state, @status, @consentId, @link, @renews, @createdAt)`,
       )
       .run({ ...connection, accountIds: null, createdAt: this.context.now().toISOString() });
+  }
+
+  /** Its consent may still hold at the aggregator, which is told next. */
+  private letGo({ id, userId, consentId }: BankConnection): void {
+    this.remove(id);
+    this.context.store.prepare('INSERT OR IGNORE INTO bank_farewells (consent_id, user_id) VALUES (?, ?)').run(consentId, userId);
   }
 
   private remove(id: string): void {
