@@ -1,5 +1,4 @@
 import '#containers/shared-ui/select/customSelect';
-import { formatAmount } from '#core/amounts';
 import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { regionOptions } from '#core/regionOptions';
@@ -25,11 +24,14 @@ export class RegionField {
     const { settings, savedRegion } = this.panel.draft;
     const [before, after] = [savedRegion, settings.region].map((region) => CurrencyTable[region]);
     if (!before || !after || before.CODE === after.CODE) return true;
-    const amount = formatAmount(FinancialState.DISPOSABLE);
+    const hasBrokerage = FinancialState.INVESTMENT.PORTFOLIO.length > 0;
+    const rest = hasBrokerage
+      ? 'Only linked brokerages are converted, which changes what you have free to spend.'
+      : 'Nothing is converted.';
     return this.panel.ask({
       Eyebrow: 'Home Region',
       Title: `Show all amounts in ${after.CODE}?`,
-      Text: `Your amounts keep their numbers: ${before.SYMBOL}${amount} in ${before.CODE} becomes ${after.SYMBOL}${amount} in ${after.CODE}. Nothing is converted.`,
+      Text: `The amounts in your ledger keep their numbers: ${before.SYMBOL}100.00 in ${before.CODE} becomes ${after.SYMBOL}100.00 in ${after.CODE}. ${rest}`,
       Yes: `Change to ${after.CODE}`,
       No: `Keep ${before.CODE}`,
     });
