@@ -2,8 +2,12 @@ import { randomUUID } from 'node:crypto';
 import type { BankClassification, BankImportState } from '#domain/bankRecords';
 import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
-import type { BankTransaction, IsoDate } from './aggregator';
+import { DAY_MS } from '#server/core/time';
+import { isoDate, type BankTransaction, type IsoDate } from './aggregator';
 import { compareRecords } from './recognition';
+
+/** A payment that waits longer to be booked is another for the bank. */
+const LONGEST_PENDING_MS = 30 * DAY_MS;
 
 /** `held` waits until the user has said what becomes of days without access; clients never see it. */
 export type StoredImportState = BankImportState | 'held';
@@ -39,6 +43,24 @@ export function readRecords(store: Store, userId: number, accountId: string): St
   return store.prepare(`${SELECT} WHERE user_id = ? AND account_id = ? ORDER BY rowid`).all(userId, accountId).map(toRecord);
 }
 
+/** What a bank may mean with the payments it shows since a day: a sync takes no longer for an account of many years. */
+function readRecent(store: Store, userId: number, accountId: string, { since, transactions }: Shown): StoredRecord[] {
+  const from = isoDate(Date.parse(since) - LONGEST_PENDING_MS);
+  return store
+    .prepare(
+      `${SELECT} WHERE user_id = @userId AND account_id = @accountId AND booked_on >= @from
+       UNION ${SELECT} WHERE user_id = @userId AND account_id = @accountId AND bank_id IN (SELECT value FROM json_each(@ids))`,
+    )
+    .all({ userId, accountId, from, ids: JSON.stringify(transactions.map(({ id }) => id ?? null)) })
+    .map(toRecord);
+}
+
+interface Shown {
+  since: IsoDate;
+  at: string;
+  transactions: readonly BankTransaction[];
+}
+
 /**
  * Takes over everything that the bank shows of an account since a day. A payment keeps its `importId` for ever,
  * also under another id of the bank's; one that the bank shows no more is marked and stays.
@@ -47,10 +69,10 @@ export function keepRecords(
   store: Store,
   userId: number,
   account: { id: string; currency: string },
-  shown: { since: IsoDate; at: string; transactions: readonly BankTransaction[] },
+  shown: Shown,
   stateOf: (transaction: BankTransaction) => StoredImportState,
 ): KeptRecords {
-  const { again, added, gone } = compareRecords(readRecords(store, userId, account.id), shown.transactions, shown.since);
+  const { again, added, gone } = compareRecords(readRecent(store, userId, account.id, shown), shown.transactions, shown.since);
   const insert = store.prepare(
     `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
                                card_scheme, import_state)

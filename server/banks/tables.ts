@@ -105,4 +105,8 @@ export const bankMigrations: Migration[] = [
           -- Consents that nobody needs any more and whose end the aggregator has yet to confirm.
           CREATE TABLE bank_farewells (consent_id TEXT PRIMARY KEY, user_id INTEGER NOT NULL) STRICT;`,
   },
+  {
+    name: 'banks-3',
+    sql: 'CREATE INDEX bank_records_by_booking ON bank_records (user_id, account_id, booked_on)',
+  },
 ];
