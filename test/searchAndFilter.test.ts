@@ -50,7 +50,9 @@ test('a search, filters and months narrow the ledger, and one button brings ever
   });
 
   // On by keyboard, past the searched fields and the filters, to the months: all of them, with a payment in each.
-  for (const key of ['Tab', 'Tab', 'Tab', 'Enter', 'Home', 'Enter', 'Escape']) await page.keyboard.press(key);
+  do await page.keyboard.press('Tab');
+  while (!(await page.evaluate(() => document.activeElement?.id === 'monthSelectSpending')));
+  for (const key of ['Enter', 'Home', 'Enter', 'Escape']) await page.keyboard.press(key);
   const months = await page.evaluate(() => new Date().getMonth() + 1);
   await expectLedger(({ rows, sum, headline, count }) => {
     expect(count).toContain(String(rows.length));

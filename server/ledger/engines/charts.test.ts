@@ -31,6 +31,9 @@ test('the heat map has every day of the chosen years, and no other', () => {
   expect(meta).toMatchObject({ groupLabels: ['2024', '2025'], groupSize: 12, showGroupLines: true, rowCount: 24 });
   expect(matrixData.find((cell) => cell.search === '29/02/2024')).toMatchObject({ x: 29, y: 2, v: 5 });
   expect(matrixData.find((cell) => cell.search === '01/02/2025')).toMatchObject({ x: 1, y: 14, v: 1010, bg: 'rgba(61, 158, 255, 1)' });
+  const everyYear = Array.from({ length: 9000 }, (_year, index) => 1000 + index);
+  expect(spendingHeatMap(book, everyYear, today, '£').matrixData).toHaveLength(366 + 365);
+  expect(spendingHeatMap(book, [2019], today, '£').matrixData[0].search).toBe('01/01/2019');
   expect(spendingHeatMap(book, [2025], today, '£').meta).toMatchObject({ groupLabels: [], showGroupLines: false, rowCount: 12 });
 });
 

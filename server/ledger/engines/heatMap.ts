@@ -1,10 +1,9 @@
-import { daysInMonth, formatDay, makeDay, monthNames, type Day } from '#domain/dates';
+import { daysInMonth, formatDay, makeDay, monthNames, yearOf, type Day } from '#domain/dates';
 import type { HeatMapReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
-import { yearSpan } from './cashFlow';
 
 const MONTHS = monthNames.map((name) => name.slice(0, 3));
 const COLOUR = '61, 158, 255';
@@ -44,10 +43,11 @@ export function spendingHeatMap(book: LedgerBook, years: readonly number[], toda
   };
 }
 
+/** The chosen years in which anything happened, and always the present one among them: a mistyped date adds one year, not a thousand. */
 function listedYears(book: LedgerBook, years: readonly number[], today: Day): number[] {
-  if (!years.includes(ALL_YEARS)) return [...new Set(years)].sort((first, second) => first - second);
-  const [first, last] = yearSpan(years, monthsOf(book, [ALL_MONTHS]), today);
-  return Array.from({ length: last - first + 1 }, (_year, index) => first + index);
+  const known = new Set([yearOf(today), ...monthsOf(book, [ALL_MONTHS]).map((month) => Math.floor(month / 12))]);
+  const listed = [...known].filter((year) => years.includes(ALL_YEARS) || years.includes(year));
+  return listed.length > 0 ? listed.sort((first, second) => first - second) : years.slice(0, 1);
 }
 
 /** One rent payment would pale every other day; the root keeps small days apart. */

@@ -43,7 +43,7 @@ export class CashFlowGraph implements Graph {
     }
     this.#dropOutdatedFocus();
     this.#markCards();
-    return this.#payload !== null && JSON.stringify(this.#payload) !== this.#drawn;
+    return this.#payload !== null && (this.#isRevealDue || JSON.stringify(this.#payload) !== this.#drawn);
   }
 
   /** The next drawing comes in from the left. */
