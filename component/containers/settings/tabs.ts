@@ -5,6 +5,7 @@ import './connections/connections.css';
 import './help/help.css';
 import './interface/interface.css';
 import './review/review.css';
+import './shortcuts/shortcuts.css';
 import accountPage from './account/account.html?raw';
 import { AccountTab } from './account/accountTab';
 import bugReportPage from './bug-report/bugReport.html?raw';
@@ -22,6 +23,8 @@ import { InterfaceTab } from './interface/interfaceTab';
 import reviewPage from './review/review.html?raw';
 import { ReviewTab } from './review/reviewTab';
 import type { SettingsPanel, SettingsTab } from './settingsTab';
+import shortcutsPage from './shortcuts/shortcuts.html?raw';
+import { ShortcutsTab } from './shortcuts/shortcutsTab';
 
 export interface TabEntry {
   id: string;
@@ -51,6 +54,7 @@ export const tabs: readonly TabEntry[] = [
   },
   { id: 'categories', label: 'Categories', group: 'Preferences', docs: 'settingsCategories', page: categoriesPage, tab: CategoriesTab },
   { id: 'interface', label: 'Interface', group: 'Preferences', docs: 'settingsInterface', page: interfacePage, tab: InterfaceTab },
+  { id: 'shortcuts', label: 'Shortcuts', group: 'Reference', page: shortcutsPage, tab: ShortcutsTab },
   {
     id: 'help',
     label: 'Help',

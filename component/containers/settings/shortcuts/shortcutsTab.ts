@@ -1,0 +1,11 @@
+import { buildShortcutGuide } from '#containers/shared-ui/shortcuts/shortcutGuide';
+import { UiElement } from '#core/elements/element';
+import type { SettingsTab } from '../settingsTab';
+import { shortcuts } from './shortcutTemplates';
+
+/** The keys that the workspace listens to, from the table that it uses itself. */
+export class ShortcutsTab implements SettingsTab {
+  onInit(): void {
+    UiElement.getId('settingsShortcuts').html(shortcuts(buildShortcutGuide()));
+  }
+}
