@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { measureEntry } from './entry.mjs';
+import { measureBudgets } from './budgets.mjs';
 import { openLumeto } from './running.mjs';
 
 const SIZES = [1000, 10_000, 50_000];
@@ -120,12 +121,15 @@ async function measure(folder, size) {
     const frames = await page.evaluate(scrollThrough);
     const graphs = await page.evaluate(redrawGraphs);
     const { time, rows } = await page.evaluate(readWholeLedger);
+    await change('selectYear', String(new Date().getFullYear()), 'change');
+    const budgets = await measureBudgets(page);
     const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
     return {
       rows,
       'sign-in to ledger': signIn,
       'whole ledger sent': time,
       'change of month': median(months),
+      'month of 40 budgets': median(budgets),
       'all years': everything,
       'letter of a search': median(letters.filter((time) => time !== null)),
       'payment entered': entry.row,
