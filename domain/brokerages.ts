@@ -53,3 +53,44 @@ export interface BrokerageConnectionsReply {
   reserved: number;
   limit: number;
 }
+
+/** Something that happened at a brokerage and that the user may have to classify. */
+export interface BrokerageActivityItem {
+  id: string;
+  /** Names what the user has seen of it; a review sends it back. */
+  fingerprint: string;
+  /** Recorded already: only its category can change. */
+  applied: boolean;
+  canResolve: boolean;
+  /** A change of "Invested + cash" that no single activity explains. */
+  isReconciliation: boolean;
+  /** Decimal text, negative for money that went. */
+  amount: string | null;
+  currency: string;
+  /** "YYYY-MM-DD" */
+  date: string;
+  symbol: string;
+  brokerage: string;
+  category: string;
+  kind: BrokerageActivityKind;
+}
+
+export type BrokerageActivityKind = 'income' | 'expense' | 'transfer';
+
+export interface BrokerageActivityReply {
+  activities: BrokerageActivityItem[];
+  /** Null at the end. */
+  nextCursor: string | null;
+  /** Names the whole set of open items. */
+  reviewKey: string;
+  /** Open items over all pages. */
+  total: number;
+}
+
+export interface BrokerageActivityReviewRequest {
+  fingerprint: string;
+  category: string;
+  /** Only for what can be resolved and isn't applied. */
+  kind?: BrokerageActivityKind;
+  amount?: string;
+}

@@ -1,3 +1,14 @@
+import type { BankReviewRow } from '../bankRecords';
+import type {
+  BankBrokerageTransferRequest,
+  BankDecision,
+  BankImportRequest,
+  BankImportResult,
+  BankMappingsReply,
+  BankReconcileRequest,
+  BankReconcileResult,
+  MappingOutcome,
+} from '../bankReview';
 import { form, type RouteTable } from './route';
 
 interface ReviewFilters {
@@ -12,17 +23,30 @@ interface ReviewFilters {
 
 /** What banks report, and how it becomes the ledger. */
 export const bankReview = {
-  'GET /api/bank-sync/review': { isComing: true, query: form<ReviewFilters>() },
-  'POST /api/bank-sync/review/{id}/import': { isComing: true },
-  'POST /api/bank-sync/review/{id}/reconcile': { isComing: true },
-  'POST /api/bank-sync/review/{id}/ignore': { isComing: true },
-  'POST /api/bank-sync/review/{id}/keep': { isComing: true },
-  'POST /api/bank-sync/review/{id}/remove': { isComing: true },
-  'POST /api/bank-sync/review/{id}/restore': { isComing: true },
-  'POST /api/bank-sync/review/{id}/brokerage-transfer': { isComing: true },
+  /** Newest booking first; `nextCursor` is empty at the end. */
+  'GET /api/bank-sync/review': {
+    isComing: true,
+    query: form<ReviewFilters>(),
+    answers: form<{ transactions: BankReviewRow[]; nextCursor: string }>(),
+  },
+  'POST /api/bank-sync/review/{id}/import': { isComing: true, body: form<BankImportRequest>(), answers: form<BankImportResult>() },
+  'POST /api/bank-sync/review/{id}/reconcile': { isComing: true, body: form<BankReconcileRequest>(), answers: form<BankReconcileResult>() },
+  'POST /api/bank-sync/review/{id}/ignore': { isComing: true, body: form<BankDecision>() },
+  'POST /api/bank-sync/review/{id}/keep': { isComing: true, body: form<BankDecision>() },
+  'POST /api/bank-sync/review/{id}/remove': { isComing: true, body: form<BankDecision>() },
+  'POST /api/bank-sync/review/{id}/restore': { isComing: true, body: form<BankDecision>() },
+  'POST /api/bank-sync/review/{id}/brokerage-transfer': {
+    isComing: true,
+    body: form<BankBrokerageTransferRequest>(),
+    answers: form<{ mapping: MappingOutcome }>(),
+  },
   'POST /api/bank-sync/imports/seen': { body: form<{ bankImportIds: string[] }>() },
 
-  'GET /api/bank-sync/mappings': { isComing: true, query: form<{ accountId: string }>() },
-  'POST /api/bank-sync/mappings/{id}/status': { isComing: true },
-  'POST /api/bank-sync/mappings/{id}/delete': { isComing: true },
+  'GET /api/bank-sync/mappings': { isComing: true, query: form<{ accountId: string }>(), answers: form<BankMappingsReply>() },
+  'POST /api/bank-sync/mappings/{id}/status': {
+    isComing: true,
+    body: form<{ status: 'active' | 'paused' }>(),
+    answers: form<BankMappingsReply>(),
+  },
+  'POST /api/bank-sync/mappings/{id}/delete': { isComing: true, body: form<object>(), answers: form<BankMappingsReply>() },
 } satisfies RouteTable;

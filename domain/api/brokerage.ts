@@ -1,4 +1,12 @@
-import type { BrokerageConnectionsReply, BrokerageOption, CapitalAccount, CapitalConfirmationRequest, SyncEstimate } from '../brokerages';
+import type {
+  BrokerageActivityReply,
+  BrokerageActivityReviewRequest,
+  BrokerageConnectionsReply,
+  BrokerageOption,
+  CapitalAccount,
+  CapitalConfirmationRequest,
+  SyncEstimate,
+} from '../brokerages';
 import type { BrokerageRecord } from '../ledger/entry';
 import type { PortfolioReply } from '../portfolio';
 import { form, type RouteTable } from './route';
@@ -18,7 +26,11 @@ export const brokerage = {
   'GET /api/snaptrade/capital': { answers: form<{ accounts: CapitalAccount[] }>() },
   'POST /api/snaptrade/capital': { body: form<CapitalConfirmationRequest>() },
 
-  'GET /api/snaptrade/activity': { isComing: true, query: form<{ cursor?: string; history?: true }>() },
+  'GET /api/snaptrade/activity': {
+    isComing: true,
+    query: form<{ cursor?: string; history?: true }>(),
+    answers: form<BrokerageActivityReply>(),
+  },
   'GET /api/snaptrade/activity/{id}/details': { answers: form<{ brokerage: BrokerageRecord }>() },
-  'POST /api/snaptrade/activity/{id}/review': { isComing: true },
+  'POST /api/snaptrade/activity/{id}/review': { isComing: true, body: form<BrokerageActivityReviewRequest>() },
 } satisfies RouteTable;

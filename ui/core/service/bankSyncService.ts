@@ -1,4 +1,6 @@
 import type { BodyOf } from '#domain/api/contract';
+import type { BankBrokerageTransferRequest, BankDecision, BankImportRequest, BankReconcileRequest } from '#domain/bankReview';
+import type { BrokerageActivityReviewRequest } from '#domain/brokerages';
 import { ContractClient } from './contractClient';
 
 interface BankSyncReviewFilters {
@@ -11,12 +13,7 @@ interface BankSyncReviewFilters {
   limit?: number;
 }
 
-interface BrokerageTransfer {
-  bankImportId: string;
-  brokerageAccountId: string;
-  expectedMatcherToken: string;
-  rememberMapping: boolean;
-}
+type OfRecord<Request> = Request & { bankImportId: string };
 
 /** Requests about linked banks, their synced activity and the brokerage's. The data service builds on it. */
 export class BankSyncService extends ContractClient {
@@ -63,31 +60,31 @@ export class BankSyncService extends ContractClient {
     return this.ask('POST /api/bank-sync/imports/seen', { body: { bankImportIds } });
   }
 
-  importBankSyncTransaction({ bankImportId: id, ...row }: { bankImportId: string; [field: string]: unknown }) {
+  importBankSyncTransaction({ bankImportId: id, ...row }: OfRecord<BankImportRequest>) {
     return this.ask('POST /api/bank-sync/review/{id}/import', { params: { id }, body: row });
   }
 
-  reconcileBankSyncTransaction(id: string, request: object) {
+  reconcileBankSyncTransaction(id: string, request: BankReconcileRequest) {
     return this.ask('POST /api/bank-sync/review/{id}/reconcile', { params: { id }, body: request });
   }
 
-  ignoreBankSyncTransaction(id: string) {
-    return this.ask('POST /api/bank-sync/review/{id}/ignore', { params: { id } });
+  ignoreBankSyncTransaction({ bankImportId: id, expectedMatcherToken }: OfRecord<BankDecision>) {
+    return this.ask('POST /api/bank-sync/review/{id}/ignore', { params: { id }, body: { expectedMatcherToken } });
   }
 
-  keepBankSyncTransaction(id: string) {
-    return this.ask('POST /api/bank-sync/review/{id}/keep', { params: { id } });
+  keepBankSyncTransaction({ bankImportId: id, expectedMatcherToken }: OfRecord<BankDecision>) {
+    return this.ask('POST /api/bank-sync/review/{id}/keep', { params: { id }, body: { expectedMatcherToken } });
   }
 
-  removeBankSyncTransaction(id: string) {
-    return this.ask('POST /api/bank-sync/review/{id}/remove', { params: { id } });
+  removeBankSyncTransaction({ bankImportId: id, expectedMatcherToken }: OfRecord<BankDecision>) {
+    return this.ask('POST /api/bank-sync/review/{id}/remove', { params: { id }, body: { expectedMatcherToken } });
   }
 
-  restoreBankSyncTransaction(id: string) {
-    return this.ask('POST /api/bank-sync/review/{id}/restore', { params: { id }, body: {} });
+  restoreBankSyncTransaction({ bankImportId: id, expectedMatcherToken }: OfRecord<BankDecision>) {
+    return this.ask('POST /api/bank-sync/review/{id}/restore', { params: { id }, body: { expectedMatcherToken } });
   }
 
-  confirmBankBrokerageTransfer({ bankImportId: id, ...transfer }: BrokerageTransfer) {
+  confirmBankBrokerageTransfer({ bankImportId: id, ...transfer }: OfRecord<BankBrokerageTransferRequest>) {
     const { brokerageAccountId, expectedMatcherToken, rememberMapping } = transfer;
     const body = { brokerageAccountId, expectedMatcherToken, rememberMapping };
     return this.ask('POST /api/bank-sync/review/{id}/brokerage-transfer', { params: { id }, body });
@@ -97,7 +94,7 @@ export class BankSyncService extends ContractClient {
     return this.ask('GET /api/bank-sync/mappings', { query: { accountId } });
   }
 
-  setBankTransactionMappingStatus(id: string, status: string) {
+  setBankTransactionMappingStatus(id: string, status: 'active' | 'paused') {
     return this.ask('POST /api/bank-sync/mappings/{id}/status', { params: { id }, body: { status } });
   }
 
@@ -113,7 +110,7 @@ export class BankSyncService extends ContractClient {
     return this.ask('GET /api/snaptrade/activity/{id}/details', { params: { id } });
   }
 
-  reviewBrokerageActivity(id: string, decision: object) {
+  reviewBrokerageActivity(id: string, decision: BrokerageActivityReviewRequest) {
     return this.ask('POST /api/snaptrade/activity/{id}/review', { params: { id }, body: decision });
   }
 }

@@ -103,11 +103,16 @@ test('every request asks for what its arguments mean', async () => {
     ],
     [() => service.getBankSyncStatus({ groupSettlements: true }), '/api/bank-sync/status?groupSettlements=true'],
     [
-      () => service.importBankSyncTransaction({ bankImportId: 'b/1', ledger: 'Spending' }),
+      () =>
+        service.importBankSyncTransaction({ bankImportId: 'b/1', ledger: 'Spending', rememberMapping: false, expectedMatcherToken: 'm' }),
       '/api/bank-sync/review/b%2F1/import',
-      { ledger: 'Spending' },
+      { ledger: 'Spending', rememberMapping: false, expectedMatcherToken: 'm' },
     ],
-    [() => service.restoreBankSyncTransaction('b1'), '/api/bank-sync/review/b1/restore', {}],
+    [
+      () => service.restoreBankSyncTransaction({ bankImportId: 'b1', expectedMatcherToken: 'm' }),
+      '/api/bank-sync/review/b1/restore',
+      { expectedMatcherToken: 'm' },
+    ],
     [() => service.delete({ hwid: 'x' }, 'logout'), '/delete/logout', { hwid: 'x' }],
   ];
   for (const [request, path, body] of requests) {
