@@ -7,7 +7,7 @@ import { findLocalMerchant } from './localMerchants';
 import { lookUpMerchants, type LookupScope } from './merchantLookup';
 import type { MerchantSuggestion } from './ownMerchants';
 import { SuggestionDropdown } from './suggestionDropdown';
-import { merchantPicture } from './suggestionTemplates';
+import { followPictures, merchantPicture } from './suggestionTemplates';
 
 export type { MerchantSuggestion } from './ownMerchants';
 
@@ -69,8 +69,8 @@ export class MerchantResolver {
   /** Draws the merchant's icon, or its letter while icons are switched off. */
   applyIcon(element: HTMLElement, { name, hash }: { name: string; hash?: string }): void {
     const shown = UserState.INTERFACE.MERCHANT_ICON ? hash || getMerchantIconHash(name) : '';
+    followPictures(element);
     new UiElement(element).html(merchantPicture({ name, hash: shown }));
-    element.querySelector('img')?.addEventListener('error', ({ target }) => (target as Element).remove());
   }
 
   #schedule(input: HTMLInputElement, options: MerchantLookupOptions): void {

@@ -1,6 +1,6 @@
 import { UiElement } from '#core/elements/element';
 import type { MerchantSuggestion } from './ownMerchants';
-import { suggestionList } from './suggestionTemplates';
+import { followPictures, suggestionList } from './suggestionTemplates';
 
 export interface DropdownOptions {
   onSelect?: (suggestion: MerchantSuggestion) => void;
@@ -30,7 +30,7 @@ function hostElement(): HTMLElement {
   host.ariaLabel = 'Merchants';
   host.addEventListener('pointerdown', (event) => pickPressed(event));
   host.addEventListener('pointermove', (event) => followPointer(event));
-  host.addEventListener('error', ({ target }) => (target as Element).remove(), { capture: true });
+  followPictures(host);
   document.body.append(host);
   return host;
 }

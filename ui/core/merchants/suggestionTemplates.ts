@@ -1,3 +1,4 @@
+import { UiElement } from '#core/elements/element';
 import { merchantIconAddress } from '#core/ledger/merchantIcons';
 import { html, titleCase, type Markup } from '#core/markup';
 import { merchantTile } from '#domain/merchantTiles';
@@ -14,6 +15,15 @@ export function merchantPicture({ name, hash }: { name: string; hash: string }):
   const address = merchantIconAddress(hash);
   const picture = address && html`<img src="${address}" alt="" decoding="async">`;
   return html`<span class="merchantPicture" style="background-color: ${colour}; color: ${letterColour}" aria-hidden="true">${letter}${picture}</span>`;
+}
+
+/** Pictures take a moment, and some never come: the letter stands until one is there. */
+export function followPictures(host: HTMLElement): void {
+  const pictureOf = ({ target }: Event) => target as HTMLImageElement;
+  UiElement.onEvent(host, 'load', 'merchantPictures', (event) => pictureOf(event).parentElement?.classList.add('hasPicture'), {
+    capture: true,
+  });
+  UiElement.onEvent(host, 'error', 'merchantPictures', (event) => pictureOf(event).remove(), { capture: true });
 }
 
 export function suggestionList(suggestions: readonly MerchantSuggestion[], idOf: (index: number) => string): Markup {

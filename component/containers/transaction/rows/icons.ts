@@ -22,7 +22,7 @@ export function merchantIcons(name: string, index: string, region = '', imageHas
   const letter = letterOf(name);
   if (!hash)
     return html`<span class="merchantNoIcon" data-docs="merchantIcons" data-merchant_icon="${index}" style="${letterColours(name)}">${letter}</span>`;
-  return html`<span class="merchantIconSpending" data-docs="merchantIcons" data-merchant_icon="${index}" data-merchant_icon_fallback="${letter}" style="${letterColours(name)}"><img class="merchantIconImage" src="${Endpoints.RESOLVE_ICONS(hash)}" alt="${letter}" loading="lazy" decoding="async"></span>`;
+  return html`<span class="merchantIconSpending" data-docs="merchantIcons" data-merchant_icon="${index}" data-merchant_icon_fallback="${letter}" style="${letterColours(name)}"><img class="merchantIconImage" src="${Endpoints.RESOLVE_ICONS(hash)}" alt="${letter}" decoding="sync"></span>`;
 }
 
 export function creditCardIcon(card: string): Markup {

@@ -1,9 +1,12 @@
-/** Turns a merchant icon that can't be loaded into its letter. */
+/** Shows a merchant's letter until its icon has been loaded, and for good when that fails. */
 export class MerchantIconFallback {
-  /** Errors of images don't bubble, so the lists listen on the way down. */
+  /** What happens to images doesn't bubble, so the lists listen on the way down. */
   attachListeners(): void {
-    for (const id of ['transactionContent', 'bankSyncReviewList', 'recentChangesList'])
-      document.getElementById(id)?.addEventListener('error', (event) => this.handleIconError(event), { capture: true });
+    for (const id of ['transactionContent', 'bankSyncReviewList', 'recentChangesList']) {
+      const list = document.getElementById(id);
+      list?.addEventListener('error', (event) => this.handleIconError(event), { capture: true });
+      list?.addEventListener('load', ({ target }) => (target as Element).parentElement?.classList.add('hasPicture'), { capture: true });
+    }
   }
 
   handleIconError({ target }: Event): void {
