@@ -1,3 +1,4 @@
+import { availableParallelism, loadavg } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/setup/browser.mjs';
@@ -6,12 +7,15 @@ import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];
 
-/** For computers that are busy otherwise: they may take half a minute just to start the application. */
+// A computer on which eight programs want each processor takes eight times as long.
+const patienceMs = 15_000 * Math.max(1, loadavg()[0]! / availableParallelism());
 const patience = {
   setupFiles: 'test/patience.ts',
-  expect: { poll: { timeout: 20_000 } },
-  testTimeout: 300_000,
-  hookTimeout: 300_000,
+  provide: { patienceMs },
+  expect: { poll: { timeout: patienceMs } },
+  // Only a test that hangs should run out of time.
+  testTimeout: 20 * patienceMs,
+  hookTimeout: 20 * patienceMs,
 };
 
 export default defineConfig({
@@ -34,6 +38,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            connectTimeout: 10 * patienceMs,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
             instances: [{ browser: 'chromium' }],

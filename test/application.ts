@@ -4,9 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
+import { inject } from 'vitest';
 
+const patienceMs = inject('patienceMs');
 const STARTER = join(import.meta.dirname, '../scripts/start.mjs');
-const LONGEST_START_MS = 45_000;
 
 export interface ApplicationOptions {
   /** Signs the demo's user in. Otherwise the application starts as somebody new sees it. */
@@ -94,13 +95,14 @@ export class Application {
   private async connect(): Promise<void> {
     const port = await this.readPort();
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.page.context().setDefaultTimeout(2 * patienceMs);
     // Otherwise the page would be told a colour scheme of the test's own.
     await this.page.emulateMedia({ colorScheme: null });
     await this.page.waitForFunction(() => document.readyState === 'complete' && location.hostname !== '');
   }
 
   private async readPort(): Promise<string> {
-    for (const end = Date.now() + LONGEST_START_MS; Date.now() < end && !this.hasEnded; await pause(50)) {
+    for (const end = Date.now() + 3 * patienceMs; Date.now() < end && !this.hasEnded; await pause(50)) {
       const [port] = readIfThere(portFile(this.profile)).split('\n');
       if (port) return port;
     }

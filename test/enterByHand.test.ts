@@ -13,7 +13,7 @@ afterAll(() => application?.stop());
 
 const number = async (selector: string) => Number((await application.page.textContent(selector))!.replaceAll(/[^\d.]/g, ''));
 const expectNumber = (selector: string, value: number) =>
-  vi.waitFor(async () => expect(await number(selector)).toBeCloseTo(value, 2), { timeout: 20_000, interval: 50 });
+  vi.waitFor(async () => expect(await number(selector)).toBeCloseTo(value, 2), { interval: 50 });
 
 const choose = (id: string, value: string) =>
   application.page.evaluate(
@@ -40,7 +40,7 @@ test('a payment stands in its place at once, and only once though the server fal
   await expectNumber('#disposableValue', free - 8.4);
   process.kill(application.serverPid!, 'SIGKILL');
 
-  await page.waitForFunction(() => document.getElementById('manualEntryStatus')?.textContent, null, { timeout: 20_000 });
+  await page.waitForFunction(() => document.getElementById('manualEntryStatus')?.textContent);
   await page.reload();
   await page.waitForSelector('loader-container', { state: 'detached' });
   await rowsOf("McDonald's").waitFor();

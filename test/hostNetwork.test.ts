@@ -9,8 +9,6 @@ import { setTrustedRendererWindow } from '../src/main/security/trustedRenderer';
 import { FakeBridge, FakeWindow } from '../src/main/testing/fakePlatform';
 import { MemoryJar } from '../src/main/testing/memoryJar';
 
-const PATIENCE = { timeout: 10_000 };
-
 afterEach(() => setTrustedRendererWindow(null));
 
 test('a page signs up, hears of its own change, and stays out once it has signed out', async () => {
@@ -43,10 +41,10 @@ test('a page signs up, hears of its own change, and stays out once it has signed
   expect(await bridge.invoke(window, 'network:lumeto-trust-state')).toMatchObject({ hasAuth: true });
 
   await bridge.invoke(window, 'network:lumeto-stream:start', { streamId: randomUUID(), url: `${apiOrigin}/api/events` });
-  await vi.waitFor(() => expect(received('resources-snapshot')).toBeDefined(), PATIENCE);
+  await vi.waitFor(() => expect(received('resources-snapshot')).toBeDefined());
   const saved = await ask('POST', '/insert/config', { feature_flag: { deskAppearance: 'dark' } }, signedUp.csrfToken);
   expect(saved).toMatchObject({ success: true });
-  await vi.waitFor(() => expect(received('resources-changed')).toMatchObject({ data: expect.stringContaining('"config"') }), PATIENCE);
+  await vi.waitFor(() => expect(received('resources-changed')).toMatchObject({ data: expect.stringContaining('"config"') }));
 
   expect(await ask('POST', '/delete/logout', { hwid: 'machine-1' }, 'stale')).toMatchObject({ success: true });
   expect(await bridge.invoke(window, 'network:lumeto-trust-state')).toEqual({ hasAuth: false, hasTrustToken: false, hasTrustUser: false });

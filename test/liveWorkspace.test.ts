@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
 import { settings } from '#settings';
 import { Application } from './application.ts';
 
@@ -65,6 +65,6 @@ test('a session that was ended on another device leads back to the sign-in page'
   const message = application.page.locator('#signupErrorAlert');
   await vi.waitFor(
     async () => expect(await message.textContent({ timeout: 1000 })).toBe('Your session has expired. Please log in again.'),
-    { timeout: 40_000 },
+    { timeout: 3 * inject('patienceMs') },
   );
 });

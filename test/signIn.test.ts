@@ -147,8 +147,8 @@ test('without the server the window is covered, and freed when it answers again'
   const server = application.serverPid!;
   process.kill(server, 'SIGSTOP');
   await page.evaluate("window.dispatchEvent(new Event('offline'))");
-  await page.waitForSelector('#noConnectionClose:focus', { timeout: 20_000 });
+  await page.waitForSelector('#noConnectionClose:focus');
   process.kill(server, 'SIGCONT');
-  await page.waitForSelector('#noConnectionBlocker', { state: 'hidden', timeout: 15_000 });
+  await page.waitForSelector('#noConnectionBlocker', { state: 'hidden' });
   await signOut(page);
 });

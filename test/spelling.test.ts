@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, inject, test, vi } from 'vitest';
 import { Application } from './application.ts';
 
 const profile = mkdtempSync(join(tmpdir(), 'lumeto-spelling-'));
@@ -44,7 +44,7 @@ async function expectUnderlined(words: string[], marked: string[]): Promise<void
     await write(words);
     await vi.waitFor(async () => expect(await underlined()).toEqual(marked), { timeout: 10_000, interval: 200 });
   };
-  await vi.waitFor(check, { timeout: 60_000 });
+  await vi.waitFor(check, { timeout: 6 * inject('patienceMs') });
 }
 
 /** The words that have something red below them. */

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { build } from '../scripts/build.mjs';
 import { buildForNode } from '../scripts/build/parts.mjs';
 import { assembleBuild, createInstallation } from '../scripts/package.mjs';
@@ -15,7 +15,7 @@ import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 import { display } from './display.ts';
 
 const project = join(import.meta.dirname, '..');
-const PATIENCE = { timeout: 30_000, interval: 100 };
+const PATIENCE = { timeout: 2 * inject('patienceMs'), interval: 100 };
 const LONGEST_LOOK_MS = 5000;
 
 function newFolder(): string {

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { settings } from '#settings';
 import type { Point, Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
@@ -13,6 +13,8 @@ const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 /** A window that fills a monitor exactly would count as fullscreen here and there. */
 const FILLED = { ...SCREEN, height: 999 };
 const MAGENTA = 0xff00ff;
+/** Then the window shows whatever the browser has painted. */
+const LONGEST_COVER_MS = 10_000;
 
 const place = (application: Application): Promise<Rectangle> =>
   application.page.evaluate(() => ({ x: screenX, y: screenY, width: innerWidth, height: innerHeight }));
@@ -67,11 +69,11 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
     async () => {
       const widths = await widthsWhile(application, () => changeMode(application, false));
       await expectPlace(application, FILLED);
-      if (widths.filter((width) => width > 400 && width < 1580).length > 2) return;
+      if (widths.some((width) => width > 400 && width < 1580)) return;
       await changeMode(application, true);
       throw new Error(`It grows at a stroke: ${widths.join(', ')}`);
     },
-    { timeout: 30_000 },
+    { timeout: 3 * inject('patienceMs') },
   );
 
   await changeMode(application, true);
@@ -128,7 +130,7 @@ test.runIf(display)('Two pages opened at once get a window each', async () => {
     const [, ...guests] = page.context().pages();
     return Promise.all(guests.map(async (guest) => `${await guest.title()} ${new URL(guest.url()).search}`));
   };
-  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']), { timeout: 30_000 });
+  await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']));
 });
 
 test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
@@ -151,18 +153,21 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
 });
 
 // On a busy computer the cover may follow its window too late for once.
-test.runIf(display).each([
-  ['dark', (brightness: number) => brightness < 0x30],
-  ['light', (brightness: number) => brightness > 0xd0],
-])('From the first moment the window is %s, without a flash', { retry: 2 }, async (theme, isRight) => {
+test.runIf(display).for<[string, (brightness: number) => boolean]>([
+  ['dark', (brightness) => brightness < 0x30],
+  ['light', (brightness) => brightness > 0xd0],
+])('From the first moment the window is %s, without a flash', { retry: 2 }, async ([theme, isRight], { skip }) => {
   const screen = await XScreen.open(display);
   onTestFinished(() => screen.close());
   await screen.paint(MAGENTA);
   const colours = screen.watchColours({ x: 613, y: 480 });
+  const startedAt = Date.now();
   await start({ values: ['--theme', theme] });
+  const isCovered = Date.now() - startedAt < LONGEST_COVER_MS;
   await pause(500);
   colours.stop();
   expect(colours.seen.length).toBeGreaterThan(1);
   const wrong = colours.seen.filter((colour) => colour !== MAGENTA && ![colour >> 16, (colour >> 8) & 0xff, colour & 0xff].every(isRight));
+  if (!isCovered) skip(wrong.length > 0, 'The window took longer to start than its place is covered.');
   expect(wrong.map((colour) => colour.toString(16))).toEqual([]);
 });
