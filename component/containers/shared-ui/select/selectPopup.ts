@@ -108,13 +108,17 @@ export class SelectPopup {
 
   #place(anchor: DOMRect, viewport: Size): void {
     const { list } = this;
-    const placement = placeDropdown({
-      anchor,
-      viewport,
-      width: this.#openWidth,
-      height: list.scrollHeight + list.offsetHeight - list.clientHeight,
-      alignment: this.#alignment,
-    });
+    const place = () =>
+      placeDropdown({
+        anchor,
+        viewport,
+        width: this.#openWidth,
+        height: list.scrollHeight + list.offsetHeight - list.clientHeight,
+        alignment: this.#alignment,
+      });
+    // How high it is depends on how wide it is.
+    list.style.width = `${place().width}px`;
+    const placement = place();
     Object.assign(list.style, {
       position: 'fixed',
       transform: 'none',
