@@ -8,7 +8,7 @@ export interface RevealContext {
   readonly signature: string;
 }
 
-interface ListRevealOptions {
+export interface ListRevealOptions {
   /** Holds the rows. */
   contentId?: string;
   /** Nothing shows until `releaseInitialReveal`. */

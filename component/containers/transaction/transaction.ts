@@ -19,6 +19,7 @@ import { refreshTransactionDetailsHeight, TransactionDetails } from './interacti
 import { refreshTransactionGroupHeight, transactionGroupToggle } from './interactions/transactionGroups';
 import type { ScopeChange, SpendingListRequest } from '#core/ledger/ledgerTopics';
 import { ListRevealAnimation } from './listRevealAnimation';
+import { LedgerViews } from './views/ledgerViews';
 import { MerchantIconFallback } from './rows/merchantIconFallback';
 
 /** The ledger: the list of everything that moved money, and what can be done with its rows. */
@@ -33,6 +34,7 @@ export class Transaction extends Container {
     transactionListAnimation: this.#listAnimation,
   });
   readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
+  readonly #views = new LedgerViews();
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
   readonly #overlays = new DetachedOverlays();
   readonly #menus = new RowMenus(this.#overlays);
@@ -59,6 +61,7 @@ export class Transaction extends Container {
     this.#attachListeners();
     new MerchantIconFallback().attachListeners();
     this.#bankImports.attachListeners();
+    this.#addViews();
     void this.#load();
   }
 
@@ -66,6 +69,18 @@ export class Transaction extends Container {
     for (const unsubscribe of this.#subscriptionsToTopics) unsubscribe();
     this.#listAnimation.destroy();
     this.#bankImports.destroy();
+    this.#views.destroy();
+  }
+
+  #addViews(): void {
+    this.#views.attachListeners();
+    this.#views.add('cashflow', {
+      summary: ['transactionCashflowSummary'],
+      panels: ['transactionTable'],
+      // Its own: the ledger's loads go on while the view changes.
+      list: {},
+      render: () => this.#bankImports.scheduleVisibilityCheck(),
+    });
   }
 
   /** With the subscriptions, whose badges the rows carry. */
