@@ -56,3 +56,14 @@ test('the product tour switches at once and leaves no trace', () => {
   expect(shown()).toEqual(['sinkingFundContainer']);
   expect(localStorage.getItem('insight.fiscal.tab')).toBe(budgets);
 });
+
+test('a panel that is switched off gives its place to another', async () => {
+  const change = (isOn: boolean) => {
+    UserState.INTERFACE.BUDGETS = isOn;
+    EventBus.emit('Realtime:ResourcesChanged', { resources: ['config'], source: 'server' });
+  };
+  change(false);
+  await settled('sinkingFundContainer');
+  change(true);
+  await settled('sinkingFundContainer');
+});

@@ -85,12 +85,7 @@ export class Insights extends Container {
     EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.toggleContainers({ id: 'showBudgetsContainer' }, request));
     EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.toggleContainers({ id: 'showLoansContainer' }, request));
     EventBus.subscribe('Shortcut:PreviewSinkingFund', () => this.toggleContainers({ id: 'showSinkingFunContainer' }));
-    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
-      const shown = document.querySelector('.fiscalButtons.activeButtons')?.id ?? '';
-      const view = Insights.fiscalViews[shown];
-      // The tab on show may have been switched off.
-      if (resources.includes('config') && view && !UserState.INTERFACE[view.interfaceSwitch]) this.persistentUI();
-    });
+    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => resources.includes('config') && this.#followSwitches());
   }
 
   override onInit(): void {
@@ -145,6 +140,13 @@ export class Insights extends Container {
     const fromPanelIds = leaving.map(({ el }) => el!.id).filter(Boolean);
     if (selectedEvent) EventBus.emit(selectedEvent, { fromPanelIds, panelId, triggerId });
     return true;
+  }
+
+  /** A panel that is switched off while it is on show gives its place to another one. */
+  #followSwitches(): void {
+    const views = Object.values(Insights.fiscalViews);
+    for (const { panelId, interfaceSwitch } of views) if (!UserState.INTERFACE[interfaceSwitch]) UiElement.getId(panelId).hide();
+    if (!views.some(({ panelId }) => UiElement.getId(panelId).isVisible())) this.persistentUI();
   }
 
   /** Opens the tab that was on show last, or the first one there is. */

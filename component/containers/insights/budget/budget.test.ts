@@ -200,6 +200,25 @@ test('a deletion or a period that the server refuses comes back', async () => {
   expect(UserState.BUDGET).toEqual(plan);
 });
 
+test('open settings follow another device, but for what was changed in them', async () => {
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
+  document.querySelector<HTMLElement>('[data-budget_settings_category="食品"]')!.click();
+  const theirs = (budgets: object) => {
+    stored = { [year]: { Food: budget(400, 'Food'), ...budgets } };
+    fillBudgets(structuredClone(stored));
+    changeLedger();
+  };
+  theirs({ Fun: budget(95, '娯楽', 'A & B') });
+  await expect.poll(() => byId<HTMLInputElement>('editBudgetAmount').value, soon).toBe('95');
+  const ticked = [...document.querySelectorAll<HTMLElement>('.budgetSettingsCategoryCheck:checked')];
+  expect(ticked.map(({ dataset }) => dataset.budget_settings_category)).toEqual(['食品', '娯楽']);
+  theirs({});
+  await expect.poll(() => warnings, soon).toEqual(['Budget Changed Elsewhere: Fun was renamed or deleted on another device.']);
+  expect(byId('budgetSettingsPopup').ariaHidden).toBe('true');
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
 test('the last budget stays on the preview, and a budget keeps a category', async () => {
   stored = { [year]: { Food: budget(400, 'Food') } };
   fillBudgets(structuredClone(stored));

@@ -192,7 +192,9 @@ export class Budget extends Container {
     if (!this.#latest) return;
     const { view, insights } = this.#latest;
     this.#preview.show({ insights, title: describeBudgetScope(view, insights.scopeYears) }, motion);
-    if (this.#workspace.isExpanded) this.#cards.show(insights, motion);
+    if (!this.#workspace.isExpanded) return;
+    this.#cards.show(insights, motion);
+    this.#budgetActions.followPlan();
   }
 
   /** Figures that are still on their way grow when they come. */

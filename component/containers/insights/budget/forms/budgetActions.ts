@@ -86,6 +86,24 @@ export class BudgetActions {
     this.#activeBudget = null;
   }
 
+  /** The plan may have changed on another device: what the user hasn't touched here follows it. */
+  followPlan(): void {
+    const known = this.#activeBudget;
+    if (!known || this.#isSaving) return;
+    const budget = findBudget(known.name, known.year);
+    if (!budget) {
+      this.closeSettings();
+      return showBudgetWarning('Budget Changed Elsewhere', `${known.name} was renamed or deleted on another device.`);
+    }
+    const hasOwnCategories = !isSameCategorySet(selectedCategories(), known.categories);
+    this.#activeBudget = budget;
+    if (editValues().amount === known.amount) MoneyField.write('editBudgetAmount', budget.amount);
+    if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) this.#renderCategories();
+    if (element('budgetSettingsKeepPreview').checked() === known.onPreview) element('budgetSettingsKeepPreview').checked(budget.onPreview);
+    element('budgetSettingsAmount').text(formatMoney(budget.amount));
+    this.#updateDirtyState();
+  }
+
   async saveSettings(): Promise<void> {
     const budget = this.#activeBudget;
     if (!budget || this.#isSaving || !this.#isDirty()) return;
