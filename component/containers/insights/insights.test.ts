@@ -65,5 +65,5 @@ test('a panel that is switched off gives its place to another', async () => {
   change(false);
   await settled('sinkingFundContainer');
   change(true);
-  await settled('sinkingFundContainer');
+  expect(shown()).toEqual(['sinkingFundContainer']);
 });
