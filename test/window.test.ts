@@ -111,6 +111,13 @@ test.runIf(display)('The workspace comes back onto the screen when its own is go
   await expectPlace(first, onScreen);
   await toggleMaximised(first);
   await expectPlace(first, SCREEN);
+
+  const inspector = await first.page.context().newCDPSession(first.page);
+  const state = async () => (await inspector.send('Browser.getWindowForTarget')).bounds.windowState;
+  await first.page.evaluate(() => window.win?.min());
+  await vi.waitFor(async () => expect(await state()).toBe('minimized'), 15_000);
+  await Application.launch({ display, profile }).ended();
+  await vi.waitFor(async () => expect(await state()).toBe('maximized'), 15_000);
   await first.stop();
 
   const second = await start({ profile });

@@ -30,6 +30,8 @@ export interface NativeWindow {
   readonly hasTitleBar: boolean;
   /** A new window stays unseen until its page has something to show. */
   reveal(): void;
+  /** For a window manager that goes by the size limits of a new window alone. */
+  appearAnew(): Promise<void>;
   /** False where the browser has to do it; the ratio is that of the system's pixels to screen units. */
   setBounds(bounds: Rectangle, pixelRatio: number): boolean;
   setBackground(colour: number): void;
@@ -37,6 +39,11 @@ export interface NativeWindow {
   limitSize(limits: SizeLimits, pixelRatio: number): Promise<void>;
   setIcon(file: string): void;
   activate(): void;
+  /** By the window manager's own keys, of which the browser hears nothing. */
+  readonly isFullscreen: boolean;
+  leaveFullscreen(): void;
+  /** To the state that the window had before; false where the browser has to do it. */
+  unminimise(): boolean;
   /** Undefined where a dialog can't belong to a window of another program. */
   readonly asOwner?: DialogOwner;
   onChange(listener: () => void): void;
@@ -54,11 +61,15 @@ export function plainWindow(hasTitleBar: boolean): NativeWindow {
   return {
     hasTitleBar,
     reveal() {},
+    async appearAnew() {},
     setBounds: () => false,
     setBackground() {},
     async limitSize() {},
     setIcon() {},
     activate() {},
+    isFullscreen: false,
+    leaveFullscreen() {},
+    unminimise: () => false,
     onChange(listener) {
       looking = setInterval(listener, LOOK_AGAIN_MS).unref();
     },

@@ -16,6 +16,7 @@ const ATOMS = [
   '_NET_WM_PID',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_FULLSCREEN',
   '_XSETTINGS_S0',
   '_XSETTINGS_SETTINGS',
 ] as const;
@@ -84,6 +85,14 @@ export class XConnection extends Emitter<{ event: XEvent }> {
     shape?.Rectangles(shape.Op.Set, shape.Kind.Bounding, cover, 0, 0, free);
     client.MapWindow(cover);
     return cover;
+  }
+
+  show(window: number): void {
+    this.client.MapWindow(window);
+  }
+
+  hide(window: number): void {
+    this.client.UnmapWindow(window);
   }
 
   raise(window: number): void {

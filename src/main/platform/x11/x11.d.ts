@@ -52,6 +52,7 @@ declare module 'x11' {
       values: { backgroundPixel: number; overrideRedirect: number },
     ): void;
     MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
     MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
     RaiseWindow(window: number): void;
     DestroyWindow(window: number): void;

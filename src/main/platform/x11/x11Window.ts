@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { DialogOwner, NativeWindow, Size, SizeLimits, WindowStyle } from '../nativeWindow.ts';
 import type { Rectangle, Unsubscribe } from '../types.ts';
 import type { Cover } from './cover.ts';
@@ -12,12 +13,15 @@ const NORMAL_HINTS_LENGTH = 18;
 const WITHOUT_DECORATIONS = [2, 0, 0, 0, 0];
 /** Until then the browser shows the page's own icon, and the start has better things to do. */
 const ICON_DELAY_MS = 1000;
+/** As long as a window manager may take to forget a window. */
+const HIDDEN_MS = 100;
 /** A frame that is wider above than this holds a title bar. */
 const WIDEST_BORDER = 10;
 
 /** The browser's window as the window manager sees it. */
 export class X11Window implements NativeWindow {
   hasTitleBar: boolean;
+  isFullscreen = false;
   private readonly listeners: (() => void)[] = [];
   private limits: SizeLimits | null = null;
   private background = 0;
@@ -44,8 +48,14 @@ export class X11Window implements NativeWindow {
 
   reveal(): void {
     this.cover?.lift();
-    this.keepAbove(this.style.alwaysOnTop);
+    this.askFor('_NET_WM_STATE_ABOVE', this.style.alwaysOnTop);
     setTimeout(() => this.showIcon(), ICON_DELAY_MS).unref();
+  }
+
+  async appearAnew(): Promise<void> {
+    this.connection.hide(this.id);
+    await pause(HIDDEN_MS);
+    this.connection.show(this.id);
   }
 
   setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): boolean {
@@ -77,6 +87,11 @@ export class X11Window implements NativeWindow {
     this.connection.tellManager(this.id, '_NET_ACTIVE_WINDOW', [FROM_THE_USER, 0, 0, 0, 0]);
   }
 
+  unminimise(): boolean {
+    this.connection.show(this.id);
+    return true;
+  }
+
   get asOwner(): DialogOwner {
     return { id: this.id, tie: (processId) => tieWindows(this.connection, processId, this.id) };
   }
@@ -94,14 +109,13 @@ export class X11Window implements NativeWindow {
     return new X11Window(this.connection, this.id, style, null);
   }
 
-  private keepAbove(isAbove: boolean): void {
+  leaveFullscreen(): void {
+    if (this.isFullscreen) this.askFor('_NET_WM_STATE_FULLSCREEN', false);
+  }
+
+  private askFor(state: '_NET_WM_STATE_ABOVE' | '_NET_WM_STATE_FULLSCREEN', isWanted: boolean): void {
     const BY_THE_APPLICATION = 1;
-    this.connection.tellManager(this.id, '_NET_WM_STATE', [
-      Number(isAbove),
-      this.connection.atoms._NET_WM_STATE_ABOVE,
-      0,
-      BY_THE_APPLICATION,
-    ]);
+    this.connection.tellManager(this.id, '_NET_WM_STATE', [Number(isWanted), this.connection.atoms[state], 0, BY_THE_APPLICATION]);
   }
 
   private showIcon(): void {
@@ -125,7 +139,14 @@ export class X11Window implements NativeWindow {
     else if (atom === atoms.WM_NORMAL_HINTS) void this.holdSize();
     else if (atom === atoms._NET_WM_ICON) this.holdIcon();
     else if (atom === atoms._NET_FRAME_EXTENTS) void this.measureFrame();
-    else if (atom === atoms._NET_WM_STATE || atom === atoms.WM_STATE) this.changed();
+    else if (atom === atoms._NET_WM_STATE) void this.readState();
+    else if (atom === atoms.WM_STATE) this.changed();
+  }
+
+  private async readState(): Promise<void> {
+    const states = toNumbers(await this.connection.read(this.id, '_NET_WM_STATE'));
+    this.isFullscreen = states.includes(this.connection.atoms._NET_WM_STATE_FULLSCREEN);
+    this.changed();
   }
 
   private holdFrame(): void {

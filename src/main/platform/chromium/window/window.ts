@@ -1,5 +1,5 @@
 import { Emitter } from '../../emitter.ts';
-import type { DialogOwner, NativeWindow, WindowStyle } from '../../nativeWindow.ts';
+import type { DialogOwner, NativeWindow, Size, WindowStyle } from '../../nativeWindow.ts';
 import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../../types.ts';
 import type { FromPage } from '../../wire.ts';
 import type { Page } from '../pages/page.ts';
@@ -23,11 +23,13 @@ let lastId = 0;
 export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   readonly id = ++lastId;
   private state: WindowState = 'normal';
+  private beforeMinimised: WindowState = 'normal';
   private bounds: Rectangle;
   private normalBounds: Rectangle;
   private focused = true;
   private destroyed = false;
   private resizable: boolean;
+  private isAmongTiles = false;
   private maximisable = true;
   private fullscreenable = true;
   private smallest = { width: 0, height: 0 };
@@ -55,7 +57,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     page.on('resized', () => void this.look());
     page.on('loaded', () => this.tellEdges());
     page.on('message', ({ message }) => this.told(message));
-    page.once('painted', () => void page.showsFrame().then(() => native.reveal()));
+    page.once('painted', () => void this.reveal(bounds));
     page.once('destroyed', () => this.destroy());
     native.onChange(() => void this.look());
     page.once(
@@ -104,6 +106,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   }
 
   setResizable(resizable: boolean): void {
+    if (this.isAmongTiles && resizable !== this.resizable) this.appearAnew(resizable ? null : this.bounds);
     this.resizable = resizable;
     this.limitSize();
     this.tellEdges();
@@ -150,7 +153,10 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   }
 
   restore(): void {
-    if (this.state !== 'normal') this.setState('normal');
+    if (!this.isMinimised()) return this.setState('normal');
+    const state = this.beforeMinimised;
+    this.order(() => this.unminimise(state));
+    this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
   }
 
   maximise(): void {
@@ -169,6 +175,27 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   giveWay(): void {
     this.givesWay = true;
+  }
+
+  private async reveal(size: Size): Promise<void> {
+    await this.page.showsFrame();
+    this.isAmongTiles = !this.resizable && (await this.isTiled(size));
+    if (this.isAmongTiles) this.appearAnew(size);
+    this.native.reveal();
+  }
+
+  /** A window manager that tiles looks at a window's limits only as it appears: one that can't be resized is left as it is. */
+  private appearAnew(fixed: Size | null): void {
+    this.order(async () => {
+      if (fixed) await this.native.limitSize({ smallest: fixed, largest: fixed }, this.screen.pixelRatio);
+      await this.native.appearAnew();
+    });
+  }
+
+  /** The window manager has given a window of one size all the room there is. */
+  private async isTiled({ width, height }: Size): Promise<boolean> {
+    const seen = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget').catch(() => null);
+    return seen !== null && Math.max(Math.abs(seen.bounds.width - width), Math.abs(seen.bounds.height - height)) > this.screen.rounding;
   }
 
   /** For the window that takes this one's place. */
@@ -204,9 +231,16 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   private setState(state: WindowState): void {
     if (state === this.state) return;
+    if (this.isFullscreen()) this.native.leaveFullscreen();
     // Before anybody hears of it, as listeners may give orders of their own.
     this.order(() => this.send({ windowState: state }));
     this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
+  }
+
+  private async unminimise(state: WindowState): Promise<void> {
+    if (this.native.unminimise()) return;
+    await this.send({ windowState: 'normal' });
+    if (state !== 'normal') await this.send({ windowState: state });
   }
 
   private async sendBounds(): Promise<void> {
@@ -247,13 +281,15 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (!seen || this.settling || this.destroyed) return;
     const { left: x, top: y, width, height, windowState } = seen.bounds;
     const bounds = { x, y, width, height };
-    this.adopt(isSame(bounds, this.bounds, this.screen.rounding) ? this.bounds : bounds, windowState);
+    const state = this.native.isFullscreen ? 'fullscreen' : windowState;
+    this.adopt(isSame(bounds, this.bounds, this.screen.rounding) ? this.bounds : bounds, state);
   }
 
   private adopt(bounds: Rectangle, state: WindowState): void {
     const before = { ...this.bounds, state: this.state };
     this.bounds = { ...bounds };
     this.state = state;
+    if (state === 'minimized' && before.state !== 'minimized') this.beforeMinimised = before.state;
     if (state === 'normal') this.normalBounds = this.bounds;
     if (bounds.x !== before.x || bounds.y !== before.y) this.emit('move');
     if (bounds.width !== before.width || bounds.height !== before.height) this.emit('resize');
@@ -269,7 +305,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   /** Window managers hold an application to its own limits, so they rest while it changes the window itself. */
   private limitSize(): void {
     if (this.settling) return;
-    const fixed = this.resizable ? null : this.normalBounds;
+    const fixed = this.resizable || this.smallest.width > 0 ? null : this.normalBounds;
     void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest }, this.screen.pixelRatio);
   }
 }
