@@ -105,8 +105,10 @@ test('a key that is held down uses up one attempt, not all of them', async () =>
   await userEvent.click(element('loginPage'));
   await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.fill(element('userPassword'), 'wrong');
-  await userEvent.keyboard('{Enter>20/}');
+  // The message goes by itself, on a busy computer before the key comes up.
+  const isHeld = userEvent.keyboard('{Enter>20/}');
   await vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'));
+  await isHeld;
   expect(sent).toHaveLength(1);
 });
 
@@ -273,7 +275,7 @@ test('whoever makes room on a full disk is signed in without further steps', asy
   const trouble = { success: false, code: 'SERVER_TROUBLE', message: 'The disk is full.' };
   await openPage({ '/auth': () => (sent.length === 1 ? trouble : ada) }, { hasTrustUser: true });
   await vi.waitFor(() => expect(message()).toBe(trouble.message));
-  await vi.waitFor(() => expect(signedIn).toHaveLength(1), { timeout: 10_000 });
+  await vi.waitFor(() => expect(signedIn).toHaveLength(1));
 });
 
 test('a sign-out that leaves the cookies says so and changes nothing', async () => {

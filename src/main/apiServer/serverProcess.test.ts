@@ -70,9 +70,9 @@ test('the reason for a server that gives up is known until one stays', async () 
   const { port } = socket.address() as AddressInfo;
   const server = new ServerProcess(program, folder, await createKeyPair(['api.example.org']), port);
   await server.start(socket);
-  await expect.poll(() => server.trouble, { timeout: 5000 }).toBe('Damaged, as before');
+  await expect.poll(() => server.trouble).toBe('Damaged, as before');
   rmSync(obstacle);
-  await expect.poll(() => server.trouble, { timeout: 5000 }).toBeNull();
+  await expect.poll(() => server.trouble).toBeNull();
   server.leave();
   silent.mockRestore();
 });
