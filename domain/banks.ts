@@ -68,6 +68,10 @@ export interface BankAccount {
   nextSyncAt: string | null;
   timezone: string;
   connectionEndsAt: string | null;
+  /**
+   * Records by import state. `new` and `needs_review` together are as many as the review lists: two records of one payment
+   * count once, and a pending payment that will be imported by itself counts as `pending`.
+   */
   counts: Record<string, number>;
   /** Names the set of records that wait for the user; empty when none does. */
   reviewKey: string;

@@ -18,6 +18,7 @@ interface ReviewFilters {
   history?: true;
   groupSettlements?: true;
   importState?: string;
+  /** Up to 500. */
   limit: number;
 }
 
