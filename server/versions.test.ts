@@ -48,6 +48,15 @@ const deleteRow =
     );
   };
 
+/** Edits the newest ledger row of a kind. */
+const editRow =
+  (tag: string, updatesOf: (row: TestReply) => object): Write =>
+  async (user) => {
+    const { transaction } = await user.get('/api/transactions/bootstrap');
+    const row = transaction.find((each: TestReply) => each.ledger === tag && !each.dpa && !each.brokerage && each.category !== 'baseline');
+    return user.post('/insert/edit', { id: row.id, tag, updates: updatesOf(row) });
+  };
+
 const plain = (row: TestReply) => ({
   db_id: row.id,
   is_dpa: false,
@@ -104,6 +113,10 @@ const WRITES: [what: string, write: Write][] = [
       return user.post('/insert/loan/repayments', { ...ENTERED, loanId: loans[0].id, overpaymentAmount: 5 });
     },
   ],
+  ['a spending edited', editRow('Spending', () => ({ amount: 4.2, category: 'Gifts' }))],
+  ['an income edited', editRow('Income', ({ amount }) => ({ amount: amount + 1 }))],
+  ['a card repayment edited', editRow('CreditRepay', ({ amount }) => ({ amount: amount + 1 }))],
+  ['a loan payment edited', editRow('LoanRepay', ({ amount }) => ({ overpaymentAmount: amount }))],
   [
     'a preset',
     post('/api/transaction/filter-presets', {

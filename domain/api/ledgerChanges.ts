@@ -1,4 +1,4 @@
-import type { CreditAction } from '../ledger/entry';
+import type { CreditAction, LedgerKind } from '../ledger/entry';
 import type { StoredRows } from '../ledger/replies';
 import { form, type RouteTable } from './route';
 
@@ -51,6 +51,21 @@ interface NewSpending extends NewPayment {
   sinkingFund: string | null;
 }
 
+/** The fields that a row's editor can change. */
+export interface RowUpdates {
+  amount?: number | string;
+  date?: string;
+  name?: string;
+  category?: string;
+  region?: string;
+  description?: string | null;
+  card?: string;
+  sinkingFund?: string | null;
+  action?: CreditAction;
+  loanId?: number;
+  overpaymentAmount?: number;
+}
+
 /** Everything that changes rows of the ledger; `loans.ts` has what concerns loans alone. */
 export const ledgerChanges = {
   'POST /insert/spending': { body: form<NewSpending>(), answers: form<StoredRows>() },
@@ -59,7 +74,8 @@ export const ledgerChanges = {
   /** Negative for a withdrawal. */
   'POST /insert/restEasy': { body: form<NewRow & { name: string; year: number }>(), answers: form<StoredRows>() },
 
-  'POST /insert/edit': { isComing: true },
+  /** `updates` holds what was changed and nothing else. */
+  'POST /insert/edit': { body: form<{ id: number; tag: LedgerKind; updates: RowUpdates }>(), answers: form<StoredRows>() },
   'POST /api/transaction/bulk': { isComing: true },
 
   'POST /delete/spending': { body: form<DeletedPayment>() },

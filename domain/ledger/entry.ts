@@ -72,6 +72,14 @@ export interface BrokerageRecord {
   rows: { label: string; value: string }[];
 }
 
+/** What money from a brokerage can be filed as. */
+export const BROKERAGE_INCOME = ['Dividends', 'Realised gains', 'Interest', 'Investment income'] as const;
+
+/** What a brokerage calls the movement, which is its category where nobody may choose one. */
+export function movementOf({ rows }: BrokerageRecord, category: string): string {
+  return rows.find(({ label }) => label === 'Movement')?.value || category;
+}
+
 /** What a ledger row remembers of the bank transaction it was imported from. */
 export interface BankImportStamp {
   bankImportId: string;

@@ -40,6 +40,16 @@ export function findTrade(store: Store, userId: number, id: string): BrokerageRe
   return record === undefined ? undefined : (JSON.parse(record) as BrokerageRecord);
 }
 
+/** Stores a row as it stands now, in its place. */
+export function updateEntry(store: Store, row: StoredEntry): void {
+  store.prepare(`UPDATE ledger_entries SET (${COLUMNS}) = (${VALUES}) WHERE id = @id`).run(row);
+}
+
+/** Whether a bank reported the row. */
+export function isImported(store: Store, id: number): boolean {
+  return store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id = ?').get(id) !== undefined;
+}
+
 /** Answers the row's id. */
 export function addEntry(store: Store, userId: number, entry: NewEntry): number {
   return addEntries(store, userId, [entry])[0];

@@ -1,5 +1,6 @@
 import type { ServerContext } from '#server/core/context';
 import type { Routes } from '#server/core/routes';
+import { editEntry } from './edit';
 import { insertCreditMovement, insertIncome, insertLoanPayment, insertReserveMovement, insertSpending } from './insertion';
 
 export function insertionRoutes(routes: Routes, context: ServerContext): void {
@@ -8,4 +9,5 @@ export function insertionRoutes(routes: Routes, context: ServerContext): void {
   routes.write('POST /insert/credit', ({ user, body }, raise) => insertCreditMovement(context, user.id, body, raise));
   routes.write('POST /insert/restEasy', ({ user, body }, raise) => insertReserveMovement(context, user.id, body, raise));
   routes.write('POST /insert/loan/repayments', ({ user, body }, raise) => insertLoanPayment(context, user.id, body, raise));
+  routes.write('POST /insert/edit', ({ user, body }, raise) => editEntry(context, user.id, body, raise));
 }

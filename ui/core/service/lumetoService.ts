@@ -171,7 +171,7 @@ export class LumetoService extends BankSyncService {
     return this.send(name, ...([{ body }] as unknown as Given<Request<Name>>));
   }
 
-  edit(change: { id: unknown; tag: string; updates: object }) {
+  edit(change: BodyOf<'POST /insert/edit'>) {
     return this.ask('POST /insert/edit', { body: change });
   }
 

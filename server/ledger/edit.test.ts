@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { writeCards } from '#server/planning/cards';
+import { addLoan } from '#server/planning/loans/storedLoans';
+import { addFund } from '#server/planning/sinkingFunds';
+import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
+import { addEntry, addSpreadEntry } from './entries';
+import type { NewEntry } from './storedEntry';
+
+const day = 20260310;
+const region = 'United Kingdom';
+const stamp = { bankImportId: 'b1', accountLabel: 'Monzo', importSource: 'automatic', importedAt: '2026-03-11', userSeenAt: null };
+const brokerage = { id: 'x', rows: [{ label: 'Movement', value: 'Dividends' }] };
+const entries: Record<string, NewEntry> = {
+  coffee: { ledger: 'Spending', day, pence: 5000, name: 'Costa', category: 'Coffee', card: 'Current', region },
+  trip: { ledger: 'Spending', day, pence: 5000, name: 'SNCF', category: 'Travel', card: 'Current', region, sinkingFund: 'Holiday' },
+  oldCard: { ledger: 'Spending', day, pence: 5000, name: 'Costa', category: 'Gone', card: 'Closed', region },
+  salary: { ledger: 'Income', day, pence: 5000, name: 'Studio', category: 'Salary', region },
+  opening: { ledger: 'Income', day, pence: 5000, name: 'baseline', category: 'baseline' },
+  dividend: { ledger: 'Income', day, pence: 5000, name: 'Shell', category: 'Dividends', brokerage },
+  repaid: { ledger: 'CreditRepay', day, pence: 5000, name: 'Amex', card: 'Amex', action: 'repayment' },
+};
+
+let app: TestApp;
+let user: TestUser;
+let ids: Record<string, number>;
+let loans: number[];
+
+beforeEach(() => {
+  app = openTestApp({ now: () => new Date(2026, 2, 15) });
+  user = app.addUser();
+  const { store } = app.context;
+  writeCards(store, user.id, { CREDIT: ['Amex', 'Visa'], DEBIT: ['Current'] });
+  addFund(store, user.id, { name: 'Holiday', target: 100_000, deposit: 1000, colour: '#3366cc' });
+  addFund(store, user.id, { name: 'Car', target: 100_000, deposit: 20_000, colour: '#3366cc' });
+  loans = ['Car', 'Boat'].map((name) =>
+    addLoan(store, user.id, { name, pence: 120_000, startDay: 20260110, months: 12, periods: [{ rate: 0 }] }),
+  );
+  const payment: NewEntry = { ledger: 'LoanRepay', day, pence: 30_000, name: 'Car', loanId: loans[0], overpaidPence: 0, source: 'manual' };
+  const all = { ...entries, payment, fromBank: { ...payment, source: 'bank_sync', bankImport: stamp } };
+  ids = Object.fromEntries(Object.entries(all).map(([name, entry]) => [name, addEntry(store, user.id, entry)]));
+});
+
+const kindOf = (row: string) => entries[row]?.ledger ?? 'LoanRepay';
+const edit = (row: string, updates: object): Promise<TestReply> => user.post('/insert/edit', { id: ids[row], tag: kindOf(row), updates });
+const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
+
+async function figures(): Promise<Record<string, number>> {
+  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
+  const { DEPOSITS } = (await user.get('/api/sinking-funds')).sinkingFunds;
+  return { disposable, netWorth, ...breakdown, ...DEPOSITS };
+}
+
+test.each<[string, string, object, object]>([
+  ['a higher amount', 'coffee', { amount: '60.5' }, { disposable: -10.5, assets: -10.5, netWorth: -10.5 }],
+  ['a credit card', 'coffee', { card: 'Visa' }, { disposable: 50, assets: 50, liabilities: 50 }],
+  ['a fund that pays', 'coffee', { sinkingFund: 'Car' }, { disposable: 50, Car: -50 }],
+  ['another fund and amount', 'trip', { sinkingFund: 'Car', amount: 60 }, { assets: -10, netWorth: -10, Holiday: 50, Car: -60 }],
+  ['all that its fund has', 'trip', { amount: 60 }, { assets: -10, netWorth: -10, Holiday: -10 }],
+  ['the opening balance', 'opening', { amount: 40 }, { disposable: -10, assets: -10, netWorth: -10 }],
+  [
+    'a repayment that was an advance',
+    'repaid',
+    { action: 'cash_advance' },
+    { disposable: 100, assets: 100, liabilities: 50, netWorth: 50 },
+  ],
+  ['another category, its card being gone', 'oldCard', { category: 'Coffee', card: 'Closed' }, {}],
+])('%s moves every figure by exactly the difference', async (_what, row, updates, moved) => {
+  const before = await figures();
+  expect(await edit(row, updates)).toMatchObject({ success: true, rowId: ids[row], stored: [{ id: ids[row] }] });
+  const after = await figures();
+  const differences = Object.entries(after).map(([name, value]) => [name, Math.round((value - before[name]) * 100) / 100]);
+  expect(Object.fromEntries(differences.filter(([, difference]) => difference !== 0))).toEqual(moved);
+});
+
+test('two devices that change different parts of a row both get their way, and the record tells of each', async () => {
+  await edit('coffee', { category: 'Gifts' });
+  const { stored, resourceVersions } = await edit('coffee', { date: '28/02/2026', amount: 7 });
+  expect(stored[0]).toMatchObject({ category: 'Gifts', date: '28/02/2026', amount: 7, name: 'Costa' });
+  expect(await rows()).toContainEqual(stored[0]);
+  expect(Object.keys(resourceVersions)).toEqual(['transactions']);
+  const [second, first] = (await user.get('/api/financial/activity')).entries;
+  expect(first.metadata.changeRows).toEqual([expect.objectContaining({ field: 'category', before: 'Coffee', after: 'Gifts' })]);
+  expect(second).toMatchObject({ title: 'Edited spending: Costa', metadata: { before: { amount: 50 }, after: { amount: 7 } } });
+});
+
+test('a loan payment moves to another loan, one from the bank without its total', async () => {
+  const reply = await edit('fromBank', { loanId: loans[1], overpaymentAmount: 300 });
+  expect(reply.stored[0]).toMatchObject({ name: 'Boat', loanId: loans[1], amount: 300, scheduledAmount: 0 });
+  expect(Object.keys(reply.resourceVersions).sort()).toEqual(['bankSync', 'loans', 'transactions']);
+  expect((await edit('payment', { amount: 350, overpaymentAmount: 50, date: '11/03/2026' })).stored[0].scheduledAmount).toBe(300);
+});
+
+test('refuses what the row doesn’t allow, says why, and changes nothing of it', async () => {
+  const spread = addSpreadEntry(app.context.store, user.id, entries.coffee, 2);
+  ids.spread = spread;
+  const before = [await rows(), await figures()];
+  const refused: [string, object][] = [
+    ['coffee', { amount: '0' }],
+    ['coffee', { amount: '5e3' }],
+    ['coffee', { category: 'Gifts', date: '31/02/2026' }],
+    ['coffee', { name: ' ' }],
+    ['coffee', { card: 'Closed' }],
+    ['coffee', { loanId: 1 }],
+    ['trip', { amount: 60.01 }],
+    ['trip', { card: 'Amex' }],
+    ['salary', { category: 'Baseline' }],
+    ['opening', { date: '11/03/2026' }],
+    ['dividend', { amount: 60 }],
+    ['dividend', { category: 'Salary' }],
+    ['repaid', { card: 'Current' }],
+    ['payment', { loanId: 99 }],
+    ['payment', { date: '09/01/2026' }],
+    ['payment', { overpaymentAmount: 300.01 }],
+    ['fromBank', { amount: 310 }],
+    ['fromBank', { date: '11/03/2026' }],
+  ];
+  for (const [row, updates] of refused)
+    expect(await edit(row, updates), JSON.stringify(updates)).toMatchObject({ success: false, message: expect.any(String) });
+  const asked = { id: ids.coffee, tag: 'Spending', updates: { amount: 1 } };
+  const others = [
+    await user.post('/insert/edit', { ...asked, tag: 'Income' }),
+    await user.post('/insert/edit', { ...asked, id: spread }),
+    await app.addUser('grace').post('/insert/edit', asked),
+  ];
+  expect(others.map(({ success }) => success)).toEqual([false, false, false]);
+  expect([await rows(), await figures()]).toEqual(before);
+});

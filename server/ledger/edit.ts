@@ -1,0 +1,166 @@
+import { formatDay } from '#domain/dates';
+import { BROKERAGE_INCOME, isBaselineIncome, movementOf, normaliseCreditAction, type BrokerageRecord } from '#domain/ledger/entry';
+import type { StoredRows } from '#domain/ledger/replies';
+import { fromPence } from '#domain/money';
+import { recordActivity } from '#server/activity/activityLog';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { recordOf, textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { rememberMerchant } from '#server/merchants/merchantMap';
+import { readCards } from '#server/planning/cards';
+import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { findEntry, isImported, readRows, updateEntry } from './entries';
+import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
+import { checkLoanPayment } from './loanPayments';
+import type { StoredEntry } from './storedEntry';
+
+interface Edited {
+  context: ServerContext;
+  userId: number;
+  row: StoredEntry;
+}
+
+type Change = Partial<Omit<StoredEntry, 'id'>>;
+/** Takes a value as it was sent and gives what it changes in the row. */
+type Readers = Record<string, (value: unknown, edited: Edited) => Change>;
+
+const amount: Readers[string] = (value) => ({ pence: readWritten(value) });
+const date: Readers[string] = (value) => ({ day: readDay(value) });
+const description: Readers[string] = (value) => ({ description: readDescription(value) || null });
+const payment: Readers = {
+  amount,
+  date,
+  category: (value) => ({ category: readCategory(value) }),
+  region: (value) => ({ region: textOf(value).trim() }),
+};
+
+const readers: Record<StoredEntry['ledger'], Readers> = {
+  Spending: {
+    ...payment,
+    description,
+    name: (value) => ({ name: readName(value, 'merchant') }),
+    card: (value, edited) => ({ card: readOwnCard(value, edited).card }),
+    sinkingFund: (value) => ({ sinking_fund: readFund(value, false) }),
+  },
+  Income: { ...payment, name: (value) => ({ name: readName(value, 'source') }) },
+  CreditRepay: {
+    amount,
+    date,
+    action: (value) => ({ action: normaliseCreditAction(value) }),
+    card(value, edited) {
+      const { card, isCredit } = readOwnCard(value, edited);
+      if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+      return { card, name: card };
+    },
+  },
+  LoanRepay: {
+    amount,
+    date,
+    loanId: (value) => ({ loan_id: Number(value) }),
+    overpaymentAmount: (value) => ({ overpaid_pence: Number(value) === 0 ? 0 : readWritten(value) }),
+  },
+};
+
+/** What came from elsewhere can only be filed differently. */
+function readersOf({ context, row }: Edited): Readers {
+  const all = readers[row.ledger];
+  if (isBaselineIncome(row)) return { amount };
+  if (row.brokerage) {
+    const category: Readers[string] = (value) => ({ category: readBrokerageCategory(value, row) });
+    return row.ledger === 'Spending' ? { category, date, description } : { category, date };
+  }
+  const isFromBank = row.source === 'bank_sync' || isImported(context.store, row.id);
+  if (row.ledger === 'LoanRepay' && isFromBank) return { loanId: all.loanId, overpaymentAmount: all.overpaymentAmount };
+  return all;
+}
+
+/** Changes what is sent of a row and leaves the rest: somebody else may have changed that meanwhile. */
+export function editEntry(context: ServerContext, userId: number, request: Record<string, unknown>, raise: Raise): StoredRows {
+  const { store } = context;
+  const row = findEntry(store, userId, Number(request.id));
+  if (!row || row.ledger !== request.tag) throw new Refusal('This entry is no longer in your ledger.');
+  if (row.spread_id !== null) throw new Refusal('A cost spread over months can only be deleted as a whole and entered again.');
+
+  const edited = { context, userId, row };
+  const known = readersOf(edited);
+  const changes = Object.entries(recordOf(request.updates)).map(([field, value]) => {
+    if (!Object.hasOwn(known, field)) throw new Refusal('This part of the entry can’t be changed here.');
+    return known[field](value, edited);
+  });
+  const next: StoredEntry = Object.assign({}, row, ...changes);
+  if (next.ledger === 'LoanRepay') next.name = checkLoanPayment(context, userId, next, row).name;
+  const changed = (Object.keys(next) as (keyof StoredEntry)[]).filter((column) => next[column] !== row[column]);
+  if (changed.length > 0) {
+    moveFundMoney(edited, next, raise);
+    updateEntry(store, next);
+    const isFiledAnew = changed.some((column) => ['name', 'category', 'card', 'region'].includes(column));
+    const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
+    const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };
+    if (isMerchants && isFiledAnew && rememberMerchant(store, userId, merchant)) raise('merchantMap');
+    if (row.ledger === 'LoanRepay') raise('loans');
+    if (isImported(store, row.id)) raise('bankSync');
+    raise('transactions');
+    record(edited, next);
+  }
+  return { rowId: row.id, stored: readRows(store, userId, row.id) };
+}
+
+/** The old amount goes back first: a fund that pays the row already has it to spend. */
+function moveFundMoney({ context: { store }, userId, row }: Edited, next: StoredEntry, raise: Raise): void {
+  readFund(next.sinking_fund, readCards(store, userId).CREDIT.includes(next.card));
+  if (next.sinking_fund === row.sinking_fund && next.pence === row.pence) return;
+  if (row.sinking_fund) changeFundDeposit(store, userId, row.sinking_fund, row.pence);
+  if (next.sinking_fund) changeFundDeposit(store, userId, next.sinking_fund, -next.pence);
+  if (row.sinking_fund || next.sinking_fund) raise('sinkingFunds');
+}
+
+/** Fields send an amount as it is written in them: digits and at most one point. */
+function readWritten(value: unknown): number {
+  return readAmount(typeof value === 'string' && /^\d+(\.\d*)?$/.test(value) ? Number(value) : value);
+}
+
+/** The row's own card stays good after it has left the settings. */
+function readOwnCard(value: unknown, { context: { store }, userId, row }: Edited): { card: string; isCredit: boolean } {
+  return value === row.card ? { card: row.card, isCredit: row.ledger === 'CreditRepay' } : readCard(store, userId, value);
+}
+
+function readBrokerageCategory(value: unknown, row: StoredEntry): string {
+  const category = textOf(value);
+  const movement = movementOf(JSON.parse(row.brokerage!) as BrokerageRecord, row.category);
+  const choices: readonly string[] = row.ledger === 'Income' ? BROKERAGE_INCOME : [movement];
+  if (category !== row.category && !choices.includes(category)) throw new Refusal('Choose one of the brokerage’s own categories.');
+  return category;
+}
+
+const kinds: Record<StoredEntry['ledger'], { entityType: string; title: string }> = {
+  Spending: { entityType: 'spending', title: 'spending' },
+  Income: { entityType: 'income', title: 'income' },
+  CreditRepay: { entityType: 'credit_repayment', title: 'credit repayment' },
+  LoanRepay: { entityType: 'loan_repayment', title: 'loan payment' },
+};
+
+/** The values that are told of, as people know them. */
+function describe(row: StoredEntry): Record<string, string> {
+  const overpayment = row.overpaid_pence === null ? '' : fromPence(row.overpaid_pence).toFixed(2);
+  const { name, category, card, region, description: text, sinking_fund } = row;
+  return { name, category, card, region, date: formatDay(row.day), sinking_fund: sinking_fund ?? '', description: text ?? '', overpayment };
+}
+
+function record({ context, userId, row }: Edited, next: StoredEntry): void {
+  const { entityType, title } = kinds[row.ledger];
+  const [before, after] = [describe(row), describe(next)];
+  const fields = Object.keys(before).filter((field) => before[field] !== after[field]);
+  recordActivity(context, userId, {
+    title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${next.name}`,
+    summary: [next.ledger === 'Income' ? next.category : next.card, formatDay(next.day)].filter(Boolean).join(' - '),
+    amount: next.pence,
+    entityType,
+    operation: 'updated',
+    metadata: {
+      before: { amount: fromPence(row.pence) },
+      after: { amount: fromPence(next.pence) },
+      changeRows: fields.map((field) => ({ field, merchant: next.name, count: 1, before: before[field], after: after[field] })),
+    },
+  });
+}
