@@ -106,9 +106,7 @@ test('a key that is held down uses up one attempt, not all of them', async () =>
   await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.fill(element('userPassword'), 'wrong');
   // The message goes by itself, on a busy computer before the key comes up.
-  const isHeld = userEvent.keyboard('{Enter>20/}');
-  await vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'));
-  await isHeld;
+  await Promise.all([userEvent.keyboard('{Enter>20/}'), vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'))]);
   expect(sent).toHaveLength(1);
 });
 
