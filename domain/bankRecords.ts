@@ -29,6 +29,8 @@ export interface BankTransactionMeta {
   bookingStatus: 'pending' | 'booked';
   importState: BankImportState;
   canImport: boolean;
+  /** Becomes a ledger row by itself once it is booked: no part of the review, and of no count. */
+  waitsForBooking?: true;
   /** The payment is in another currency than the ledger: the import has to bring its amount in the user's. */
   asksAmount?: true;
   /** The ledger row that records the payment. */

@@ -1,6 +1,7 @@
 import { accounts } from './accounts/accounts';
 import { onboarding } from './accounts/onboarding';
 import { activity } from './activity/activityLog';
+import { bankReview } from './bankReview/bankReview';
 import { banks } from './banks/banks';
 import { brokerage } from './brokerage/brokerage';
 import { brokerageLinks } from './brokerage/linkRoutes';
@@ -40,6 +41,7 @@ export const fields: readonly Field[] = [
   brokerage,
   brokerageLinks,
   banks,
+  bankReview,
   consentPages,
   releaseNotes,
   termsPage,

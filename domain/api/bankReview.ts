@@ -26,7 +26,6 @@ interface ReviewFilters {
 export const bankReview = {
   /** Newest booking first; `nextCursor` is empty at the end. */
   'GET /api/bank-sync/review': {
-    isComing: true,
     query: form<ReviewFilters>(),
     answers: form<{ transactions: BankReviewRow[]; nextCursor: string }>(),
   },
@@ -43,11 +42,10 @@ export const bankReview = {
   },
   'POST /api/bank-sync/imports/seen': { body: form<{ bankImportIds: string[] }>() },
 
-  'GET /api/bank-sync/mappings': { isComing: true, query: form<{ accountId: string }>(), answers: form<BankMappingsReply>() },
+  'GET /api/bank-sync/mappings': { query: form<{ accountId: string }>(), answers: form<BankMappingsReply>() },
   'POST /api/bank-sync/mappings/{id}/status': {
-    isComing: true,
     body: form<{ status: 'active' | 'paused' }>(),
     answers: form<BankMappingsReply>(),
   },
-  'POST /api/bank-sync/mappings/{id}/delete': { isComing: true, body: form<object>(), answers: form<BankMappingsReply>() },
+  'POST /api/bank-sync/mappings/{id}/delete': { body: form<object>(), answers: form<BankMappingsReply>() },
 } satisfies RouteTable;

@@ -1,6 +1,9 @@
 import { createHash } from 'node:crypto';
 import type { BankAccount } from '#domain/banks';
 import { fromPence, type Pence } from '#domain/money';
+import { Household } from '#server/bankReview/household';
+import { readMappings } from '#server/bankReview/mappings/mappings';
+import { countRecords } from '#server/bankReview/reading';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -34,7 +37,8 @@ export function readBankAccounts(store: Store, userId: number): BankAccount[] {
        WHERE bank_accounts.user_id = ? ORDER BY bank_accounts.rowid`,
     )
     .all(userId) as AccountRow[];
-  return rows.map((row) => toAccount(store, userId, row));
+  const household = new Household(store, userId);
+  return rows.map((row) => toAccount(household, row));
 }
 
 /** Puts granted accounts under their connection, due to be read; those known from an earlier one keep their settings and records. */
@@ -128,7 +132,7 @@ function knownTimezone(name: string): string {
   }
 }
 
-function toAccount(store: Store, userId: number, row: AccountRow): BankAccount {
+function toAccount(household: Household, row: AccountRow): BankAccount {
   const amount = row.balance === null ? [] : [{ balanceAmount: { amount: fromPence(row.balance).toFixed(2), currency: row.currency } }];
   return {
     accountId: row.id,
@@ -141,29 +145,10 @@ function toAccount(store: Store, userId: number, row: AccountRow): BankAccount {
     nextSyncAt: row.next_sync_at,
     timezone: row.timezone,
     connectionEndsAt: row.ends_at,
-    ...describeRecords(store, userId, row.id),
+    ...countRecords(household, row.id),
     ...(row.last_status ? { latestSync: { status: row.last_status } } : {}),
     balance: { balances: amount },
     quotas: { transactions: { lastSuccessAt: row.last_success_at } },
-  };
-}
-
-function describeRecords(store: Store, userId: number, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
-  const counts = store
-    .prepare(
-      `SELECT import_state AS state, count(*) AS count FROM bank_records
-       WHERE user_id = ? AND account_id = ? AND import_state != 'held' GROUP BY import_state`,
-    )
-    .all(userId, accountId) as { state: string; count: number }[];
-  const waiting = store
-    .prepare(
-      `SELECT import_id, import_state FROM bank_records
-       WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') ORDER BY import_id`,
-    )
-    .raw()
-    .all(userId, accountId);
-  return {
-    counts: Object.fromEntries(counts.map(({ state, count }) => [state, count])),
-    reviewKey: waiting.length === 0 ? '' : createHash('sha256').update(JSON.stringify(waiting)).digest('hex'),
+    mappingCounts: readMappings(household, row.id).counts,
   };
 }

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { BankClassification, BankImportState } from '#domain/bankRecords';
+import type { BankImportState, BankReviewReason } from '#domain/bankRecords';
 import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
 import { isoDate, type BankTransaction, type IsoDate } from './aggregator';
+import { payeeKey } from './payees';
 import { compareRecords } from './recognition';
 
 /** A payment that waits longer to be booked is another for the bank. */
@@ -26,10 +27,23 @@ export interface StoredRecord extends Omit<BankTransaction, 'id' | 'cardScheme'>
   /** The ledger row that records it; what the row remembers of the import stands beside the row. */
   entryId: number | null;
   supersededBy: string | null;
-  classification: Partial<BankClassification>;
   confirmedOn: IsoDate | null;
   keptApart: string[];
   dismissed: string | null;
+  payeeKey: string;
+  role: 'mirror' | 'refund' | null;
+  mateId: string | null;
+  newestRow: number;
+  agreedAmount: Pence | null;
+  question: BankQuestion | null;
+  isManual: number;
+}
+
+/** What may be the same payment, and what else is doubtful. */
+export interface BankQuestion {
+  records: string[];
+  entries: number[];
+  reasons: (BankReviewReason | 'settlement_outside_automatic_window')[];
 }
 
 /** Names the records that a sync has brought, changed or missed. */
@@ -40,7 +54,15 @@ export interface KeptRecords {
 }
 
 export function readRecords(store: Store, userId: number, accountId: string): StoredRecord[] {
-  return store.prepare(`${SELECT} WHERE user_id = ? AND account_id = ? ORDER BY rowid`).all(userId, accountId).map(toRecord);
+  return selectRecords(store, 'WHERE user_id = ? AND account_id = ? ORDER BY rowid', userId, accountId);
+}
+
+/** `clauses` are what follows the columns and the table of a SELECT. */
+export function selectRecords(store: Store, clauses: string, ...values: unknown[]): StoredRecord[] {
+  return store
+    .prepare(`${SELECT} ${clauses}`)
+    .all(...values)
+    .map(toRecord);
 }
 
 /** What a bank may mean with the payments it shows since a day: a sync takes no longer for an account of many years. */
@@ -75,15 +97,15 @@ export function keepRecords(
   const { again, added, gone } = compareRecords(readRecent(store, userId, account.id, shown), shown.transactions, shown.since);
   const insert = store.prepare(
     `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
-                               card_scheme, import_state)
+                               card_scheme, import_state, payee_key, newest_row)
      VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
-             @cardScheme, @state)`,
+             @cardScheme, @state, @payeeKey, (SELECT ifnull(max(id), 0) FROM ledger_entries))`,
   );
   const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE import_id = ?');
   const update = store.prepare(
     `UPDATE bank_records
      SET bank_id = @bankId, status = @status, booked_on = @bookedOn, valued_on = @valuedOn, amount = @amount, counterparty = @counterparty,
-         reference = @reference, card_scheme = @cardScheme, gone_at = NULL,
+         reference = @reference, card_scheme = @cardScheme, payee_key = @payeeKey, gone_at = NULL,
          pending_amount = iif(status = 'pending' AND @status = 'booked', amount, pending_amount),
          pending_on = iif(status = 'pending' AND @status = 'booked', valued_on, pending_on)
      WHERE import_id = @importId`,
@@ -105,7 +127,7 @@ export function keepRecords(
 }
 
 function columnsOf({ id, cardScheme, ...said }: BankTransaction) {
-  return { ...said, bankId: id ?? null, cardScheme: cardScheme ?? null };
+  return { ...said, bankId: id ?? null, cardScheme: cardScheme ?? null, payeeKey: payeeKey(said.counterparty) };
 }
 
 function isSame(record: StoredRecord, transaction: BankTransaction): boolean {
@@ -115,10 +137,11 @@ function isSame(record: StoredRecord, transaction: BankTransaction): boolean {
 const SELECT = `SELECT import_id AS importId, account_id AS accountId, bank_id AS bankId, status, booked_on AS bookedOn, valued_on AS valuedOn,
                        amount, currency, counterparty, reference, card_scheme AS cardScheme, pending_amount AS pendingAmount,
                        pending_on AS pendingOn, gone_at AS goneAt, import_state AS state, entry_id AS entryId, superseded_by AS supersededBy,
-                       classification, confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed
+                       confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed, payee_key AS payeeKey, role, mate_id AS mateId,
+                       newest_row AS newestRow, question, agreed_amount AS agreedAmount, is_manual AS isManual
                 FROM bank_records`;
 
 function toRecord(row: unknown): StoredRecord {
-  const record = row as Omit<StoredRecord, 'classification' | 'keptApart'> & { classification: string; keptApart: string };
-  return { ...record, classification: JSON.parse(record.classification), keptApart: JSON.parse(record.keptApart) };
+  const record = row as Omit<StoredRecord, 'question' | 'keptApart'> & { question: string | null; keptApart: string };
+  return { ...record, question: JSON.parse(record.question ?? 'null'), keptApart: JSON.parse(record.keptApart) };
 }

@@ -100,10 +100,10 @@ test('only what comes after the first reading is new, and what was missed waits 
   await sync([...says, payment('2', 21, 'After'), payment('3', 22, 'Missed'), payment('4', 22, 'Late'), payment('5', 23, 'Next')]);
   expect(records().map(({ counterparty, state }) => [counterparty, state])).toEqual([
     ['Before', 'baseline'],
-    ['After', 'new'],
+    ['After', 'needs_review'],
     ['Missed', 'held'],
     ['Late', 'held'],
-    ['Next', 'new'],
+    ['Next', 'needs_review'],
   ]);
 });
 
@@ -113,7 +113,9 @@ test('an imported payment is known when its bank is linked anew', async () => {
   await sync(says);
   const entry = addEntry(context.store, userId, { ledger: 'Spending', day: 20260519, pence: 850, name: 'Tea', card: 'Monzo' });
   const [tea] = records();
-  context.store.prepare("UPDATE bank_records SET import_state = 'imported', entry_id = ? WHERE import_id = ?").run(entry, tea.importId);
+  context.store
+    .prepare("UPDATE bank_records SET import_state = 'imported', entry_id = ?, agreed_amount = amount WHERE import_id = ?")
+    .run(entry, tea.importId);
   dropAccounts(context.store, { id: 'connection-1', userId, institutionId: 'MONZO' } as BankConnection);
   expect(records()).toMatchObject([{ importId: tea.importId }]);
   link('connection-2');

@@ -1,7 +1,9 @@
+import { sortNews } from '#server/bankReview/sort';
+import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
 import { BankReadError, isoDate, type AccountReading, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
-import { keepRecords, type KeptRecords, type StoredImportState } from './records';
+import { keepRecords, type StoredImportState } from './records';
 
 const HOUR_MS = 3_600_000;
 const SYNC_EVERY_MS = 6 * HOUR_MS;
@@ -30,11 +32,13 @@ interface SyncedAccount {
  * After a pause in access everything new is held back, until the user has said what becomes of it.
  */
 export function syncAccount(
-  { store, now }: ServerContext,
+  context: ServerContext,
   userId: number,
   accountId: string,
   { balance, transactions }: AccountReading,
-): KeptRecords {
+  raise: Raise,
+): void {
+  const { store, now } = context;
   const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId }) as SyncedAccount;
   const [at, since] = [now().toISOString(), historyStart(now())];
   const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
@@ -47,7 +51,7 @@ export function syncAccount(
        WHERE user_id = @userId AND id = @accountId`,
     )
     .run({ balance, userId, accountId, at, next: nextSync(now()) });
-  return kept;
+  sortNews(context, userId, accountId, kept, at, raise);
 }
 
 const SYNCED_ACCOUNT = `
@@ -99,7 +103,7 @@ function keepReading(context: ServerContext, account: DueAccount, reading: Accou
     // The bank took its time: the account may have gone meanwhile, or been read by a newer request.
     const now = context.store.prepare(`${DUE_ACCOUNTS} AND bank_accounts.user_id = ? AND bank_accounts.id = ?`).get(userId, accountId);
     if ((now as DueAccount | undefined)?.lastSuccessAt !== account.lastSuccessAt) return;
-    syncAccount(context, userId, accountId, reading);
+    syncAccount(context, userId, accountId, reading, raise);
     raise('bankSync');
   });
 }

@@ -109,4 +109,28 @@ export const bankMigrations: Migration[] = [
     name: 'banks-3',
     sql: 'CREATE INDEX bank_records_by_booking ON bank_records (user_id, account_id, booked_on)',
   },
+  {
+    name: 'banks-4',
+    // Nothing of the old records has been decided yet: the next sync brings them again, with the name of their payee.
+    sql: `DELETE FROM bank_records WHERE entry_id IS NULL AND import_state != 'held';
+          ALTER TABLE bank_records DROP COLUMN classification;
+          -- By this the payments of one payee are found, whatever numbers the bank puts behind the name.
+          ALTER TABLE bank_records ADD COLUMN payee_key TEXT NOT NULL DEFAULT '';
+          -- What it means to its ledger row when it doesn't record the payment itself: 'mirror' is the other
+          -- account's view of a card repayment, 'refund' money that came back.
+          ALTER TABLE bank_records ADD COLUMN role TEXT CHECK (role IN ('mirror', 'refund'));
+          -- The other account's record of money that the user has moved from one account to another.
+          ALTER TABLE bank_records ADD COLUMN mate_id TEXT REFERENCES bank_records ON DELETE SET NULL;
+          -- The newest ledger row when the record came: later ones were typed in the knowledge of it.
+          ALTER TABLE bank_records ADD COLUMN newest_row INTEGER NOT NULL DEFAULT 0;
+          -- What the user has to decide, as JSON.
+          ALTER TABLE bank_records ADD COLUMN question TEXT;
+          -- The bank's amount when the ledger row took it over: only another one is news.
+          ALTER TABLE bank_records ADD COLUMN agreed_amount INTEGER;
+          -- The user wants to decide about it, however clear it is.
+          ALTER TABLE bank_records ADD COLUMN is_manual INTEGER NOT NULL DEFAULT 0;
+          CREATE INDEX bank_records_by_amount ON bank_records (user_id, amount, booked_on);
+          CREATE INDEX bank_records_by_payee ON bank_records (user_id, payee_key, booked_on);
+          CREATE INDEX bank_records_by_mate ON bank_records (mate_id) WHERE mate_id IS NOT NULL;`,
+  },
 ];

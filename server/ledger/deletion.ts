@@ -129,12 +129,18 @@ function spreadTotal(store: Store, spreadId: number): Pence {
   return store.prepare('SELECT pence FROM ledger_spreads WHERE id = ?').pluck().get(spreadId) as Pence;
 }
 
-/** A bank transaction whose row is deleted waits for the user's decision again. */
+/** What the user takes out of the ledger is not imported again. */
 function freeBankRecords(store: Store, row: StoredEntry, raise: Raise): void {
+  const { changes } = store
+    .prepare(
+      `UPDATE bank_records SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL
+       WHERE entry_id IN (SELECT id FROM ledger_entries WHERE id = ? OR spread_id = ?)`,
+    )
+    .run(row.id, row.spread_id);
   const isImported = store
     .prepare('SELECT 1 FROM ledger_imports JOIN ledger_entries ON entry_id = id WHERE id = ? OR spread_id = ?')
     .get(row.id, row.spread_id);
-  if (isImported) raise('bankSync');
+  if (changes > 0 || isImported) raise('bankSync');
 }
 
 interface Deleted {

@@ -80,7 +80,7 @@ export function addSpreadEntry(store: Store, userId: number, entry: NewEntry, pa
   return spread.id;
 }
 
-function stampImport(store: Store, userId: number, entryId: number, stamp: BankImportStamp): void {
+export function stampImport(store: Store, userId: number, entryId: number, stamp: BankImportStamp): void {
   store
     .prepare(
       `INSERT INTO ledger_imports (entry_id, user_id, bank_import_id, account_label, import_source, imported_at, seen_at)

@@ -18,15 +18,26 @@ import type { NewEntry } from './storedEntry';
 
 type Request = Record<string, unknown>;
 
-/** Stores one row that somebody typed, or answers what became of it when it is sent again. */
-type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise) => StoredRows;
+/** Who says that there is such a row. */
+export interface Origin {
+  /** In the record of changes. */
+  label: string;
+  /** Of a loan payment. */
+  source: string;
+  paymentRail: string;
+}
+
+const typed: Origin = { label: 'Manual entry', source: 'manual', paymentRail: 'manual' };
+
+/** Stores one new row, or answers what became of it when it is sent again. */
+type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise, origin?: Origin) => StoredRows;
 
 /** `store` checks the entry, stores it and gives its id, of several rows the first one's. */
-function once(store: (context: ServerContext, userId: number, request: Request, raise: Raise) => number): Insertion {
-  return (context, userId, request, raise) => {
+function once(store: (context: ServerContext, userId: number, request: Request, raise: Raise, origin: Origin) => number): Insertion {
+  return (context, userId, request, raise, origin = typed) => {
     const key = keyOf(request);
     const known = context.store.prepare('SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
-    const id = (known as number | undefined) ?? store(context, userId, request, raise);
+    const id = (known as number | undefined) ?? store(context, userId, request, raise, origin);
     if (known === undefined) {
       context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
       raise('transactions');
@@ -40,7 +51,7 @@ function keyOf({ entryKey }: Request): string | null {
   return textOf(entryKey).slice(0, 100) || null;
 }
 
-export const insertSpending = once((context, userId, request, raise) => {
+export const insertSpending = once((context, userId, request, raise, origin) => {
   const { store } = context;
   const { card, isCredit } = readCard(store, userId, request.card);
   const sinkingFund = readFund(request.sinkingFund, isCredit);
@@ -55,27 +66,27 @@ export const insertSpending = once((context, userId, request, raise) => {
     raise('sinkingFunds');
   }
   if (rememberMerchant(store, userId, entry)) raise('merchantMap');
-  record(context, userId, 'spending', 'spending', entry, [card, sinkingFund ? `Sinking fund: ${sinkingFund}` : '']);
+  record(context, userId, 'spending', 'spending', entry, origin, [card, sinkingFund ? `Sinking fund: ${sinkingFund}` : '']);
   return months === 1 ? addEntry(store, userId, entry) : addSpreadEntry(store, userId, entry, months);
 });
 
-export const insertIncome = once((context, userId, request, raise) => {
+export const insertIncome = once((context, userId, request, raise, origin) => {
   const entry = { ledger: 'Income', ...readPayment(request, 'source') } satisfies NewEntry;
   if (rememberMerchant(context.store, userId, entry)) raise('merchantMap');
-  record(context, userId, 'income', 'income', entry, [entry.category]);
+  record(context, userId, 'income', 'income', entry, origin, [entry.category]);
   return addEntry(context.store, userId, entry);
 });
 
-export const insertCreditMovement = once((context, userId, request) => {
+export const insertCreditMovement = once((context, userId, request, _raise, origin) => {
   const { card, isCredit } = readCard(context.store, userId, request.card);
   if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
   const action = normaliseCreditAction(request.action);
   const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
-  record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry);
+  record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);
   return addEntry(context.store, userId, entry);
 });
 
-export const insertLoanPayment = once((context, userId, request, raise) => {
+export const insertLoanPayment = once((context, userId, request, raise, origin) => {
   const { store, now } = context;
   const loan = readLoans(store, userId).find(({ id }) => id === request.loanId);
   if (!loan) throw new Refusal('This loan no longer exists.');
@@ -87,10 +98,10 @@ export const insertLoanPayment = once((context, userId, request, raise) => {
   const overpaidPence = request.overpaymentAmount === 0 ? 0 : readAmount(request.overpaymentAmount);
   if (overpaidPence > money.pence) throw new Refusal('The overpayment is higher than the whole payment.');
 
-  const source = { source: 'manual', paymentRail: 'manual' };
-  const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, ...source } satisfies NewEntry;
+  const { source, paymentRail } = origin;
+  const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, source, paymentRail } satisfies NewEntry;
   raise('loans');
-  record(context, userId, 'loan_repayment', 'loan payment', entry);
+  record(context, userId, 'loan_repayment', 'loan payment', entry, origin);
   return addEntry(store, userId, entry);
 });
 
@@ -110,7 +121,7 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   const id = addReserveMovement(store, userId, movement);
   store.prepare('UPDATE reserve_movements SET entry_key = ? WHERE id = ?').run(key, id);
   raise('restEasy');
-  record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) });
+  record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
   return { rowId: id };
 };
 
@@ -127,11 +138,12 @@ function record(
   entityType: string,
   kind: string,
   { name, pence, day }: Pick<NewEntry, 'name' | 'pence' | 'day'>,
+  { label }: Origin,
   details: string[] = [],
 ): void {
   const entry: Activity = {
     title: `Added ${kind}: ${name}`,
-    summary: ['Manual entry', ...details, formatDay(day)].filter(Boolean).join(' - '),
+    summary: [label, ...details, formatDay(day)].filter(Boolean).join(' - '),
     amount: pence,
     entityType,
     operation: 'created',

@@ -1,0 +1,163 @@
+import { createHash } from 'node:crypto';
+import type { BankReconciliation, BankReconciliationCandidate, BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import { formatIsoDay } from '#domain/dates';
+import { fromPence } from '#domain/money';
+import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { findEntry } from '#server/ledger/entries';
+import type { StoredEntry } from '#server/ledger/storedEntry';
+import { loanRepaymentOf, suggest, type Suggestion } from './classify';
+import { areSides } from './engine';
+import { findBrokerages } from './brokerages';
+import { ledgerDate } from './days';
+import type { Household } from './household';
+import { hasDoubtfulDate } from './sort';
+
+/** A record as the review shows it. */
+export function describeRecord(household: Household, record: StoredRecord): BankReviewRow {
+  const { accountId, amount, currency, counterparty, cardScheme } = record;
+  return {
+    bookingDate: record.bookedOn,
+    valueDate: record.valuedOn,
+    ...(amount < 0 ? { creditorName: counterparty } : { debtorName: counterparty }),
+    transactionAmount: { amount: fromPence(amount).toFixed(2), currency },
+    accountId,
+    remittanceInformationUnstructured: record.reference,
+    ...(cardScheme ? { additionalDataStructured: { CardSchemeName: cardScheme } } : {}),
+    lumetoBankTransaction: describeMeta(household, record),
+  };
+}
+
+function describeMeta(household: Household, record: StoredRecord): BankTransactionMeta {
+  const { store, userId, accounts } = household;
+  const { entryId, accountId, status, question, state } = record;
+  const account = accounts.get(accountId);
+  const row = entryId === null ? undefined : findEntry(store, userId, entryId);
+  const suggestion = suggest(household, record);
+  const stamp =
+    row && (store.prepare(IMPORT).get(row.id) as Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'> | undefined);
+  const classification = row ? classificationOf(household, record, row) : suggestion.classification;
+  const reconciliation = reconciliationOf(household, record, row);
+  return {
+    bankImportId: record.importId,
+    accountId,
+    accountLabel: account?.label ?? '',
+    bookingStatus: status,
+    importState: state === 'held' ? 'baseline' : state,
+    canImport: row ? state === 'needs_review' : state !== 'ignored' && state !== 'superseded',
+    ...(waitsForBooking(household, record) ? { waitsForBooking: true } : {}),
+    ...(record.currency === household.currency ? {} : { asksAmount: true }),
+    ledgerLink: row ? { id: row.id, type: row.ledger } : null,
+    importedAt: stamp?.importedAt ?? null,
+    importSource: stamp?.importSource ?? null,
+    userSeenAt: stamp?.userSeenAt ?? null,
+    brokerageCandidates: row ? [] : findBrokerages(household, record, suggestion),
+    mapping: { eligible: record.payeeKey !== '', expectedMatcherToken: matcherToken(record), when: describePayee(household, record) },
+    ...(reconciliation ? { reconciliation } : {}),
+    classification: {
+      ...classification,
+      reviewReasons: (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window'),
+    },
+  };
+}
+
+const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource, seen_at AS userSeenAt FROM ledger_imports WHERE entry_id = ?`;
+
+/** Pending payments of accounts that import by themselves need nobody. */
+export function waitsForBooking({ accounts }: Household, { status, state, accountId, isManual }: StoredRecord): boolean {
+  return status === 'pending' && state === 'new' && isManual === 0 && accounts.get(accountId)?.importsByItself === true;
+}
+
+/** Names all that a decision about a record rests on. */
+export function matcherToken(record: StoredRecord): string {
+  const { accountId, payeeKey, amount, currency, status, bookedOn, valuedOn } = record;
+  return digest([accountId, payeeKey, amount, currency, status, bookedOn, valuedOn]);
+}
+
+export function describePayee(
+  { accounts }: Household,
+  { accountId, amount, counterparty }: Pick<StoredRecord, 'accountId' | 'amount' | 'counterparty'>,
+) {
+  const [direction, preposition] = amount < 0 ? ['to', 'from'] : ['from', 'into'];
+  return `Payments ${direction} ${counterparty || 'somebody without a name'} ${preposition} ${accounts.get(accountId)?.label ?? 'this account'}`;
+}
+
+/** The details of the row that stands for it, which the user may have changed. */
+function classificationOf(household: Household, record: StoredRecord, row: StoredEntry): Suggestion['classification'] {
+  return {
+    ledger: row.ledger,
+    merchant: row.name,
+    category: row.category,
+    card: row.card,
+    region: row.region || household.region,
+    ...(row.ledger === 'Spending' ? { sinkingFund: row.sinking_fund } : {}),
+    ...(row.action ? { action: row.action } : {}),
+    ...(row.description ? { description: row.description } : {}),
+    ...(row.loan_id ? { loanRepayment: loanRepaymentOf(household, record, row.loan_id, row.overpaid_pence ?? 0) } : {}),
+    confidence: 100,
+  };
+}
+
+/** The question about a record, as it stands now: candidates that have been decided otherwise meanwhile are gone. */
+export function reconciliationOf(household: Household, record: StoredRecord, row?: StoredEntry): BankReconciliation | undefined {
+  const { question, state } = record;
+  if (state !== 'needs_review' || !question) return undefined;
+  const { store, userId } = household;
+  const records =
+    question.records.length === 0
+      ? []
+      : selectRecords(
+          store,
+          'WHERE user_id = ? AND import_id IN (SELECT value FROM json_each(?))',
+          userId,
+          JSON.stringify(question.records),
+        );
+  const candidates = [
+    ...records.filter((other) => other.state !== 'superseded').map((other) => recordCandidate(household, record, other)),
+    ...question.entries.flatMap((id) => entryCandidate(household, id)),
+  ];
+  const hasNewAmount = row !== undefined && record.amount !== record.agreedAmount && record.goneAt === null;
+  const needsDateConfirmation = row === undefined && hasDoubtfulDate(record);
+  if (candidates.length === 0 && !hasNewAmount && !needsDateConfirmation) return undefined;
+  const [pending] = records.filter(({ status }) => status === 'pending');
+  const isBooked = record.status === 'booked';
+  const money = (pence: number | null | undefined) => (pence === null || pence === undefined ? null : fromPence(Math.abs(pence)));
+  const shown = {
+    needsDateConfirmation,
+    canDismiss: row !== undefined,
+    candidates,
+    originalAmount: money(isBooked ? (record.pendingAmount ?? pending?.amount) : record.amount),
+    settledAmount: isBooked && record.currency === household.currency ? money(record.amount) : null,
+    originalPendingDate: isBooked ? (record.pendingOn ?? (pending ? ledgerDate(pending) : null)) : ledgerDate(record),
+    settlementDate: isBooked ? record.bookedOn : null,
+    confirmedDate: record.confirmedOn,
+    ...(row ? { currentLedger: { amount: fromPence(row.pence), date: formatIsoDay(row.day) } } : {}),
+    reasons: [...question.reasons],
+  };
+  return { requiresAction: true, reviewToken: digest([matcherToken(record), shown]), ...shown };
+}
+
+function recordCandidate(household: Household, record: StoredRecord, other: StoredRecord): BankReconciliationCandidate {
+  const row = other.entryId === null ? undefined : findEntry(household.store, household.userId, other.entryId);
+  const isOneAccount = other.accountId === record.accountId;
+  return {
+    bankImportId: other.importId,
+    ledgerType: row?.ledger ?? (other.amount < 0 ? 'Spending' : 'Income'),
+    ledgerId: row?.id ?? null,
+    canSettle: record.entryId === null && (isOneAccount || areSides(record, other, household.accounts)),
+    canLink: false,
+    amount: fromPence(Math.abs(other.amount)),
+    date: ledgerDate(other),
+    ...(other.state === 'held' ? {} : { importState: other.state }),
+  };
+}
+
+function entryCandidate({ store, userId }: Household, id: number): BankReconciliationCandidate[] {
+  const row = findEntry(store, userId, id);
+  if (!row) return [];
+  const { ledger, pence, day } = row;
+  return [{ ledgerType: ledger, ledgerId: id, canSettle: false, canLink: true, amount: fromPence(pence), date: formatIsoDay(day) }];
+}
+
+function digest(value: unknown): string {
+  return createHash('sha256').update(JSON.stringify(value)).digest('hex');
+}

@@ -1,0 +1,195 @@
+import type { Day } from '#domain/dates';
+import type { LedgerKind } from '#domain/ledger/entry';
+import type { Pence } from '#domain/money';
+import { payeeKey } from '#server/banks/payees';
+import type { BankQuestion, StoredRecord } from '#server/banks/records';
+import type { Suggestion } from './classify';
+import { dayOfIso, daysFrom, ledgerDate } from './days';
+import { mentions, type HouseholdAccount } from './household';
+
+/** A payment that waits longer to be booked is settled by the user alone. */
+export const SETTLES_WITHIN_DAYS = 12;
+const LONGEST_PENDING_DAYS = 30;
+/** Money that leaves one account reaches the other within so many days. */
+const TRAVELS_DAYS = 5;
+/** By so much the final amount may differ from the pending one, for a tip or a night more. */
+const USUAL_CHANGE = 0.25;
+
+/** A ledger row that no bank record belongs to. */
+export interface TypedRow {
+  id: number;
+  ledger: LedgerKind;
+  day: Day;
+  pence: Pence;
+  name: string;
+}
+
+/** What there is around a record that may be about the same money. */
+export interface Surroundings {
+  accounts: ReadonlyMap<string, HouseholdAccount>;
+  records: readonly StoredRecord[];
+  typed: readonly TypedRow[];
+  /** Purchases of the same payee that the money may be a refund of. */
+  purchases: readonly { id: number; pence: Pence }[];
+  /** The user's other account with which the payee's last payment was one. */
+  usualPartner: string | null;
+  /** The time of this reading: what is gone since then has just made room for something else. */
+  at: string;
+}
+
+export type Verdict =
+  /** The payment is a record that was there before. */
+  | { is: 'settlement'; record: StoredRecord }
+  /** The other account's view of the same money. */
+  | { is: 'sides'; record: StoredRecord }
+  | { is: 'typed'; entryId: number }
+  | { is: 'refund'; entryId: number }
+  | { is: 'doubtful'; question: BankQuestion }
+  | { is: 'new' };
+
+/** Finds out what a record that stands in no ledger row is, among everything that is there already. */
+export function judge(record: StoredRecord, around: Surroundings, suggestion: Suggestion): Verdict {
+  const settlement = judgeSettlement(record, around);
+  if (settlement || record.status === 'pending') return settlement ?? { is: 'new' };
+
+  const typed = around.typed.filter((row) => !record.keptApart.includes(String(row.id)));
+  const sameName = typed.filter((row) => row.id <= record.newestRow && isNamedAlike(row, record, suggestion));
+  if (sameName.length > 0) return { is: 'typed', entryId: nearest(sameName, record).id };
+
+  const doubles = around.records.filter((other) => isDouble(record, other));
+  if (doubles.length > 0) return ask('transaction_identity_ambiguous', doubles, typed);
+  if (typed.length > 0) return ask('possible_duplicate', [], typed);
+
+  const sides = around.records.filter((other) => areSides(record, other, around.accounts));
+  const evident = sides.filter((other) => isEvident(record, other, around));
+  if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
+  if (sides.length > 0 && !suggestion.isSure) return ask('possible_duplicate', sides);
+
+  return judgeRefund(record, around) ?? { is: 'new' };
+}
+
+function ask(reason: BankQuestion['reasons'][number], records: readonly StoredRecord[], rows: readonly { id: number }[] = []): Verdict {
+  return {
+    is: 'doubtful',
+    question: { records: records.map(({ importId }) => importId), entries: rows.map(({ id }) => id), reasons: [reason] },
+  };
+}
+
+/** A payment comes back under another id, with its final amount or another date, once it is booked. */
+function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): Verdict | null {
+  const earlier = records.filter((other) => canBeSettledBy(other, record));
+  const isFresh = ({ goneAt }: StoredRecord) => goneAt === at;
+  const isOld = (other: StoredRecord) => other.entryId !== null && daysFrom(ledgerDate(other), record.bookedOn) > SETTLES_WITHIN_DAYS;
+  // What the user has ignored, or taken out of the ledger, says nothing about the next payment.
+  const open = earlier.filter((other) => other.state !== 'ignored' || isFresh(other));
+  const same = open.filter(({ amount }) => amount === record.amount);
+  if (same.length > 0) {
+    const [first] = [closest(same, record)];
+    return isOld(first) ? askAboutOld(first) : { is: 'settlement', record: first };
+  }
+  const likely = open.filter((other) => isFresh(other) || other.entryId !== null);
+  if (likely.length === 0) return null;
+  const linked = likely.filter(({ entryId }) => entryId !== null);
+  if (linked.length === 0) return { is: 'settlement', record: closest(likely, record) };
+  const [only] = linked;
+  const change = Math.abs(record.amount / only.amount - 1);
+  if (likely.length === 1 && isFresh(only) && change <= USUAL_CHANGE)
+    return isOld(only) ? askAboutOld(only) : { is: 'settlement', record: only };
+  return ask('pending_match_ambiguous', likely);
+}
+
+function askAboutOld({ importId }: StoredRecord): Verdict {
+  return {
+    is: 'doubtful',
+    question: { records: [importId], entries: [], reasons: ['pending_match_ambiguous', 'settlement_outside_automatic_window'] },
+  };
+}
+
+function canBeSettledBy(other: StoredRecord, record: StoredRecord): boolean {
+  if (!isSameAccount(record, other) || other.payeeKey !== record.payeeKey || record.payeeKey === '') return false;
+  // Some banks go on showing a pending payment for a while beside the booked one.
+  const isShownTwice = other.status === 'pending' && other.entryId !== null && other.amount === record.amount;
+  if (other.goneAt === null && !(isShownTwice && record.status === 'booked')) return false;
+  const days = daysFrom(ledgerDate(other), record.bookedOn);
+  return days >= -1 && days <= (other.entryId === null ? SETTLES_WITHIN_DAYS : LONGEST_PENDING_DAYS);
+}
+
+function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
+  return (
+    one.accountId === other.accountId && one.currency === other.currency && one.amount > 0 === other.amount > 0 && !areApart(one, other)
+  );
+}
+
+export function areApart(one: StoredRecord, other: StoredRecord): boolean {
+  return one.importId === other.importId || one.keptApart.includes(other.importId) || other.keptApart.includes(one.importId);
+}
+
+function isDouble(record: StoredRecord, other: StoredRecord): boolean {
+  return (
+    isSameAccount(record, other) &&
+    other.goneAt === null &&
+    other.status === 'booked' &&
+    (other.state !== 'ignored' || other.mateId !== null) &&
+    (['amount', 'valuedOn', 'payeeKey', 'reference'] as const).every((field) => record[field] === other[field])
+  );
+}
+
+/** The same sum has left one account and reached another. */
+export function areSides(record: StoredRecord, other: StoredRecord, accounts: Surroundings['accounts']): boolean {
+  const [one, two] = [accounts.get(record.accountId), accounts.get(other.accountId)];
+  return (
+    one !== undefined &&
+    two !== undefined &&
+    one !== two &&
+    !(one.isCredit && two.isCredit) &&
+    record.amount === -other.amount &&
+    record.currency === other.currency &&
+    other.status === 'booked' &&
+    other.mateId === null &&
+    other.role === null &&
+    other.goneAt === null &&
+    !areApart(record, other) &&
+    Math.abs(daysFrom(record.bookedOn, other.bookedOn)) <= TRAVELS_DAYS
+  );
+}
+
+/** Whether more than the sum says that it is the same money. */
+function isEvident(record: StoredRecord, other: StoredRecord, { accounts, usualPartner }: Surroundings): boolean {
+  const [mine, theirs] = [accounts.get(record.accountId), accounts.get(other.accountId)];
+  const tells = ({ counterparty, reference }: StoredRecord, account: HouseholdAccount | undefined) =>
+    account !== undefined &&
+    [account.institutionName, account.name, account.card].some((name) => mentions(`${counterparty} ${reference}`, name));
+  return (
+    usualPartner === other.accountId ||
+    (record.payeeKey !== '' && record.payeeKey === other.payeeKey) ||
+    tells(record, theirs) ||
+    tells(other, mine)
+  );
+}
+
+function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: Suggestion): boolean {
+  if (row.ledger !== 'Spending' && row.ledger !== 'Income')
+    return row.ledger === classification.ledger && row.name === classification.merchant;
+  const name = payeeKey(row.name);
+  return name !== '' && (name === record.payeeKey || name === payeeKey(classification.merchant));
+}
+
+/** Money from a shop onto a credit card takes something off its purchase. */
+function judgeRefund(record: StoredRecord, { accounts, purchases }: Surroundings): Verdict | null {
+  if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit || purchases.length === 0) return null;
+  const whole = purchases.filter(({ pence }) => pence === record.amount);
+  const [only] = whole.length === 1 ? whole : purchases;
+  if (whole.length === 1 || purchases.length === 1) return { is: 'refund', entryId: only.id };
+  return ask('repayment_ambiguity', [], purchases);
+}
+
+function closest(records: readonly StoredRecord[], to: StoredRecord): StoredRecord {
+  const distance = (other: StoredRecord) =>
+    Math.abs(Math.abs(other.amount) - Math.abs(to.amount)) * 1000 + Math.abs(daysFrom(ledgerDate(other), to.valuedOn));
+  return records.reduce((best, other) => (distance(other) < distance(best) ? other : best));
+}
+
+function nearest(rows: readonly TypedRow[], { valuedOn }: StoredRecord): TypedRow {
+  const distance = ({ day }: TypedRow) => Math.abs(day - dayOfIso(valuedOn));
+  return rows.reduce((best, row) => (distance(row) < distance(best) ? row : best));
+}

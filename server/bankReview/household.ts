@@ -1,0 +1,109 @@
+import { currencies, isRegion } from '#domain/currencies';
+import { monthIndexOfDay, type Day } from '#domain/dates';
+import { compactKey } from '#domain/merchants';
+import type { Pence } from '#domain/money';
+import { readConfig } from '#server/config/config';
+import type { Store } from '#server/core/database';
+import { readCards } from '#server/planning/cards';
+import { loanSchedule, type Loan } from '#server/planning/loans/schedule';
+import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';
+
+/** A linked bank account, as far as its payments depend on it. */
+export interface HouseholdAccount {
+  id: string;
+  /** "Monzo Current account" */
+  label: string;
+  institutionName: string;
+  name: string;
+  card: string | null;
+  isCredit: boolean;
+  importsByItself: boolean;
+  isConnected: boolean;
+}
+
+interface AccountRow extends Pick<HouseholdAccount, 'id' | 'institutionName' | 'name' | 'card'> {
+  isAutomatic: number;
+  state: string | null;
+}
+
+export interface Brokerage {
+  accountId: string;
+  label: string;
+  brokerageName: string;
+}
+
+/** What the server knows of a user beside single payments; read when it is first needed, for one piece of work. */
+export class Household {
+  readonly region: string;
+  readonly currency: string;
+  readonly creditCards: readonly string[];
+  readonly debitCards: readonly string[];
+  readonly accounts: ReadonlyMap<string, HouseholdAccount>;
+  readonly brokerages: readonly Brokerage[];
+  private knownLoans?: Loan[];
+  private loanPayments?: Map<number, LoanPayment[]>;
+  private readonly dues = new Map<string, Pence>();
+
+  constructor(
+    readonly store: Store,
+    readonly userId: number,
+  ) {
+    const { region } = readConfig(store, userId);
+    this.region = isRegion(region) ? region : 'United Kingdom';
+    this.currency = currencies[this.region].CODE;
+    const { CREDIT, DEBIT } = readCards(store, userId);
+    [this.creditCards, this.debitCards] = [CREDIT, DEBIT];
+    const accounts = store
+      .prepare(
+        `SELECT bank_accounts.id, institution_name AS institutionName, bank_accounts.name, configured_card AS card, auto_import AS isAutomatic,
+                state
+         FROM bank_accounts LEFT JOIN bank_connections ON bank_connections.id = connection_id
+         WHERE bank_accounts.user_id = ? ORDER BY bank_accounts.rowid`,
+      )
+      .all(userId) as AccountRow[];
+    this.accounts = new Map(accounts.map((account) => [account.id, this.describeAccount(account)]));
+    this.brokerages = store
+      .prepare(
+        `SELECT brokerage_accounts.id AS accountId, label, ifnull(brokerage_links.name, label) AS brokerageName
+         FROM brokerage_accounts LEFT JOIN brokerage_links ON brokerage_links.id = link_id
+         WHERE brokerage_accounts.user_id = ? ORDER BY brokerage_accounts.rowid`,
+      )
+      .all(userId) as Brokerage[];
+  }
+
+  get loans(): readonly Loan[] {
+    return (this.knownLoans ??= readLoans(this.store, this.userId));
+  }
+
+  /** What a loan's agreement asks for in the month of a day, whatever was paid in it. */
+  loanDue(loan: Loan, day: Day): Pence {
+    const month = monthIndexOfDay(day);
+    const key = `${loan.id} ${month}`;
+    const known = this.dues.get(key);
+    if (known !== undefined) return known;
+    this.loanPayments ??= readLoanPayments(this.store, this.userId);
+    const earlier = (this.loanPayments.get(loan.id) ?? []).filter((payment) => monthIndexOfDay(payment.day) < month);
+    const due = loanSchedule(loan, earlier).find((each) => each.month === month)?.paid ?? 0;
+    this.dues.set(key, due);
+    return due;
+  }
+
+  private describeAccount({ isAutomatic, state, ...account }: AccountRow): HouseholdAccount {
+    // A card that has left the settings takes no payments.
+    const card = [...this.creditCards, ...this.debitCards].find((name) => name === account.card) ?? null;
+    return {
+      ...account,
+      card,
+      label: `${account.institutionName} ${account.name}`,
+      isCredit: card !== null && this.creditCards.includes(card),
+      importsByItself: isAutomatic === 1 && card !== null,
+      isConnected: state === 'connected',
+    };
+  }
+}
+
+/** Whether a payment's text tells of something by its name; names of three letters say too little. */
+export function mentions(text: string, name: string | null): boolean {
+  const key = compactKey(name ?? '');
+  return key.length > 3 && compactKey(text).includes(key);
+}

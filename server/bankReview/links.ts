@@ -1,0 +1,160 @@
+import type { Pence } from '#domain/money';
+import { selectRecords, type StoredRecord } from '#server/banks/records';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import { findEntry, stampImport } from '#server/ledger/entries';
+import { dayOfIso, ledgerDate } from './days';
+import { addRow, changeAmount, removeRow, type Desk, type RowChoices } from './rows';
+
+export type ImportSource = 'manual' | 'automatic';
+
+const columns = {
+  state: 'import_state',
+  entryId: 'entry_id',
+  role: 'role',
+  mateId: 'mate_id',
+  supersededBy: 'superseded_by',
+  agreedAmount: 'agreed_amount',
+  confirmedOn: 'confirmed_on',
+  pendingAmount: 'pending_amount',
+  pendingOn: 'pending_on',
+  keptApart: 'kept_apart',
+  question: 'question',
+  dismissed: 'dismissed',
+  isManual: 'is_manual',
+} as const;
+
+/** Writes down what became of a record, also into the one in hand. */
+export function note(store: Store, record: StoredRecord, change: Partial<Pick<StoredRecord, keyof typeof columns>>): void {
+  const names = Object.keys(change) as (keyof typeof columns)[];
+  const values = names.map((name) => {
+    const value = change[name] ?? null;
+    return typeof value === 'object' && value !== null ? JSON.stringify(value) : value;
+  });
+  store
+    .prepare(`UPDATE bank_records SET ${names.map((name) => `${columns[name]} = ?`).join(', ')} WHERE import_id = ?`)
+    .run(...values, record.importId);
+  Object.assign(record, change);
+}
+
+export function findRecord(store: Store, userId: number, importId: string): StoredRecord | undefined {
+  return selectRecords(store, "WHERE import_id = ? AND user_id = ? AND import_state != 'held'", importId, userId)[0];
+}
+
+/** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */
+export function link(
+  { context, userId, raise, household }: Desk,
+  record: StoredRecord,
+  entryId: number,
+  { source, role = null, isTyped = false }: { source: ImportSource; role?: StoredRecord['role']; isTyped?: boolean },
+): void {
+  const { store, now } = context;
+  const at = now().toISOString();
+  note(store, record, { state: 'imported', entryId, role, question: null, agreedAmount: record.amount, dismissed: null, isManual: 0 });
+  const isStamped = store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id = ?').get(entryId);
+  if (!isStamped)
+    stampImport(store, userId, entryId, {
+      bankImportId: record.importId,
+      accountLabel: household.accounts.get(record.accountId)?.label ?? '',
+      importedAt: at,
+      importSource: source,
+      userSeenAt: source === 'manual' || isTyped ? at : null,
+    });
+  raise('transactions');
+}
+
+/** Makes the row of a payment. */
+export function importRecord(desk: Desk, record: StoredRecord, choices: RowChoices, source: ImportSource): number {
+  const id = addRow(desk, record, choices);
+  link(desk, record, id, { source });
+  return id;
+}
+
+/** What a row should cost after its payment and all refunds of it. */
+export function owedBy(store: Store, entryId: number, paid: Pence): Pence {
+  const refunded = store
+    .prepare("SELECT ifnull(sum(amount), 0) FROM bank_records WHERE entry_id = ? AND role = 'refund'")
+    .pluck()
+    .get(entryId);
+  return Math.abs(paid) - (refunded as Pence);
+}
+
+/** Whether a row still costs what the bank said when it was imported: then it may follow the bank. */
+export function followsBank(desk: Desk, { entryId, agreedAmount }: StoredRecord): boolean {
+  const row = entryId === null ? undefined : findEntry(desk.context.store, desk.userId, entryId);
+  return (
+    row !== undefined && row.spread_id === null && agreedAmount !== null && row.pence === owedBy(desk.context.store, row.id, agreedAmount)
+  );
+}
+
+/** The row takes over what the bank says now. */
+export function adoptAmount(desk: Desk, record: StoredRecord): void {
+  const { store } = desk.context;
+  if (record.entryId !== null && record.currency === desk.household.currency)
+    changeAmount(desk, record.entryId, Math.max(0, owedBy(store, record.entryId, record.amount)));
+  note(store, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
+}
+
+/** Two records of one account are one payment: the newer one goes on with all that the older one stood for. */
+export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord): void {
+  const { store } = desk.context;
+  const { entryId, role, mateId, agreedAmount, isManual } = earlier;
+  const pending =
+    earlier.status === 'pending'
+      ? { pendingAmount: earlier.amount, pendingOn: ledgerDate(earlier) }
+      : { pendingAmount: earlier.pendingAmount, pendingOn: earlier.pendingOn };
+  const state = entryId !== null ? 'imported' : earlier.state === 'ignored' ? 'ignored' : record.state;
+  note(store, earlier, { state: 'superseded', supersededBy: record.importId, entryId: null, role: null, mateId: null, question: null });
+  const said = {
+    ...pending,
+    confirmedOn: record.confirmedOn ?? earlier.confirmedOn,
+    keptApart: [...record.keptApart, ...earlier.keptApart],
+  };
+  note(store, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null });
+  if (mateId !== null) store.prepare('UPDATE bank_records SET mate_id = ? WHERE import_id = ?').run(record.importId, mateId);
+  if (entryId === null) return;
+  store
+    .prepare('UPDATE ledger_imports SET bank_import_id = ? WHERE entry_id = ? AND bank_import_id = ?')
+    .run(record.importId, entryId, earlier.importId);
+  if (role === null) adoptAmount(desk, record);
+  desk.raise('transactions');
+}
+
+/** Money came back: its purchase cost less. */
+export function refund(desk: Desk, record: StoredRecord, entryId: number, source: ImportSource): void {
+  const row = findEntry(desk.context.store, desk.userId, entryId);
+  if (!row || row.pence < record.amount) throw new Refusal('This purchase cost less than what came back. Choose another one.');
+  changeAmount(desk, entryId, row.pence - record.amount);
+  link(desk, record, entryId, { source, role: 'refund' });
+}
+
+/**
+ * Two accounts tell of the same money. Between the user's own accounts it is neither spending nor income;
+ * with a credit card it is one repayment, or one advance.
+ */
+export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, source: ImportSource): void {
+  const { context, userId, household, raise } = desk;
+  const { store } = context;
+  const [out, back] = one.amount < 0 ? [one, two] : [two, one];
+  const [from, to] = [household.accounts.get(out.accountId), household.accounts.get(back.accountId)];
+  const card = to?.isCredit ? to.card : from?.isCredit ? from.card : null;
+  const rows = [...new Set([out.entryId, back.entryId])].flatMap((id) => (id === null ? [] : (findEntry(store, userId, id) ?? [])));
+  const kept = card === null ? undefined : rows.find((row) => row.ledger === 'CreditRepay' && row.card === card);
+  for (const row of rows) if (row !== kept) removeRow(desk, row.id);
+  for (const record of [out, back]) Object.assign(record, { entryId: kept && record.entryId === kept.id ? kept.id : null });
+  if (card === null) {
+    for (const [record, mate] of [
+      [out, back],
+      [back, out],
+    ])
+      note(store, record, { state: 'ignored', mateId: mate.importId, entryId: null, role: null, question: null });
+    raise('bankSync');
+    return;
+  }
+  const action = to?.isCredit ? 'repayment' : 'cash_advance';
+  const choices = { ledger: 'CreditRepay', pence: back.amount, name: card, category: '', card, region: '', action } as const;
+  const entryId = kept?.id ?? addRow(desk, out, choices);
+  if (kept) store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(dayOfIso(ledgerDate(out)), kept.id);
+  link(desk, out, entryId, { source });
+  link(desk, back, entryId, { source, role: 'mirror' });
+}

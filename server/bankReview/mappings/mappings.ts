@@ -1,0 +1,89 @@
+import type { BankMappingsReply, BankTransactionMapping } from '#domain/bankReview';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import { describePayee } from '../describe';
+import { Household } from '../household';
+import { selectMappings, type StoredMapping } from './storedMappings';
+
+const GONE = 'This transaction mapping is no longer there.';
+
+/** The rules of one account, newest first. */
+export function readMappings(household: Household, accountId: string): BankMappingsReply {
+  const { store, userId } = household;
+  const mappings = selectMappings(store, 'WHERE user_id = ? AND account_id = ? ORDER BY rowid DESC', userId, accountId).map((mapping) =>
+    describeMapping(household, mapping),
+  );
+  const active = mappings.filter(({ status }) => status === 'active').length;
+  return { mappings, counts: { active, paused: mappings.length - active } };
+}
+
+export function pauseMapping(store: Store, userId: number, id: string, status: unknown): string {
+  const mapping = findOwn(store, userId, id);
+  if (status !== 'active' && status !== 'paused') throw new Refusal('Choose whether the mapping is active or paused.');
+  const missing = status === 'active' ? whatIsMissing(new Household(store, userId), mapping) : null;
+  if (missing) throw new Refusal(missing.message);
+  store.prepare('UPDATE bank_mappings SET is_paused = ? WHERE id = ?').run(status === 'paused' ? 1 : 0, id);
+  return mapping.accountId;
+}
+
+export function deleteMapping(store: Store, userId: number, id: string): string {
+  const { accountId } = findOwn(store, userId, id);
+  store.prepare('DELETE FROM bank_mappings WHERE id = ?').run(id);
+  return accountId;
+}
+
+function findOwn(store: Store, userId: number, id: string): StoredMapping {
+  const [mapping] = selectMappings(store, 'WHERE id = ? AND user_id = ?', id.toLowerCase(), userId);
+  if (!mapping) throw new Refusal(GONE);
+  return mapping;
+}
+
+function describeMapping(household: Household, mapping: StoredMapping): BankTransactionMapping {
+  const { id, outcome, isPaused, lastMatchedAt, matchCount, accountId, payee, direction } = mapping;
+  const reason = whatIsMissing(household, mapping)?.reason ?? (isPaused ? 'user_paused' : '');
+  return {
+    id,
+    outcome,
+    mode: household.accounts.get(accountId)?.importsByItself ? 'automatic' : 'review',
+    status: reason === '' ? 'active' : 'paused',
+    statusReason: reason,
+    when: describePayee(household, { accountId, amount: direction, counterparty: payee }),
+    // A text, which nobody takes for a promise.
+    // oxlint-disable-next-line unicorn/no-thenable
+    then: describeOutcome(household, mapping),
+    lastMatchedAt,
+    matchCount,
+  };
+}
+
+const kindNames = { Spending: 'spending', Income: 'income', CreditRepay: 'a credit card movement', LoanRepay: 'a loan payment' };
+
+function describeOutcome(household: Household, { choices, brokerageAccountId }: StoredMapping): string {
+  if (!choices) {
+    const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
+    return `Leave to ${label}, which records it already`;
+  }
+  const { ledger, merchant, category, sinkingFund } = choices;
+  const details = [merchant, category, sinkingFund ? `paid by ${sinkingFund}` : ''].filter(Boolean).join(', ');
+  return `Add as ${kindNames[ledger]}: ${details}`;
+}
+
+/** A rule rests while what it points to is gone. */
+export function whatIsMissing(
+  household: Household,
+  { accountId, choices, brokerageAccountId }: StoredMapping,
+): { reason: string; message: string } | null {
+  const account = household.accounts.get(accountId);
+  if (!account?.isConnected) return { reason: 'bank_consent_expired', message: 'Reconnect this bank before using the mapping again.' };
+  if (!choices)
+    return household.brokerages.some((brokerage) => brokerage.accountId === brokerageAccountId)
+      ? null
+      : { reason: 'brokerage_missing', message: 'Reconnect the brokerage account before using the mapping again.' };
+  if (choices.ledger === 'LoanRepay' && !household.loans.some(({ id }) => id === choices.loanId))
+    return { reason: 'loan_missing', message: 'The loan of this mapping is gone. Review another payment to replace the mapping.' };
+  const card = choices.ledger === 'CreditRepay' ? choices.card : choices.ledger === 'Spending' ? (choices.card ?? account.card) : undefined;
+  if (choices.ledger === 'LoanRepay' || choices.ledger === 'Income') return null;
+  return card && [...household.creditCards, ...household.debitCards].includes(card)
+    ? null
+    : { reason: 'card_missing', message: 'The card of this mapping is gone. Review another payment to replace the mapping.' };
+}

@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto';
+import type { BankTransactionMapping } from '#domain/bankReview';
+import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
+import type { StoredRecord } from '#server/banks/records';
+import type { Migration, Store } from '#server/core/database';
+
+export const mappingMigrations: Migration[] = [
+  {
+    name: 'bank-mappings-1',
+    sql: `CREATE TABLE bank_mappings (
+            id TEXT PRIMARY KEY,
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            account_id TEXT NOT NULL,
+            payee_key TEXT NOT NULL,
+            -- As the bank wrote it when the choice was made.
+            payee TEXT NOT NULL,
+            -- 1 for money coming in, -1 for money going out.
+            direction INTEGER NOT NULL,
+            outcome TEXT NOT NULL,
+            choices TEXT NOT NULL,
+            is_paused INTEGER NOT NULL DEFAULT 0,
+            last_matched_at TEXT,
+            match_count INTEGER NOT NULL DEFAULT 0,
+            UNIQUE (user_id, account_id, payee_key, direction)
+          ) STRICT;`,
+  },
+];
+
+/** What the user has chosen for a payee. */
+export interface RememberedChoices {
+  ledger: LedgerKind;
+  merchant: string;
+  category: string;
+  region: string;
+  card?: string;
+  sinkingFund?: string | null;
+  action?: CreditAction;
+  loanId?: number;
+}
+
+export interface StoredMapping {
+  id: string;
+  accountId: string;
+  payee: string;
+  direction: 1 | -1;
+  outcome: BankTransactionMapping['outcome'];
+  /** Missing where the brokerage account represents the payment. */
+  choices?: RememberedChoices;
+  brokerageAccountId?: string;
+  isPaused: boolean;
+  lastMatchedAt: string | null;
+  matchCount: number;
+}
+
+const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS isPaused, last_matched_at AS lastMatchedAt,
+                       match_count AS matchCount FROM bank_mappings`;
+
+export function selectMappings(store: Store, clauses: string, ...values: unknown[]): StoredMapping[] {
+  return store
+    .prepare(`${SELECT} ${clauses}`)
+    .all(...values)
+    .map((row) => {
+      const { choices, isPaused, ...mapping } = row as Omit<StoredMapping, 'choices' | 'isPaused'> & { choices: string; isPaused: number };
+      return { ...mapping, isPaused: isPaused === 1, ...(JSON.parse(choices) as Pick<StoredMapping, 'choices' | 'brokerageAccountId'>) };
+    });
+}
+
+/** The rule for a record's payee, if it has one that isn't paused. */
+export function findMapping(store: Store, userId: number, record: StoredRecord): StoredMapping | undefined {
+  if (record.payeeKey === '') return undefined;
+  const clauses = 'WHERE user_id = ? AND account_id = ? AND payee_key = ? AND direction = ? AND is_paused = 0';
+  return selectMappings(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
+}
+
+/** Takes the place of an earlier rule for the same payee. */
+export function saveMapping(
+  store: Store,
+  userId: number,
+  record: StoredRecord,
+  outcome: StoredMapping['outcome'],
+  said: Pick<StoredMapping, 'choices' | 'brokerageAccountId'>,
+): void {
+  store
+    .prepare(
+      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      randomUUID(),
+      userId,
+      record.accountId,
+      record.payeeKey,
+      record.counterparty,
+      Math.sign(record.amount),
+      outcome,
+      JSON.stringify(said),
+    );
+}
+
+export function noteMatch(store: Store, id: string, at: string): void {
+  store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
+}

@@ -1,0 +1,45 @@
+import { compactKey } from '#domain/merchants';
+import { payeeWords } from '#server/banks/payees';
+import { Catalogue, type CatalogueMerchant } from '#server/merchants/catalogue/catalogue';
+
+interface NamedMerchant {
+  merchant: CatalogueMerchant;
+  /** The bank's text says nothing beside the name. */
+  isSure: boolean;
+}
+
+const byRegion = new Map<string, Map<string, CatalogueMerchant>>();
+
+/** The merchant of the catalogue that a bank's text names. */
+export function findMerchant(counterparty: string, region: string): NamedMerchant | null {
+  const known = keysOf(region);
+  const words = payeeWords(counterparty);
+  for (let count = words.length; count > 0; count -= 1) {
+    const key = words.slice(0, count).join('');
+    const merchant = key.length > 2 ? known.get(key) : undefined;
+    if (merchant) return { merchant, isSure: count === words.length };
+  }
+  const merchant = known.get(compactKey(counterparty));
+  return merchant ? { merchant, isSure: true } : null;
+}
+
+function keysOf(region: string): Map<string, CatalogueMerchant> {
+  let known = byRegion.get(region);
+  if (!known) {
+    // The region's own merchants come first, and stay.
+    known = new Map(
+      Catalogue.of(region)
+        .toReversed()
+        .flatMap((merchant) => merchant.keys.map((key) => [compactKey(key), merchant])),
+    );
+    byRegion.set(region, known);
+  }
+  return known;
+}
+
+/** "Tesco Stores" for "TESCO STORES"; a name in mixed letters stays as the bank gives it. */
+export function readableName(counterparty: string): string {
+  const name = counterparty.trim();
+  const isShouted = name === name.toUpperCase() || name === name.toLowerCase();
+  return isShouted ? name.toLowerCase().replace(/(^|\s)\S/g, (start) => start.toUpperCase()) : name;
+}

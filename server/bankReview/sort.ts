@@ -1,0 +1,137 @@
+import type { BrokerageCandidate } from '#domain/bankRecords';
+import { toPence, type Pence } from '#domain/money';
+
+import { selectRecords, type KeptRecords, type StoredRecord } from '#server/banks/records';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
+import { findBrokerages } from './brokerages';
+import { suggest, type Suggestion } from './classify';
+import { daysFrom, ledgerDate } from './days';
+import { judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
+import { Household } from './household';
+import { adoptAmount, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
+import { noteMatch } from './mappings/storedMappings';
+import type { Desk, RowChoices } from './rows';
+import { lookAround } from './surroundings';
+
+/** A purchase is rarely booked so long after the day for which it counts: the user says which of the two holds. */
+const DOUBTFUL_DAYS = 12;
+
+/** What a sync has brought becomes rows of the ledger where it is clear, and questions where it isn't. */
+export function sortNews(context: ServerContext, userId: number, accountId: string, kept: KeptRecords, at: string, raise: Raise): void {
+  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId) };
+  const read = (ids: readonly string[]) => ids.flatMap((id) => findRecord(context.store, userId, id) ?? []);
+  const touched = [...read(kept.changed), ...read(kept.added)];
+  for (const record of touched) if (record.entryId !== null) followChange(desk, record);
+  const open = touched.filter(({ entryId, state }) => entryId === null && (state === 'new' || state === 'needs_review'));
+  // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
+  const rest = kept.gone.length === 0 ? open : open.filter((record) => !settleExactly(desk, record, at));
+  for (const record of rest) sortRecord(desk, record, at);
+  for (const record of selectRecords(context.store, LOST, userId, accountId, at)) note(context.store, record, { state: 'needs_review' });
+}
+
+/** Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. */
+const LOST = `INDEXED BY bank_records_by_account
+  WHERE user_id = ? AND account_id = ? AND import_state = 'imported' AND role IS NULL AND gone_at < ? AND dismissed IS NULL`;
+
+/** Once an account imports by itself, what was ready before is imported too. */
+export function sortWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
+  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId) };
+  const waiting = "INDEXED BY bank_records_by_account WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review')";
+  for (const record of selectRecords(context.store, `${waiting} ORDER BY booked_on`, userId, accountId))
+    if (record.entryId === null && findRecord(context.store, userId, record.importId)?.entryId === null) sortRecord(desk, record, '');
+}
+
+function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
+  const { household } = desk;
+  const verdict = judge(record, lookAround(household, record, at), suggest(household, record));
+  if (verdict.is !== 'settlement' || verdict.record.amount !== record.amount) return false;
+  settle(desk, record, verdict.record);
+  if (record.state === 'new' || record.state === 'needs_review') sortRecord(desk, record, at);
+  return true;
+}
+
+/** Decides what is clear about a record that stands in no ledger row, and writes down what isn't. */
+export function sortRecord(desk: Desk, record: StoredRecord, at: string): void {
+  const { store } = desk.context;
+  const suggestion = suggest(desk.household, record);
+  const verdict = judge(record, lookAround(desk.household, record, at), suggestion);
+  if (verdict.is === 'doubtful') return note(store, record, { state: 'needs_review', question: verdict.question });
+  if (verdict.is !== 'new' && !(record.isManual && verdict.is !== 'settlement')) {
+    if (!apply(desk, record, verdict)) return note(store, record, { state: 'needs_review', question: null });
+    if (verdict.is === 'settlement' && (record.state === 'new' || record.state === 'needs_review')) sortRecord(desk, record, at);
+    return;
+  }
+  if (record.status === 'pending') return note(store, record, { state: record.isManual ? 'needs_review' : 'new', question: null });
+  if (hasDoubtfulDate(record)) return note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
+  sortClear(desk, record, suggestion, findBrokerages(desk.household, record, suggestion));
+}
+
+function sortClear(desk: Desk, record: StoredRecord, suggestion: Suggestion, brokerages: readonly BrokerageCandidate[]): void {
+  const { context, household } = desk;
+  const { mapping, isSure, isOwnMove } = suggestion;
+  const isAutomatic = household.accounts.get(record.accountId)?.importsByItself === true && !record.isManual;
+  const at = context.now().toISOString();
+  if (mapping?.brokerageAccountId && brokerages.some(({ accountId }) => accountId === mapping.brokerageAccountId) && !record.isManual) {
+    noteMatch(context.store, mapping.id, at);
+    return note(context.store, record, { state: 'ignored', question: null });
+  }
+  const isClear = isSure && !record.isManual && brokerages.length === 0;
+  if (isClear && isAutomatic && !isOwnMove && attempt(desk, () => importRecord(desk, record, choicesOf(record, suggestion), 'automatic'))) {
+    if (mapping) noteMatch(context.store, mapping.id, at);
+    return;
+  }
+  // Money on its way to another account of the user's waits for that account's bank to tell of it.
+  const isReady = (isClear && !isAutomatic) || (isOwnMove && !record.isManual);
+  note(context.store, record, { state: isReady ? 'new' : 'needs_review', question: null });
+}
+
+export function hasDoubtfulDate({ valuedOn, bookedOn, pendingOn, confirmedOn, status }: StoredRecord): boolean {
+  return status === 'booked' && confirmedOn === null && pendingOn === null && Math.abs(daysFrom(valuedOn, bookedOn)) > DOUBTFUL_DAYS;
+}
+
+/** The row that the suggestion describes. */
+export function choicesOf(record: StoredRecord, { classification }: Suggestion): RowChoices {
+  const { merchant, loanRepayment, ...said } = classification;
+  const pence: Pence = Math.abs(record.amount);
+  if (!loanRepayment) return { ...said, name: merchant, pence };
+  const { loanId, overpaymentAmount, paymentRail } = loanRepayment;
+  return { ...said, name: merchant, pence, loanId, overpaidPence: toPence(overpaymentAmount), paymentRail };
+}
+
+function apply(desk: Desk, record: StoredRecord, verdict: Exclude<Verdict, { is: 'new' | 'doubtful' }>): boolean {
+  return attempt(desk, () => {
+    if (verdict.is === 'settlement') settle(desk, record, verdict.record);
+    if (verdict.is === 'sides') joinSides(desk, record, verdict.record, 'automatic');
+    if (verdict.is === 'typed') link(desk, record, verdict.entryId, { source: 'automatic', isTyped: true });
+    if (verdict.is === 'refund') refund(desk, record, verdict.entryId, 'automatic');
+  });
+}
+
+/** What the ledger's rules refuse is left to the user, and nothing of it stays. */
+function attempt({ context }: Desk, work: () => void): boolean {
+  try {
+    context.store.transaction(work)();
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
+/** The bank says something new of a payment that stands in the ledger. */
+function followChange(desk: Desk, record: StoredRecord): void {
+  const { store } = desk.context;
+  if (record.role !== null) return;
+  if (record.amount === record.agreedAmount) {
+    // It was missing, or another amount was taken back.
+    if (record.state === 'needs_review') note(store, record, { state: 'imported', question: null, dismissed: null });
+    return;
+  }
+  const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
+  const isRecent = daysFrom(ledgerDate(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;
+  if (isSettlement && isRecent && followsBank(desk, record) && attempt(desk, () => adoptAmount(desk, record))) return;
+  const reasons = isSettlement && !isRecent ? (['settlement_outside_automatic_window'] as const) : [];
+  note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [...reasons] } });
+}

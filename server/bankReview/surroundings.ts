@@ -1,0 +1,119 @@
+import { addDays } from '#domain/dates';
+import { isoDate, type IsoDate } from '#server/banks/aggregator';
+import { payeeKey } from '#server/banks/payees';
+import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { DAY_MS } from '#server/core/time';
+import { dayOfIso, ledgerDate } from './days';
+import type { Surroundings, TypedRow } from './engine';
+import type { Household } from './household';
+
+const LOOK_BACK_DAYS = 45;
+const LOOK_AHEAD_DAYS = 15;
+const TYPED_WITHIN_DAYS = 3;
+const REFUNDED_WITHIN_DAYS = 180;
+
+/** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
+export function lookAround(household: Household, record: StoredRecord, at: string): Surroundings {
+  const { store, userId, accounts } = household;
+  const from = shift(record.bookedOn, -LOOK_BACK_DAYS);
+  const to = shift(record.bookedOn, LOOK_AHEAD_DAYS);
+  const usable = "import_state NOT IN ('superseded', 'held') AND import_id != ?";
+  const ofPayee =
+    record.payeeKey === ''
+      ? []
+      : selectRecords(
+          store,
+          `INDEXED BY bank_records_by_payee
+           WHERE user_id = ? AND payee_key = ? AND booked_on BETWEEN ? AND ? AND account_id = ? AND ${usable}`,
+          userId,
+          record.payeeKey,
+          from,
+          to,
+          record.accountId,
+          record.importId,
+        );
+  const ofAmount = selectRecords(
+    store,
+    `INDEXED BY bank_records_by_amount WHERE user_id = ? AND amount IN (?, ?) AND booked_on BETWEEN ? AND ? AND ${usable}`,
+    userId,
+    record.amount,
+    -record.amount,
+    from,
+    to,
+    record.importId,
+  );
+  const records = new Map([...ofPayee, ...ofAmount].map((each) => [each.importId, each]));
+  return {
+    accounts,
+    records: [...records.values()],
+    typed: readTyped(household, record),
+    purchases: record.amount > 0 ? readPurchases(household, record) : [],
+    usualPartner: readPartner(household, record),
+    at,
+  };
+}
+
+function shift(date: IsoDate, days: number): IsoDate {
+  return isoDate(Date.parse(date) + days * DAY_MS);
+}
+
+/** Rows of the same sum, side and card that no bank record belongs to; of a purchase paid off over months the first. */
+function readTyped({ store, userId, accounts, currency }: Household, record: StoredRecord): TypedRow[] {
+  const account = accounts.get(record.accountId);
+  const days = [record.valuedOn, record.bookedOn, ledgerDate(record)].map(dayOfIso);
+  const [from, to] = [addDays(Math.min(...days), -TYPED_WITHIN_DAYS), addDays(Math.max(...days), TYPED_WITHIN_DAYS)];
+  const isOut = record.amount < 0;
+  // The amount of a payment abroad is known to the user alone: there the name has to do.
+  const hasAmount = record.currency === currency;
+  const rows = store
+    .prepare(
+      `SELECT ledger_entries.id, ledger, day, ifnull(ledger_spreads.pence, ledger_entries.pence) AS pence, name, card, action
+       FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
+       WHERE ledger_entries.user_id = ? AND day BETWEEN ? AND ? AND ifnull(spread_part, 1) = 1 AND brokerage IS NULL
+         AND lower(category) != 'baseline'
+         AND (? OR ifnull(ledger_spreads.pence, ledger_entries.pence) = ?)
+         AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = ledger_entries.id)
+         AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = ledger_entries.id)`,
+    )
+    .all(userId, from, to, hasAmount ? 0 : 1, Math.abs(record.amount)) as (TypedRow & { card: string; action: string | null })[];
+  return rows.filter(({ ledger, card, action, name }) => {
+    if (!hasAmount && payeeKey(name) !== record.payeeKey) return false;
+    if (account?.isCredit)
+      return card === account.card && (isOut ? ledger === 'Spending' : ledger === 'CreditRepay' && action !== 'cash_advance');
+    if (!isOut) return ledger === 'Income' || (ledger === 'CreditRepay' && action === 'cash_advance');
+    return ledger === 'Spending'
+      ? card === account?.card
+      : ledger === 'LoanRepay' || (ledger === 'CreditRepay' && action !== 'cash_advance');
+  });
+}
+
+function readPurchases({ store, userId }: Household, record: StoredRecord): { id: number; pence: number }[] {
+  return store
+    .prepare(
+      `SELECT DISTINCT ledger_entries.id, ledger_entries.pence
+       FROM bank_records INDEXED BY bank_records_by_payee JOIN ledger_entries ON ledger_entries.id = entry_id
+       WHERE bank_records.user_id = ? AND payee_key = ? AND booked_on BETWEEN ? AND ? AND account_id = ? AND amount < 0 AND role IS NULL
+         AND ledger = 'Spending' AND spread_id IS NULL AND pence >= ? ORDER BY day DESC LIMIT 10`,
+    )
+    .all(userId, record.payeeKey, shift(record.bookedOn, -REFUNDED_WITHIN_DAYS), record.bookedOn, record.accountId, record.amount) as {
+    id: number;
+    pence: number;
+  }[];
+}
+
+/** The account whose record was one with the payee's last payment in this direction. */
+function readPartner({ store, userId }: Household, { payeeKey, amount, accountId }: StoredRecord): string | null {
+  const partner = store
+    .prepare(
+      `SELECT ifnull(mate.account_id, twin.account_id)
+       FROM bank_records AS mine INDEXED BY bank_records_by_payee
+            LEFT JOIN bank_records AS mate ON mate.import_id = mine.mate_id
+            LEFT JOIN bank_records AS twin ON twin.entry_id = mine.entry_id AND twin.account_id != mine.account_id
+       WHERE mine.user_id = ? AND mine.payee_key = ? AND mine.account_id = ? AND sign(mine.amount) = ?
+         AND (mate.import_id IS NOT NULL OR twin.import_id IS NOT NULL)
+       ORDER BY mine.booked_on DESC LIMIT 1`,
+    )
+    .pluck()
+    .get(userId, payeeKey, accountId, Math.sign(amount));
+  return (partner as string | undefined) ?? null;
+}
