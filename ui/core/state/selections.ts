@@ -46,6 +46,6 @@ export function yearFromSuffix(suffix: string): number | null {
   return availableYears().find((year) => yearSuffix(year) === suffix) ?? null;
 }
 
-export function shortcutKeys(entry: { keyType?: string; key?: string[] }): string[] {
+export function shortcutKeys(entry: { keyType?: string; key?: readonly string[] }): readonly string[] {
   return entry.keyType === 'year' ? yearShortcutKeys() : (entry.key ?? []);
 }

@@ -5,7 +5,8 @@ import { shortcuts } from './shortcutTemplates';
 
 /** The keys that the workspace listens to, from the table that it uses itself. */
 export class ShortcutsTab implements SettingsTab {
-  onInit(): void {
+  /** What isn't part of the workspace yet may be the next time. */
+  onShow(): void {
     UiElement.getId('settingsShortcuts').html(shortcuts(buildShortcutGuide()));
   }
 }

@@ -1,3 +1,4 @@
+import { UserState } from '#core/state/userState';
 import { ShortcutTable, type ShortcutEntry } from './shortcutTable';
 
 const groups = [
@@ -28,8 +29,28 @@ export interface ShortcutGuideGroup {
   shortcuts: ShortcutGuideRow[];
 }
 
-/** Keys that the focused field and the host listen to themselves. */
-const extras: readonly ShortcutGuideRow[] = [
+const docs = { group: 'documentation', needs: 'docs-container:defined' } as const;
+
+/** Keys that the documentation, the focused field and the host listen to themselves. */
+const extras: readonly (ShortcutGuideRow & Partial<Place>)[] = [
+  {
+    ...docs,
+    title: 'Preview a guide',
+    description: 'Hold the modifier and press D, then point at a supported feature. Keep the modifier held to see its preview.',
+    keys: ['mod', 'D'],
+  },
+  {
+    ...docs,
+    title: 'Open the guide',
+    description: 'After pressing D, keep the modifier held and click the feature to open its full guide.',
+    keys: ['mod', 'D', 'then', 'Click'],
+  },
+  {
+    ...docs,
+    title: 'Close documentation',
+    description: 'Close the documentation panel and dismiss its preview.',
+    keys: ['Escape'],
+  },
   { group: 'editing', title: 'Select all', description: 'Select all text in the focused field.', keys: ['mod', 'A'] },
   { group: 'editing', title: 'Copy', description: 'Copy the selection to the clipboard.', keys: ['mod', 'C'] },
   { group: 'editing', title: 'Cut', description: 'Cut the selected text to the clipboard.', keys: ['mod', 'X'] },
@@ -53,8 +74,15 @@ function toRow({ guide, key, shift }: ShortcutEntry): ShortcutGuideRow {
   return { ...guide, keys: guide.keys ?? ['mod', ...(shift ? ['Shift'] : []), key[0]!.toUpperCase()] };
 }
 
-/** All shortcuts by what they are for. */
+type Place = Pick<ShortcutEntry, 'needs' | 'interfaceSwitch'>;
+
+/** Whether what the keys lead to is part of the workspace, and the user hasn't switched it off. */
+export function isInPlace({ needs, interfaceSwitch }: Partial<Place>): boolean {
+  return (!interfaceSwitch || Boolean(UserState.INTERFACE[interfaceSwitch])) && (!needs || document.querySelector(needs) !== null);
+}
+
+/** The shortcuts that work here, by what they are for. */
 export function buildShortcutGuide(): ShortcutGuideGroup[] {
-  const rows = [...ShortcutTable.map(toRow), ...extras];
+  const rows = [...ShortcutTable.filter(isInPlace).map(toRow), ...extras.filter(isInPlace)];
   return groups.map((group) => ({ ...group, shortcuts: rows.filter((row) => row.group === group.id) }));
 }
