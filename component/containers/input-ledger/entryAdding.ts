@@ -91,6 +91,7 @@ export class EntryAdding {
   }
 
   async #addReserveMovement(): Promise<void> {
+    EntryForm.followMovement();
     const fields = readFields('category', 'cardType');
     if (!fields) return;
     const { amount, date, category: name, cardType: flow } = fields;

@@ -101,6 +101,8 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
     async () => {
       await userEvent.keyboard('12.5');
       pick('category', 'Interest');
+      // Interest is never paid out.
+      pick('cardType', 'Withdraw');
     },
     'restEasy',
     { name: 'Interest' },
