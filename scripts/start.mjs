@@ -1,4 +1,6 @@
 import { lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -15,6 +17,7 @@ try {
   setUpBrowser();
   const folder = await build();
   prepareRun(options);
+  await checkPort(Number(process.env.LUMETO_DEVTOOLS_PORT));
   if (options.dev) await servePage();
   await import(pathToFileURL(join(folder, 'main.js')).href);
 } catch (error) {
@@ -36,6 +39,18 @@ function prepareRun({ demo, dev, headless, screenshot, size, theme, 'signed-out'
   // An open port would let every program on this computer read the workspace.
   if (!demo && !dev) delete env.LUMETO_DEVTOOLS_PORT;
   if (demo && !env.LUMETO_USER_DATA) useThrowAwayProfile();
+}
+
+/** The browser itself goes without its tools then, and tells nobody. */
+async function checkPort(port) {
+  if (!port) return;
+  const server = createServer().listen(port, '127.0.0.1');
+  try {
+    await once(server, 'listening');
+    server.close();
+  } catch {
+    console.warn(`No developer tools: port ${port} is in use. Choose another in LUMETO_DEVTOOLS_PORT.`);
+  }
 }
 
 function useThrowAwayProfile() {

@@ -59,7 +59,9 @@ export async function startLumeto(platform: Platform, launchArguments: string[],
   } catch (error) {
     console.error('Failed to initialize app:', error);
     // Without a window nobody could end this process, and it would turn every later launch away.
-    if (!mainWindow.current) platform.quit(1);
+    if (mainWindow.current) return;
+    platform.tellFailure(`Lumeto could not start: ${error instanceof Error ? error.message : String(error)}`);
+    platform.quit(1);
   }
 }
 

@@ -343,6 +343,8 @@ export interface Platform extends Events<PlatformEvents> {
   userFolder(name: 'documents' | 'downloads'): Promise<string>;
   /** The file's path, or null when the user closed the dialog without one. The dialog belongs to the window and goes with its page. */
   chooseFile(window: PlatformWindow, choice: FileChoice): Promise<string | null>;
+  /** For a start that comes to nothing: also on the screen, where there is no terminal. */
+  tellFailure(reason: string): void;
   quit(exitCode?: number): void;
   /** Quits, then runs this program of Node's with the arguments that this launch had. */
   restart(program: string): void;

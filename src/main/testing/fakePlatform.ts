@@ -245,6 +245,8 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   machineId = async (): Promise<string> => 'machine';
   userFolder = async (name: string): Promise<string> => `/nobody/${name}`;
   chooseFile: Platform['chooseFile'] = async () => null;
+  readonly failures: string[] = [];
+  tellFailure = (reason: string): void => void this.failures.push(reason);
   quit = (exitCode = 0): void => void this.exitCodes.push(exitCode);
   restart = (program: string): void => void this.restarts.push(program);
 }

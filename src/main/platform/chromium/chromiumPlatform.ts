@@ -24,6 +24,7 @@ import type {
   SchemeRequest,
   WindowOptions,
 } from '../types.ts';
+import { tellFailure } from '../failure.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Browser } from './browser/browser.ts';
 import { BrowserCookies } from './browser/cookies.ts';
@@ -121,13 +122,15 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     };
     if (!isLocal(url)) return openExternal(url);
     const backgroundColour = this.theme.isDark ? '#000000' : '#ffffff';
-    await this.queueWindow(
+    const [{ icon } = { icon: '' }] = this.openWindows;
+    const window = await this.queueWindow(
       { ...GUEST_SIZE, backgroundColour },
       {
         url,
         rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
       },
     );
+    if (icon) window.setIcon(icon);
   }
 
   serveScheme(handler: (request: SchemeRequest) => Promise<SchemeReply>): void {
@@ -155,6 +158,11 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       .flatMap((item) =>
         typeof item === 'object' && 'choose' in item && item.keys && !item.isUnclaimed ? [{ keys: item.keys, press: item.choose }] : [],
       );
+  }
+
+  tellFailure(reason: string): void {
+    console.error(reason);
+    if (!this.isQuitting && !isHeadless) tellFailure(reason);
   }
 
   quit(exitCode = 0): void {
@@ -240,7 +248,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       created: (page) => this.created(page),
     });
     browser.on('gone', () => {
-      if (!pages.hasShown) console.error(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
+      if (!pages.hasShown) this.tellFailure(`The browser ended before it showed a window. Try it by hand: ${process.env.LUMETO_BROWSER}`);
       this.quit(pages.hasShown ? 0 : 1);
     });
     browser.send<{ product: string }>('Browser.getVersion').then(

@@ -13,6 +13,8 @@ const EXTENSION = '.bdic';
 const REVISIONS = ['10-1', '10-2', '10-3'];
 /** It holds a checksum of the rest. */
 const HEADER_SIZE = 32;
+/** No menu shows a longer one, and looking for it would take minutes. */
+const LONGEST_WORD = 80;
 const NOTHING_WRONG: Spelling = { misspelledWord: '', suggestions: [] };
 
 /** The browser underlines, but tells nobody what; the same words tell it here. */
@@ -60,7 +62,7 @@ export class BrowserSpellChecker implements SpellChecker {
 
   /** What a menu over this word tells; a menu without it is better than none. */
   async check(word: string): Promise<Spelling> {
-    if (!word || !this.isEnabled) return NOTHING_WRONG;
+    if (!word || word.length > LONGEST_WORD || !this.isEnabled) return NOTHING_WRONG;
     try {
       const dictionary = await (this.dictionary ??= this.openDictionary());
       return dictionary.knows(word) ? NOTHING_WRONG : { misspelledWord: word, suggestions: dictionary.suggest(word) };

@@ -19,6 +19,8 @@ interface BrowserEvents {
   attached: { sessionId: string; target: Target };
   detached: string;
   'target-changed': Target;
+  /** Of the page whose process has died. */
+  crashed: string;
   'request-paused': Record<string, unknown>;
   gone: void;
 }
@@ -94,6 +96,8 @@ export class Browser extends Emitter<BrowserEvents> {
       this.emit('detached', sessionId);
     } else if (event.method === 'Target.targetInfoChanged') {
       this.emit('target-changed', (event.params as { targetInfo: Target }).targetInfo);
+    } else if (event.method === 'Target.targetCrashed') {
+      this.emit('crashed', (event.params as { targetId: string }).targetId);
     } else if (event.method === 'Fetch.requestPaused') {
       this.emit('request-paused', event.params);
     } else if (event.sessionId) {

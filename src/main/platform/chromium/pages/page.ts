@@ -17,6 +17,8 @@ const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { de
 const LONGEST_PLAIN_TEXT = 64 * 1024;
 const pack = async (text: string): Promise<string> => PACKED + (await promisify(gzip)(text, { level: 1 })).toString('base64');
 
+/** A page that dies again so soon would keep the computer busy. */
+const STEADY_MS = 10_000;
 const REFUSE_EVERYTHING: PageRules = { navigate: () => false, redirect: () => false, openWindow: () => false, embed: () => false };
 
 interface PageProtocolEvents {
@@ -62,6 +64,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
   private ownLoads: string[] = [];
+  private lastCrash = -Infinity;
   private shownLoader = '';
   private loadedLoader = '';
 
@@ -113,6 +116,14 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   reload(): void {
     this.ownLoads.push(toPageUrl(this.mainFrame.url));
     this.order('Page.reload');
+  }
+
+  /** After the end of its process the browser would show a page of its own, which has no window buttons. */
+  recover(): void {
+    const isAgain = performance.now() - this.lastCrash < STEADY_MS;
+    this.lastCrash = performance.now();
+    console.error('The page’s process has ended; it is loaded again');
+    setTimeout(() => this.destroyed || this.reload(), isAgain ? STEADY_MS : 0);
   }
 
   send(channel: string, ...values: unknown[]): void {

@@ -55,9 +55,11 @@ export class Pages {
       const page = this.pages.get(targetId);
       if (page) page.title = title;
     });
+    browser.on('crashed', (targetId) => this.pages.get(targetId)?.recover());
     browser.on('gone', () => this.pages.forEach((page) => page.destroy()));
     theme.on('updated', () => this.pages.forEach((page) => this.showTheme(page)));
     const filter = [{ type: 'page' }, { exclude: true }];
+    browser.order('Target.setDiscoverTargets', { discover: true, filter });
     browser.order('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
   }
 
@@ -115,7 +117,10 @@ export class Pages {
     this.pages.set(page.targetId, page);
     page.once('destroyed', () => this.pages.delete(page.targetId));
     page.on('navigating', () => this.permissions.settle(page));
-    page.on('loaded', () => void this.findProcess(page));
+    page.on('loaded', () => {
+      void this.findProcess(page);
+      void this.readTitle(page);
+    });
     page.locatePointer = (place) => screen.pointerHeld(place, x11);
     page.on('message', ({ frame, message, contextId }) => {
       if (message.kind === 'invoke' || message.kind === 'send') bridge.receive(page, frame, contextId, message);
@@ -126,6 +131,12 @@ export class Pages {
     this.showTheme(page);
     void screen.look(page);
     created(page);
+  }
+
+  /** The browser tells of a new address, but not that the title has come after it. */
+  private async readTitle(page: Page): Promise<void> {
+    const found = await page.ask<{ targetInfo: Target }>('Target.getTargetInfo').catch(() => null);
+    if (found) page.title = found.targetInfo.title;
   }
 
   /** The browser lists its processes without their pages; a single page is the one that has worked. */

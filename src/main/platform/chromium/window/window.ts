@@ -30,6 +30,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private destroyed = false;
   private resizable: boolean;
   private isAmongTiles = false;
+  icon = '';
   private maximisable = true;
   private fullscreenable = true;
   private smallest = { width: 0, height: 0 };
@@ -134,6 +135,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   }
 
   setIcon(file: string): void {
+    this.icon = file;
     this.native.setIcon(file);
   }
 
