@@ -159,12 +159,7 @@ function isEvident(record: StoredRecord, other: StoredRecord, { accounts, usualP
   const tells = ({ counterparty, reference }: StoredRecord, account: HouseholdAccount | undefined) =>
     account !== undefined &&
     [account.institutionName, account.name, account.card].some((name) => mentions(`${counterparty} ${reference}`, name));
-  return (
-    usualPartner === other.accountId ||
-    (record.payeeKey !== '' && record.payeeKey === other.payeeKey) ||
-    tells(record, theirs) ||
-    tells(other, mine)
-  );
+  return usualPartner === other.accountId || tells(record, theirs) || tells(other, mine);
 }
 
 function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: Suggestion): boolean {
@@ -175,7 +170,8 @@ function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: S
 }
 
 /** Money from a shop onto a credit card takes something off its purchase. */
-function judgeRefund(record: StoredRecord, { accounts, purchases }: Surroundings): Verdict | null {
+function judgeRefund(record: StoredRecord, { accounts, purchases: all }: Surroundings): Verdict | null {
+  const purchases = all.filter(({ id }) => !record.keptApart.includes(String(id)));
   if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit || purchases.length === 0) return null;
   const whole = purchases.filter(({ pence }) => pence === record.amount);
   const [only] = whole.length === 1 ? whole : purchases;

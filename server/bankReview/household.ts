@@ -47,6 +47,8 @@ export class Household {
   constructor(
     readonly store: Store,
     readonly userId: number,
+    /** Accounts import now, whatever their settings say. */
+    private readonly isImporting = false,
   ) {
     const { region } = readConfig(store, userId);
     this.region = isRegion(region) ? region : 'United Kingdom';
@@ -96,7 +98,7 @@ export class Household {
       card,
       label: `${account.institutionName} ${account.name}`,
       isCredit: card !== null && this.creditCards.includes(card),
-      importsByItself: isAutomatic === 1 && card !== null,
+      importsByItself: (isAutomatic === 1 || this.isImporting) && card !== null,
       isConnected: state === 'connected',
     };
   }

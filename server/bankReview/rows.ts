@@ -40,11 +40,16 @@ export interface RowChoices {
 const insertions = { Spending: insertSpending, Income: insertIncome, CreditRepay: insertCreditMovement, LoanRepay: insertLoanPayment };
 
 /** Stores the row of a payment by the rules that hold for typed ones, and answers its id. */
-export function addRow({ context, userId, raise, household }: Desk, record: StoredRecord, choices: RowChoices): number {
+export function addRow(
+  { context, userId, raise, household }: Desk,
+  record: StoredRecord,
+  choices: RowChoices,
+  day = dayOfIso(ledgerDate(record)),
+): number {
   const { pence, overpaidPence = 0, paymentRail = 'bank_transfer', ...said } = choices;
   const request = {
     ...said,
-    date: formatDay(dayOfIso(ledgerDate(record))),
+    date: formatDay(day),
     amount: fromPence(pence),
     overpaymentAmount: fromPence(overpaidPence),
   };

@@ -28,8 +28,15 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
   const rest = kept.gone.length === 0 ? open : open.filter((record) => !settleExactly(desk, record, at));
   for (const record of rest) sortRecord(desk, record, at);
+  // What was bought on a credit card may come back before the purchase is booked.
+  if (desk.household.accounts.get(accountId)?.isCredit)
+    for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
   for (const record of selectRecords(context.store, LOST, userId, accountId, at)) note(context.store, record, { state: 'needs_review' });
 }
+
+const UNEXPLAINED = `INDEXED BY bank_records_by_account
+  WHERE user_id = ? AND account_id = ? AND import_state = 'needs_review' AND entry_id IS NULL AND question IS NULL AND amount > 0
+    AND is_manual = 0 AND gone_at IS NULL`;
 
 /** Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. */
 const LOST = `INDEXED BY bank_records_by_account
@@ -41,6 +48,15 @@ export function sortWaiting(context: ServerContext, userId: number, accountId: s
   const waiting = "INDEXED BY bank_records_by_account WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review')";
   for (const record of selectRecords(context.store, `${waiting} ORDER BY booked_on`, userId, accountId))
     if (record.entryId === null && findRecord(context.store, userId, record.importId)?.entryId === null) sortRecord(desk, record, '');
+}
+
+/** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
+export function sortRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {
+  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId, isWanted) };
+  for (const id of ids) {
+    const record = findRecord(context.store, userId, id);
+    if (record?.entryId === null && (record.state === 'new' || record.state === 'needs_review')) sortRecord(desk, record, '');
+  }
 }
 
 function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {

@@ -4,6 +4,8 @@ import { fromPence, type Pence } from '#domain/money';
 import { Household } from '#server/bankReview/household';
 import { readMappings } from '#server/bankReview/mappings/mappings';
 import { countRecords } from '#server/bankReview/reading';
+import { sortWaiting } from '#server/bankReview/sort';
+import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -99,19 +101,35 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
 export function configureCard(store: Store, userId: number, accountId: string, card: string | null): void {
   const { CREDIT, DEBIT } = readCards(store, userId);
   if (card !== null && !CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('Choose one of your cards.');
+  // Payments need a card, and nothing else: from its choice on they are imported.
+  store
+    .prepare('UPDATE bank_accounts SET auto_import = 1 WHERE user_id = ? AND id = ? AND configured_card IS NULL AND ? IS NOT NULL')
+    .run(userId, accountId, card);
   change(store, userId, accountId, 'configured_card', card);
 }
 
 /** Takes one setting, as the client sends them one by one. */
-export function changeBankAccount(context: ServerContext, userId: number, accountId: string, setting: Record<string, unknown>): void {
+export function changeBankAccount(
+  context: ServerContext,
+  userId: number,
+  accountId: string,
+  setting: Record<string, unknown>,
+  raise: Raise,
+): void {
   const { store } = context;
   const account = readBankAccounts(store, userId).find((each) => each.accountId === accountId);
   if (!account) throw new Refusal('This bank account is not linked any more.');
   if (!account.connectionActive) throw new Refusal('Reconnect this bank before changing its settings.');
   const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled } = setting;
-  if (configuredCard === null || typeof configuredCard === 'string') return configureCard(store, userId, accountId, configuredCard);
+  if (configuredCard === null || typeof configuredCard === 'string') {
+    configureCard(store, userId, accountId, configuredCard);
+    return sortWaiting(context, userId, accountId, raise);
+  }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
-  if (typeof autoImportEnabled === 'boolean') return change(store, userId, accountId, 'auto_import', Number(autoImportEnabled));
+  if (typeof autoImportEnabled === 'boolean') {
+    change(store, userId, accountId, 'auto_import', Number(autoImportEnabled));
+    return sortWaiting(context, userId, accountId, raise);
+  }
   if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
   change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));
   change(store, userId, accountId, 'next_sync_at', autoSyncEnabled ? nextSync(context.now()) : null);

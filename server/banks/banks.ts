@@ -67,9 +67,9 @@ export const banks: Field = {
 
     routes.write('POST /api/bank-sync/accounts/{accountId}', ({ user, body, params }, raise) => {
       const { accountId } = params;
-      if (body.recoveryChoice === undefined) changeBankAccount(context, user.id, accountId, body);
+      if (body.recoveryChoice === undefined) changeBankAccount(context, user.id, accountId, body, raise);
       else {
-        recover(store, user.id, textOf(body.connectionId).toLowerCase(), body.recoveryChoice);
+        recover(context, user.id, textOf(body.connectionId).toLowerCase(), body.recoveryChoice, raise);
         raise('banks');
       }
       raise('bankSync');

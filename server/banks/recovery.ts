@@ -1,10 +1,13 @@
 import type { BankRecovery, RecoveryChoice } from '#domain/banks';
+import { sortRecovered } from '#server/bankReview/sort';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import type { StoredImportState } from './records';
 
-/** What missed payments become. Imports start from the review, as for every other payment. */
-const stateAfter: Record<RecoveryChoice, StoredImportState> = { import: 'needs_review', review: 'needs_review', ignore: 'ignored' };
+/** What missed payments become. Those to be imported are sorted then as if they had just come. */
+const stateAfter: Record<RecoveryChoice, StoredImportState> = { import: 'new', review: 'needs_review', ignore: 'ignored' };
 
 /** The missed activity that waits for the user's choice, if there is any. */
 export function readRecovery(store: Store, connectionId: string): BankRecovery | undefined {
@@ -18,16 +21,20 @@ export function readRecovery(store: Store, connectionId: string): BankRecovery |
 }
 
 /** The choice holds for all accounts of the connection; once it is made, another changes nothing. */
-export function recover(store: Store, userId: number, connectionId: string, choice: unknown): void {
+export function recover(context: ServerContext, userId: number, connectionId: string, choice: unknown, raise: Raise): void {
+  const { store } = context;
   if (choice !== 'import' && choice !== 'review' && choice !== 'ignore') throw new Refusal('This choice could not be read.');
   const isLinked = store
     .prepare("SELECT 1 FROM bank_connections WHERE id = ? AND user_id = ? AND state = 'connected'")
     .get(connectionId, userId);
   if (!isLinked) throw new Refusal('This bank is not linked any more. Reconnect it to recover missed transactions.');
-  store
+  const recovered = store
     .prepare(
-      `UPDATE bank_records SET import_state = ?
-       WHERE import_state = 'held' AND user_id = ? AND account_id IN (SELECT id FROM bank_accounts WHERE connection_id = ?)`,
+      `UPDATE bank_records SET import_state = ?, is_manual = ?
+       WHERE import_state = 'held' AND user_id = ? AND account_id IN (SELECT id FROM bank_accounts WHERE connection_id = ?)
+       RETURNING import_id`,
     )
-    .run(stateAfter[choice], userId, connectionId);
+    .pluck()
+    .all(stateAfter[choice], choice === 'review' ? 1 : 0, userId, connectionId) as string[];
+  if (choice !== 'ignore') sortRecovered(context, userId, recovered, choice === 'import', raise);
 }

@@ -133,4 +133,8 @@ export const bankMigrations: Migration[] = [
           CREATE INDEX bank_records_by_payee ON bank_records (user_id, payee_key, booked_on);
           CREATE INDEX bank_records_by_mate ON bank_records (mate_id) WHERE mate_id IS NOT NULL;`,
   },
+  {
+    name: 'banks-5',
+    sql: 'CREATE INDEX bank_records_by_question ON bank_records (user_id) WHERE question IS NOT NULL',
+  },
 ];

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { BankTransactionMapping } from '#domain/bankReview';
+import type { BankTransactionMapping, MappingOutcome } from '#domain/bankReview';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { StoredRecord } from '#server/banks/records';
 import type { Migration, Store } from '#server/core/database';
@@ -100,3 +100,8 @@ export function saveMapping(
 export function noteMatch(store: Store, id: string, at: string): void {
   store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
 }
+
+export const nothingToRemember: MappingOutcome = {
+  saved: false,
+  message: 'The bank gives no name for this payment, so later ones can’t be recognised by it.',
+};

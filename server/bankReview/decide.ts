@@ -1,0 +1,105 @@
+import type { MappingOutcome } from '#domain/bankReview';
+import { selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import type { Incoming } from '#server/core/exchange';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { findEntry } from '#server/ledger/entries';
+import { matcherToken } from './describe';
+import { Household } from './household';
+import { findRecord, note } from './links';
+import { nothingToRemember, saveMapping } from './mappings/storedMappings';
+import { changeAmount, removeRow, type Desk } from './rows';
+import { sortRecord } from './sort';
+
+export function openDesk(context: ServerContext, userId: number, raise: Raise): Desk {
+  return { context, userId, raise, household: new Household(context.store, userId) };
+}
+
+export function takeRecord({ context, userId }: Desk, id: string): StoredRecord {
+  const record = findRecord(context.store, userId, id.toLowerCase());
+  if (!record) throw new Refusal('This bank transaction is no longer there. Refresh Bank Activity.');
+  return record;
+}
+
+/** A decision counts only for what the user has seen. */
+export function checkSeen(record: StoredRecord, token: unknown): void {
+  if (token !== matcherToken(record)) throw new Refusal('The bank details changed. Check your choices and try again.');
+}
+
+/** A decision that is repeated, after a lost answer or by a second device, has nothing left to do. */
+export function hasEffect({ state, entryId }: StoredRecord, decision: 'ignore' | 'keep' | 'remove' | 'restore'): boolean {
+  if (decision === 'keep') return state === 'imported';
+  if (decision === 'restore') return state !== 'ignored';
+  return state === 'ignored' && entryId === null;
+}
+
+export function ignoreRecord(desk: Desk, record: StoredRecord): void {
+  if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
+  note(desk.context.store, record, { state: 'ignored', question: null });
+  reconsider(desk, [record.importId]);
+}
+
+/** Money moved between own accounts comes back as the two payments that the banks tell of. */
+export function restoreRecord(desk: Desk, record: StoredRecord): void {
+  const { store } = desk.context;
+  const mate = record.mateId === null ? undefined : findRecord(store, desk.userId, record.mateId);
+  const back = { state: 'needs_review', isManual: 1, mateId: null } as const;
+  if (mate) note(store, mate, { ...back, keptApart: [...mate.keptApart, record.importId] });
+  note(store, record, back);
+}
+
+export function keepRecord(desk: Desk, record: StoredRecord): void {
+  if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
+  note(desk.context.store, record, {
+    state: 'imported',
+    question: null,
+    agreedAmount: record.amount,
+    dismissed: record.goneAt === null ? null : 'gone',
+  });
+}
+
+/** Takes the payment out of the ledger; of a refund only what it took off its purchase. */
+export function removeRecord(desk: Desk, record: StoredRecord): void {
+  const { store } = desk.context;
+  const row = record.entryId === null ? undefined : findEntry(store, desk.userId, record.entryId);
+  if (row && record.role === 'refund') changeAmount(desk, row.id, row.pence + record.amount);
+  else if (row) removeRow(desk, row.id);
+  note(store, record, { state: 'ignored', entryId: null, role: null, question: null });
+  reconsider(desk, [record.importId]);
+}
+
+/** The brokerage account records the payment already: the ledger leaves it alone. */
+export function leaveToBrokerage(
+  desk: Desk,
+  record: StoredRecord,
+  request: Incoming<'POST /api/bank-sync/review/{id}/brokerage-transfer'>['body'],
+): { mapping: MappingOutcome } {
+  const { context, userId, household } = desk;
+  const brokerageAccountId = textOf(request.brokerageAccountId);
+  if (!household.brokerages.some(({ accountId }) => accountId === brokerageAccountId))
+    throw new Refusal('This brokerage account is not linked any more. Choose another one.');
+  checkSeen(record, request.expectedMatcherToken);
+  if (record.state !== 'ignored' || record.entryId !== null) removeRecord(desk, record);
+  if (request.rememberMapping !== true) return { mapping: { saved: false, message: '' } };
+  if (record.payeeKey === '') return { mapping: nothingToRemember };
+  saveMapping(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
+  return { mapping: { saved: true, message: '' } };
+}
+
+/** Asks again, or no more, what rested on records that have just been decided. Answers whom it has touched. */
+export function reconsider(desk: Desk, decided: readonly string[], entries: readonly number[] = []): string[] {
+  const { context, userId } = desk;
+  const asking = selectRecords(
+    context.store,
+    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL",
+    userId,
+  ).filter(({ importId, question }) => !decided.includes(importId) && restsOn(question!, decided, entries));
+  for (const record of asking) sortRecord(desk, record, '');
+  return asking.map(({ importId }) => importId);
+}
+
+function restsOn(question: BankQuestion, records: readonly string[], entries: readonly number[]): boolean {
+  return question.records.some((id) => records.includes(id)) || question.entries.some((id) => entries.includes(id));
+}

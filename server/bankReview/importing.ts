@@ -1,0 +1,121 @@
+import type { BankImportResult, MappingOutcome } from '#domain/bankReview';
+import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
+import { toPence, type Pence } from '#domain/money';
+import type { StoredRecord } from '#server/banks/records';
+import type { Incoming } from '#server/core/exchange';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { findEntry } from '#server/ledger/entries';
+import type { StoredEntry } from '#server/ledger/storedEntry';
+import { suggest } from './classify';
+import { checkSeen, reconsider } from './decide';
+import { judge } from './engine';
+import { importRecord, link, note, settle } from './links';
+import { nothingToRemember, saveMapping } from './mappings/storedMappings';
+import { addRow, removeRow, type Desk, type RowChoices } from './rows';
+import { lookAround } from './surroundings';
+
+type Request = Incoming<'POST /api/bank-sync/review/{id}/import'>['body'];
+
+/** Adds a payment to the ledger as the user wants it, or says that a question about it comes first. */
+export function importByHand(desk: Desk, record: StoredRecord, request: Request): BankImportResult {
+  const { entryId, state } = record;
+  if (entryId !== null && state === 'imported') return { alreadyImported: true, rowId: entryId };
+  checkSeen(record, request.expectedMatcherToken);
+  if (state === 'superseded') throw new Refusal('A newer bank record has replaced this transaction. Refresh Bank Activity.');
+  if (state === 'ignored') throw new Refusal('This transaction is ignored. Restore it before you add it to your ledger.');
+  if (entryId === null && hasOpenQuestion(desk, record)) return { reviewRequired: true };
+  const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
+  const choices = readChoices(desk, record, request, row);
+  const result = row ? replaceRow(desk, record, row, choices) : { rowId: importRecord(desk, record, choices, 'manual') };
+  reconsider(desk, [record.importId]);
+  return { ...result, ...(request.rememberMapping === true ? { mapping: remember(desk, record, choices) } : {}) };
+}
+
+/** What looks like another payment, or like a row that was typed, is never added without asking. */
+function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
+  const { household, context } = desk;
+  // The user wants it now: a pending payment is looked at as closely as a booked one.
+  const verdict = judge({ ...record, status: 'booked' }, lookAround(household, record, ''), suggest(household, record));
+  if (verdict.is === 'new') return false;
+  if (verdict.is === 'settlement' && verdict.record.entryId === null && record.status === 'booked') {
+    settle(desk, record, verdict.record);
+    return false;
+  }
+  const question =
+    verdict.is === 'doubtful'
+      ? verdict.question
+      : 'entryId' in verdict
+        ? { records: [], entries: [verdict.entryId], reasons: ['possible_duplicate' as const] }
+        : { records: [verdict.record.importId], entries: [], reasons: ['possible_duplicate' as const] };
+  note(context.store, record, { state: 'needs_review', question });
+  return true;
+}
+
+function readChoices({ household }: Desk, record: StoredRecord, request: Request, row?: StoredEntry): RowChoices {
+  const ledger = LEDGER_KINDS.find((kind) => kind === request.ledger);
+  if (!ledger) throw new Refusal('Choose what kind of transaction this is.');
+  const isForeign = record.currency !== household.currency;
+  const pence =
+    row?.pence ?? (isForeign || ledger !== 'LoanRepay' ? readAmount(record, request.amount, isForeign) : Math.abs(record.amount));
+  const suggestion = suggest(household, record).classification;
+  const common = { ledger, pence, category: textOf(request.category), card: textOf(request.card), region: textOf(request.region) };
+  if (ledger === 'LoanRepay') {
+    const overpaidPence = toPence(Number(request.overpaymentAmount ?? 0));
+    const paymentRail = suggestion.loanRepayment?.paymentRail ?? 'bank_transfer';
+    return { ...common, name: '', loanId: Number(request.loanId), overpaidPence, paymentRail };
+  }
+  return {
+    ...common,
+    name: textOf(request.name),
+    description: row?.description ?? null,
+    ...(ledger === 'Spending' ? { sinkingFund: textOf(request.sinkingFund) || null } : {}),
+    ...(ledger === 'CreditRepay' ? { action: normaliseCreditAction(request.action) } : {}),
+  };
+}
+
+/** The bank's word counts, but for a payment in another currency: what that cost only the user can say. */
+function readAmount({ amount }: StoredRecord, value: unknown, isForeign: boolean): Pence {
+  const text = textOf(value).trim();
+  if (!/^\d{1,12}(\.\d+)?$/.test(text))
+    throw new Refusal(
+      isForeign ? 'Enter what this payment cost in your own currency.' : 'This amount could not be read. Refresh Bank Activity.',
+    );
+  const pence = toPence(Number(text));
+  if (!isForeign && pence !== Math.abs(amount)) throw new Refusal('The bank details changed. Check your choices and try again.');
+  return pence;
+}
+
+/** The payment keeps its place in the ledger, with all records that belong to it. */
+function replaceRow(desk: Desk, record: StoredRecord, row: StoredEntry, choices: RowChoices): BankImportResult {
+  const { store } = desk.context;
+  if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
+  const linked = store.prepare('SELECT import_id AS importId, role FROM bank_records WHERE entry_id = ?').all(row.id) as {
+    importId: string;
+    role: string | null;
+  }[];
+  removeRow(desk, row.id);
+  const rowId = addRow(desk, record, choices, row.day);
+  link(desk, record, rowId, { source: 'manual', role: record.role });
+  const relink = store.prepare("UPDATE bank_records SET entry_id = ?, role = ?, import_state = 'imported' WHERE import_id = ?");
+  for (const { importId, role } of linked) relink.run(rowId, role, importId);
+  if (row.ledger === choices.ledger) return { rowId, updatedExisting: true };
+  return { rowId, reclassifiedExisting: true, previousLedger: { type: row.ledger } };
+}
+
+const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
+  Spending: 'import',
+  Income: 'import',
+  CreditRepay: 'import',
+  LoanRepay: 'loan_repayment',
+};
+
+function remember({ context, userId, household }: Desk, record: StoredRecord, choices: RowChoices): MappingOutcome {
+  if (record.payeeKey === '') return nothingToRemember;
+  const { ledger, category, region, sinkingFund, action, loanId, card } = choices;
+  const merchant = ledger === 'LoanRepay' ? (household.loans.find(({ id }) => id === loanId)?.name ?? '') : choices.name;
+  saveMapping(context.store, userId, record, outcomes[ledger], {
+    choices: { ledger, merchant, category, region, ...(card ? { card } : {}), sinkingFund, action, loanId },
+  });
+  return { saved: true, message: '' };
+}

@@ -1,0 +1,133 @@
+import type { BankReconcileResult } from '#domain/bankReview';
+import type { BankReconciliation, BankReconciliationCandidate } from '#domain/bankRecords';
+import { parseDay, dayOf } from '#domain/dates';
+import type { ResourceName } from '#domain/resources';
+import type { StoredRecord } from '#server/banks/records';
+import type { Incoming } from '#server/core/exchange';
+import { textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { findEntry } from '#server/ledger/entries';
+import { suggest } from './classify';
+import { dayOfIso, ledgerDate } from './days';
+import { keepRecord, reconsider, takeRecord } from './decide';
+import { describeRecord, reconciliationOf } from './describe';
+import { judge } from './engine';
+import { adoptAmount, findRecord, joinSides, link, note, refund, settle } from './links';
+import type { Desk } from './rows';
+import { hasDoubtfulDate, sortRecord } from './sort';
+import { lookAround } from './surroundings';
+
+type Request = Incoming<'POST /api/bank-sync/review/{id}/reconcile'>['body'];
+
+/** Answers the question about a record, and tells how everything stands that it touched. */
+export function reconcile(desk: Desk, id: string, request: Request): BankReconcileResult {
+  const changed = new Set<ResourceName>();
+  const noting: Desk = {
+    ...desk,
+    raise: (...resources) => {
+      for (const resource of resources) changed.add(resource);
+      desk.raise(...resources);
+    },
+  };
+  const { context, userId, household } = desk;
+  const record = takeRecord(desk, id);
+  const row = record.entryId === null ? undefined : findEntry(context.store, userId, record.entryId);
+  const question = reconciliationOf(household, record, row);
+  if (!question || question.reviewToken !== request.expectedReviewToken)
+    throw new Refusal('The bank or ledger details changed. Refresh Bank Activity and review again.', {
+      code: 'BANK_IMPORT_RECONCILIATION_CONFLICT',
+    });
+  const candidate = findCandidate(question, request);
+  const named = question.candidates.flatMap(({ bankImportId }) => bankImportId ?? []);
+  answer(noting, record, request, question, candidate);
+  const others = reconsider(noting, [record.importId, ...named], candidate?.ledgerId ? [candidate.ledgerId] : []);
+  const ids = [...new Set([record.importId, ...named, ...others])];
+  return {
+    changedResources: [...changed],
+    reviewUpdate: {
+      affectedBankImportIds: ids,
+      transactions: ids.flatMap((each) => {
+        const now = findRecord(context.store, userId, each);
+        return now ? [describeRecord(household, now)] : [];
+      }),
+    },
+  };
+}
+
+function findCandidate({ candidates }: BankReconciliation, request: Request): BankReconciliationCandidate | undefined {
+  const { candidateBankImportId, ledgerId, ledgerType } = request;
+  if (candidateBankImportId !== undefined) return candidates.find(({ bankImportId }) => bankImportId === candidateBankImportId);
+  if (ledgerId === undefined || ledgerId === null) return undefined;
+  return candidates.find((each) => !each.bankImportId && each.ledgerId === ledgerId && each.ledgerType === ledgerType);
+}
+
+function answer(
+  desk: Desk,
+  record: StoredRecord,
+  request: Request,
+  question: BankReconciliation,
+  candidate: BankReconciliationCandidate | undefined,
+): void {
+  const { store } = desk.context;
+  const isLinked = record.entryId !== null;
+  if (request.action === 'date') return confirmDate(desk, record, request.confirmedDate);
+  if (request.action === 'dismiss' && isLinked) return keepRecord(desk, record);
+  if (question.needsDateConfirmation) throw new Refusal('Confirm the purchase date first.');
+  if (request.action === 'separate') return keepApart(desk, record, question);
+  if (request.action === 'settle' && !candidate && isLinked) {
+    adoptAmount(desk, record);
+    store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(dayOfIso(ledgerDate(record)), record.entryId);
+    return desk.raise('transactions');
+  }
+  if (request.action === 'settle' && candidate?.bankImportId && candidate.canSettle) {
+    const other = takeRecord(desk, candidate.bankImportId);
+    if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
+    settle(desk, record, other);
+    if (record.entryId === null && record.state !== 'ignored') {
+      note(store, record, { state: 'new' });
+      sortRecord(desk, record, '');
+    }
+    return;
+  }
+  if (request.action === 'link' && candidate?.ledgerId && candidate.canLink && !isLinked) return linkTo(desk, record, candidate.ledgerId);
+  throw new Refusal('This choice doesn’t fit the transaction any more. Refresh Bank Activity and review again.');
+}
+
+function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
+  const { store } = desk.context;
+  const row = findEntry(store, desk.userId, entryId);
+  const isTaken = store.prepare('SELECT 1 FROM bank_records WHERE entry_id = ?').get(entryId) !== undefined;
+  if (record.amount > 0 && row?.ledger === 'Spending') refund(desk, record, entryId, 'manual');
+  else if (isTaken) throw new Refusal('Another bank transaction belongs to this ledger entry.');
+  else link(desk, record, entryId, { source: 'manual', isTyped: true });
+}
+
+/** They are different payments, and nobody asks again. */
+function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconciliation): void {
+  const { store } = desk.context;
+  const apart = candidates.map(({ bankImportId, ledgerId }) => bankImportId ?? String(ledgerId));
+  note(store, record, { keptApart: [...new Set([...record.keptApart, ...apart])] });
+  if (record.entryId !== null) return keepRecord(desk, record);
+  askTheRest(desk, record);
+}
+
+/** What is left to ask is asked; without a question the user goes on with the details. */
+function askTheRest(desk: Desk, record: StoredRecord): void {
+  const { household, context } = desk;
+  const verdict = judge(record, lookAround(household, record, ''), suggest(household, record));
+  const question = verdict.is === 'doubtful' ? verdict.question : null;
+  note(context.store, record, { state: question ? 'needs_review' : 'new', question });
+}
+
+function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {
+  const { store, now } = desk.context;
+  const text = textOf(value);
+  const day = /^\d{4}-\d\d-\d\d$/.test(text) ? parseDay(text.split('-').toReversed().join('/')) : null;
+  if (day === null) throw new Refusal('Choose the date of the purchase.');
+  if (day > dayOf(now())) throw new Refusal('The purchase date can’t be in the future.');
+  note(store, record, { confirmedOn: text });
+  if (record.entryId !== null) {
+    store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(day, record.entryId);
+    desk.raise('transactions');
+  } else if (!hasDoubtfulDate(record)) askTheRest(desk, record);
+}

@@ -1,0 +1,134 @@
+import type { BankReviewRow } from '#domain/bankRecords';
+import { formatDay } from '#domain/dates';
+import { fromPence } from '#domain/money';
+import type { StoredRecord } from '#server/banks/records';
+import type { TestReply, TestUser } from '#server/testing/testApp';
+import { dayOfIso } from '../days';
+import type { Happening, Random } from './life';
+
+/** Somebody who looks at the review now and then, and knows what truly happened. */
+export class Person {
+  /** What each row of the ledger that they know of stands for. */
+  private readonly typed = new Map<number, Happening>();
+  answers = 0;
+
+  constructor(
+    private readonly user: TestUser,
+    private readonly random: Random,
+    private readonly truth: {
+      recordOf(importId: string): StoredRecord;
+      meaningOf(importId: string): Happening;
+      /** What the bank's record behind a row is about. */
+      behind(entryId: number): Happening | undefined;
+      brokerageAccountId: string;
+      loanId: number;
+    },
+  ) {}
+
+  /** Types a payment into the ledger before any bank tells of it. */
+  async type(happening: Happening): Promise<void> {
+    const { row, day } = happening;
+    if (row?.ledger !== 'Spending') return;
+    const { name, card, category, pence } = row;
+    const entry = { name, card, category, region: 'United Kingdom', date: formatDay(dayOfIso(day)), amount: fromPence(pence) };
+    const { rowId } = await this.user.post('/insert/spending', { ...entry, isDpa: '0', description: '', sinkingFund: null });
+    this.typed.set(rowId, happening);
+  }
+
+  async review(): Promise<void> {
+    for (let round = 0; round < 8; round += 1) {
+      const { transactions } = await this.user.get('/api/bank-sync/review?importState=pending,new,needs_review&limit=200');
+      let hasAnswered = false;
+      for (const { lumetoBankTransaction } of (transactions as BankReviewRow[]).toReversed()) {
+        const { bankImportId } = lumetoBankTransaction;
+        const fresh = await this.look(bankImportId);
+        if (fresh && (await this.decide(fresh))) hasAnswered = true;
+      }
+      if (!hasAnswered) return;
+    }
+    throw new Error('The review asks and asks.');
+  }
+
+  /** Adds pending payments by hand, as impatient people do. */
+  async hurry(): Promise<void> {
+    const { transactions } = await this.user.get('/api/bank-sync/review?bookingStatus=pending&history=true&importState=new');
+    for (const row of transactions as BankReviewRow[]) {
+      const { bankImportId, ledgerLink } = row.lumetoBankTransaction;
+      if (this.random() < 0.3 && !ledgerLink) await this.add(row, this.truth.meaningOf(bankImportId));
+    }
+  }
+
+  /** What earlier answers have changed is read again, as the page does. */
+  private async look(importId: string): Promise<BankReviewRow | undefined> {
+    const { bookedOn } = this.truth.recordOf(importId);
+    const next = new Date(Date.parse(bookedOn) + 86_400_000).toISOString().slice(0, 10);
+    const cursor = `${next}.00000000-0000-0000-0000-000000000000`;
+    const { transactions } = await this.user.get(`/api/bank-sync/review?importState=new,needs_review&limit=40&cursor=${cursor}`);
+    return (transactions as BankReviewRow[]).find(({ lumetoBankTransaction }) => lumetoBankTransaction.bankImportId === importId);
+  }
+
+  private async decide(row: BankReviewRow): Promise<boolean> {
+    const { bankImportId, reconciliation, ledgerLink, mapping, brokerageCandidates, bookingStatus } = row.lumetoBankTransaction;
+    const happening = this.truth.meaningOf(bankImportId);
+    const decision = { expectedMatcherToken: mapping.expectedMatcherToken };
+    if (reconciliation?.requiresAction) return this.reconcile(row, happening);
+    if (ledgerLink) return this.send(bankImportId, happening.isCancelled ? 'remove' : 'keep', decision);
+    if (bookingStatus === 'pending') return false;
+    if (happening.brokerage) {
+      expectCandidates(brokerageCandidates.length);
+      const { brokerageAccountId } = this.truth;
+      return this.send(bankImportId, 'brokerage-transfer', { ...decision, brokerageAccountId, rememberMapping: this.random() < 0.5 });
+    }
+    // The other account will tell of it as well, or the purchase is yet to be booked.
+    if (happening.row === null && (happening.seenBy.length === 2 || happening.refundOf)) return false;
+    if (happening.row === null) return this.send(bankImportId, 'ignore', decision);
+    return this.add(row, happening);
+  }
+
+  private async reconcile(row: BankReviewRow, happening: Happening): Promise<boolean> {
+    const { bankImportId, reconciliation, ledgerLink } = row.lumetoBankTransaction;
+    const { candidates, reviewToken, needsDateConfirmation } = reconciliation!;
+    const said = { expectedReviewToken: reviewToken };
+    if (needsDateConfirmation) return this.send(bankImportId, 'reconcile', { ...said, action: 'date', confirmedDate: happening.day });
+    const same = candidates.find(({ bankImportId: other, ledgerId }) => {
+      if (other) return this.truth.meaningOf(other) === happening;
+      const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
+      return behind !== undefined && (behind === happening || behind === happening.refundOf);
+    });
+    if (same) {
+      const { bankImportId: candidateBankImportId, ledgerType, ledgerId } = same;
+      const action = candidateBankImportId ? 'settle' : 'link';
+      return this.send(bankImportId, 'reconcile', { ...said, action, candidateBankImportId, ledgerType, ledgerId });
+    }
+    if (ledgerLink) return this.send(bankImportId, 'reconcile', { ...said, action: 'settle' });
+    return this.send(bankImportId, 'reconcile', { ...said, action: 'separate' });
+  }
+
+  private async add(row: BankReviewRow, { row: wanted }: Happening): Promise<boolean> {
+    if (!wanted) return false;
+    const { mapping, bankImportId, classification } = row.lumetoBankTransaction;
+    const { ledger, name, category, card } = wanted;
+    const decision = { expectedMatcherToken: mapping.expectedMatcherToken, rememberMapping: this.random() < 0.5, ledger };
+    if (ledger === 'LoanRepay') {
+      const { loanId } = this.truth;
+      return this.send(bankImportId, 'import', {
+        ...decision,
+        loanId,
+        overpaymentAmount: classification.loanRepayment?.overpaymentAmount ?? 0,
+      });
+    }
+    const amount = row.transactionAmount.amount.replace('-', '');
+    return this.send(bankImportId, 'import', { ...decision, amount, name, category, card, region: 'United Kingdom', action: 'repayment' });
+  }
+
+  private async send(id: string, action: string, body: object): Promise<boolean> {
+    this.answers += 1;
+    const reply: TestReply = await this.user.post(`/api/bank-sync/review/${id}/${action}`, body);
+    if (!reply.success && !reply.reviewRequired) throw new Error(`${action}: ${reply.message} ${JSON.stringify(body)}`);
+    return true;
+  }
+}
+
+function expectCandidates(count: number): void {
+  if (count === 0) throw new Error('A payment to a linked brokerage is offered as spending.');
+}

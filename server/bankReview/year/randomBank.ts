@@ -1,0 +1,86 @@
+import { BankReadError, isoDate, type AccountReading, type BankTransaction } from '#server/banks/aggregator';
+import { DAY_MS } from '#server/core/time';
+import type { AccountName, Happening, Random } from './life';
+
+/** One view of a happening, as one account of the bank tells of it. */
+interface Told {
+  happening: Happening;
+  account: AccountName;
+  said: BankTransaction;
+  /** From when to when the bank shows it. */
+  from: number;
+  until: number;
+}
+
+/**
+ * A bank that does whatever banks do: gives payments new ids, books them under others, for more, or days later, tells
+ * of some twice, withdraws what was never paid, leaves out ids, and has bad days.
+ */
+export class RandomBank {
+  private readonly told: Told[];
+  /** What each id and each wording stands for. */
+  private readonly meanings = new Map<string, Happening>();
+  private idRound = 0;
+
+  constructor(
+    life: readonly Happening[],
+    private readonly random: Random,
+  ) {
+    this.told = life.flatMap((happening) => happening.seenBy.flatMap((_view, index) => this.tell(happening, index)));
+  }
+
+  read(account: AccountName, since: string, now: number): AccountReading {
+    const luck = this.random();
+    if (luck < 0.02) throw new BankReadError('unavailable', 'Maintenance');
+    if (luck < 0.025) return { balance: 0, transactions: [] };
+    if (luck < 0.03) this.idRound += 1;
+    const shown = this.told.filter(
+      (each) => each.account === account && each.from <= now && now < each.until && each.said.bookedOn >= since,
+    );
+    return {
+      balance: 0,
+      transactions: shown.map(({ said, happening }) => {
+        const id = said.id === undefined ? undefined : `${said.id}/${this.idRound}`;
+        this.meanings.set(id ?? this.wordsOf(said), happening);
+        return { ...said, ...(id ? { id } : {}) };
+      }),
+    };
+  }
+
+  /** What a record is truly about. */
+  meaningOf(bankId: string | null, said: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): Happening {
+    const happening = this.meanings.get(bankId ?? this.wordsOf(said));
+    if (!happening) throw new Error(`The bank never told of ${JSON.stringify(said)}.`);
+    return happening;
+  }
+
+  private wordsOf({ valuedOn, amount, counterparty }: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): string {
+    return JSON.stringify([valuedOn, amount, counterparty]);
+  }
+
+  private tell(happening: Happening, index: number): Told[] {
+    const { random } = this;
+    const { account, amount, payee, reference } = happening.seenBy[index];
+    // The other account hears of it some days later.
+    const paidAt = Date.parse(happening.day) + (12 + index * Math.floor(random() * 60)) * 3_600_000;
+    const day = isoDate(paidAt);
+    const id = `${happening.id}-${index}`;
+    const said = { id, status: 'booked', bookedOn: day, valuedOn: day, amount, counterparty: payee, reference } satisfies BankTransaction;
+    const one = { happening, account, from: paidAt, until: Infinity };
+    if (!happening.isCard) return [{ ...one, said: random() < 0.1 && amount % 100 !== 0 ? { ...said, id: undefined } : said }];
+
+    const bookedAt = paidAt + (1 + random() * 3) * DAY_MS;
+    const pending = { ...said, status: 'pending', amount: happening.pendingAmount ?? amount } satisfies BankTransaction;
+    const waiting: Told = { ...one, said: pending, until: bookedAt };
+    if (happening.isCancelled) return [waiting];
+    const bookedOn = isoDate(bookedAt);
+    const isRenamed = happening.pendingAmount !== undefined || random() < 0.5;
+    const booked: Told = {
+      ...one,
+      from: bookedAt,
+      said: { ...said, bookedOn, valuedOn: random() < 0.1 ? bookedOn : day, ...(isRenamed ? { id: `${id}-booked` } : {}) },
+    };
+    const double: Told = { ...booked, from: bookedAt + DAY_MS, said: { ...booked.said, id: `${id}-again` } };
+    return random() < 0.02 ? [waiting, booked, double] : [waiting, booked];
+  }
+}
