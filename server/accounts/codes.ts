@@ -39,8 +39,11 @@ export async function requestCode(context: ServerContext, purpose: CodePurpose, 
   const who = `${purpose}:${keyOf(email)}`;
   const wait = secondsToWait(context, 'code', who);
   if (wait > 0) {
-    const message = `A code was sent a short while ago. You can ask for another in ${inWords(wait)}.`;
-    throw new Refusal(message, { code: 'CODE_SENT' });
+    const last = mail.folder ? `The last code is in the newest file in ${mail.folder}` : 'A code was sent a short while ago';
+    throw new Refusal(`${last}. You can ask for another in ${inWords(wait)}.`, {
+      code: 'CODE_SENT',
+      ...(mail.folder ? { isCodeMailed: false } : {}),
+    });
   }
   const code = String(randomInt(100_000)).padStart(5, '0');
   try {

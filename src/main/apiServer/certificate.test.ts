@@ -1,6 +1,6 @@
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { isUsable, createKeyPair } from './certificate.ts';
 
 test('A server with this key is trusted for its own host names alone', async () => {
@@ -19,7 +19,12 @@ test('A server with this key is trusted for its own host names alone', async () 
   await expect(ask('api.example.localhost', certificate)).resolves.toBe('here');
   await expect(ask('bank.example.localhost', certificate)).rejects.toThrow('ERR_TLS_CERT_ALTNAME_INVALID');
   await expect(ask('api.example.localhost')).rejects.toThrow('DEPTH_ZERO_SELF_SIGNED_CERT');
-  expect(isUsable({ key, certificate }, ['example.localhost'])).toBe(true);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const year of ['1971', '2026', '2099']) {
+    vi.setSystemTime(new Date(year));
+    expect(isUsable({ key, certificate }, ['example.localhost']), `with the clock in ${year}`).toBe(true);
+  }
+  vi.useRealTimers();
   expect(isUsable({ key, certificate }, ['example.localhost', 'other.localhost'])).toBe(false);
   server.close();
 });
