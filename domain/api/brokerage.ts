@@ -27,10 +27,9 @@ export const brokerage = {
   'POST /api/snaptrade/capital': { body: form<CapitalConfirmationRequest>() },
 
   'GET /api/snaptrade/activity': {
-    isComing: true,
     query: form<{ cursor?: string; history?: true }>(),
     answers: form<BrokerageActivityReply>(),
   },
   'GET /api/snaptrade/activity/{id}/details': { answers: form<{ brokerage: BrokerageRecord }>() },
-  'POST /api/snaptrade/activity/{id}/review': { isComing: true, body: form<BrokerageActivityReviewRequest>() },
+  'POST /api/snaptrade/activity/{id}/review': { body: form<BrokerageActivityReviewRequest>() },
 } satisfies RouteTable;

@@ -5,6 +5,7 @@ import { settings } from '#settings';
 import { capitalAccounts, confirmCapital } from './capital';
 import { BrokerageLinks, linkMigrations, MOST_LINKS } from './links';
 import { activityMigrations } from './activities';
+import { readActivity, reviewActivity } from './activityReview';
 import { adoptCurrency } from './exchange';
 import { estimateNextReading, keepReading } from './readings';
 import { portalRoutes } from './sandbox/portalRoutes';
@@ -62,6 +63,12 @@ export const brokerageLinks: Field = {
       confirmCapital(context, user.id, body);
       raise('portfolio', 'transactions');
     });
+
+    routes.read('GET /api/snaptrade/activity', ({ user, query }) => readActivity(store, user.id, query));
+
+    routes.write('POST /api/snaptrade/activity/{id}/review', ({ user, params, body }, raise) =>
+      reviewActivity(context, user.id, params.id, body, raise),
+    );
 
     context.farewells.push(async (userId) => {
       for (const { portalId } of links.list(userId)) await sandbox.endAccess(portalId);

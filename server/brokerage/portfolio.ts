@@ -92,9 +92,9 @@ export function noteGain(store: Store, userId: number, day: Day, gain: Pence): v
   store.prepare('INSERT OR REPLACE INTO portfolio_days (user_id, day, gain_pence) VALUES (?, ?, ?)').run(userId, day, gain);
 }
 
-/** For an amount that was corrected: it was always the right one. */
-export function moveGains(store: Store, userId: number, by: Pence): void {
-  store.prepare('UPDATE portfolio_days SET gain_pence = gain_pence + ? WHERE user_id = ?').run(by, userId);
+/** For an amount that was corrected: it was always the right one, or from a day on. */
+export function moveGains(store: Store, userId: number, by: Pence, from: Day = 0): void {
+  store.prepare('UPDATE portfolio_days SET gain_pence = gain_pence + ? WHERE user_id = ? AND day >= ?').run(by, userId, from);
 }
 
 /** Gains compare like with like: with other accounts they start anew. */
