@@ -113,6 +113,20 @@ const WRITES: [what: string, write: Write][] = [
       return user.post('/insert/loan/repayments', { ...ENTERED, loanId: loans[0].id, overpaymentAmount: 5 });
     },
   ],
+  [
+    'a loan entered',
+    post('/insert/loan/new', {
+      name: 'Boat',
+      amount: 5000,
+      duration: 24,
+      startDate: formatDay(dayOf(new Date())),
+      periods: [{ rate: 0.05, length: 12 }, { rate: 0.06 }],
+    }),
+  ],
+  [
+    'a stage of a loan removed',
+    async (user) => user.post('/insert/loan/refinance', { id: (await user.post('/loans/engine')).loans.at(-1).id, periodIndex: 0 }),
+  ],
   ['a spending edited', editRow('Spending', () => ({ amount: 4.2, category: 'Gifts' }))],
   ['an income edited', editRow('Income', ({ amount }) => ({ amount: amount + 1 }))],
   ['a card repayment edited', editRow('CreditRepay', ({ amount }) => ({ amount: amount + 1 }))],
@@ -138,6 +152,22 @@ const WRITES: [what: string, write: Write][] = [
     deleteRow('CreditRepay', '/delete/credit', ({ id, amount, card, action, date }) => ({ id, amount, card, action, date })),
   ],
   ['a loan payment deleted', deleteRow('LoanRepay', '/delete/loan/repayments', ({ id }) => ({ repaymentId: id }))],
+  [
+    'a loan refinanced',
+    async (user) => {
+      const { loans } = await user.post('/loans/engine');
+      const { id } = loans.find(({ status }: TestReply) => status === 'active');
+      return user.post('/insert/loan/refinance', { id, rate: 0.01, refinanceDate: formatDay(dayOf(new Date())) });
+    },
+  ],
+  [
+    'a refinance removed',
+    async (user) => {
+      const loan = (await user.post('/loans/engine')).loans.find(({ phases }: TestReply) => phases.length > 0);
+      return user.post('/delete/loan/refinance', { id: loan.id, phaseId: loan.phases[0].id });
+    },
+  ],
+  ['a loan deleted', async (user) => user.post('/delete/loan', { loanId: (await user.post('/loans/engine')).loans[0].id })],
   [
     'a reserve movement deleted',
     async (user) => {

@@ -1,4 +1,5 @@
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from './entry';
+import type { LoanFigures, LoanRecord } from '../loans';
 import type { TransactionFilterOptions } from './query';
 
 /** What an insertion or edit answers beside `success`: the rows as they are stored now, in the order in which they were sent. */
@@ -109,8 +110,8 @@ export interface CardBalancesReply {
 }
 
 /** POST `/loans/engine`. */
-export interface LoansReply {
-  loans: LedgerLoan[];
+export interface LoansReply extends LoanFigures {
+  loans: LoanRecord[];
   repayments: LoanRepayment[];
 }
 
@@ -122,17 +123,6 @@ export interface LoanRepayment {
   overpaymentAmount: number;
   scheduledAmount: number;
   paymentRail: string;
-}
-
-/** A loan as the ledger reads it. */
-export interface LedgerLoan {
-  id: number;
-  name: string;
-  startDate: string;
-  status: string;
-  isArchived: boolean;
-  completedDate: string | null;
-  currentOutstandingBalance: number;
 }
 
 /** GET `/api/transaction/filter-presets`, and the answer to every change of them. */

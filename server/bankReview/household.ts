@@ -5,7 +5,8 @@ import type { Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
 import { readCards } from '#server/planning/cards';
-import { loanSchedule, type Loan } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
+import { loanSchedule } from '#server/planning/loans/schedule';
 import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';
 
 /** A linked bank account, as far as its payments depend on it. */
@@ -85,7 +86,7 @@ export class Household {
     if (known !== undefined) return known;
     this.loanPayments ??= readLoanPayments(this.store, this.userId);
     const earlier = (this.loanPayments.get(loan.id) ?? []).filter((payment) => monthIndexOfDay(payment.day) < month);
-    const due = loanSchedule(loan, earlier).find((each) => each.month === month)?.paid ?? 0;
+    const due = loanSchedule(loan, earlier, day).find((each) => each.month === month)?.due ?? 0;
     this.dues.set(key, due);
     return due;
   }

@@ -11,7 +11,7 @@ import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import type { SubscriptionChoice } from '#server/ledger/engines/subscriptions';
 import { financialSummary, type Wealth } from '#server/ledger/engines/summary';
 import { instalmentsOf, spreadOf, toLedgerEntry, toStoredEntry } from '#server/ledger/storedEntry';
-import type { Loan } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
 import { demoBuckets, demoBudgets, demoCards, demoFunds, demoIncomeCategories, HOME, purchases, windfalls } from './household';
 import { cardRepayments, eventMovements, everydayMovements, manyMovements, standingMovements, type Movement, type Span } from './movements';
 import { brokerageMovements, demoAccount, demoLoans, loanPayments, reserveMovements } from './savings';

@@ -2,7 +2,8 @@ import { addMonths, firstDayOfMonth, makeDay, monthOf, type Day } from '#domain/
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
 import { holdingOf } from '#server/brokerage/sandbox/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
-import { loanSchedule, type Loan } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
+import { loanPlan } from '#server/planning/loans/schedule';
 import { dayIn, type Movement, type Span } from './movements';
 
 const INTEREST_RATE = 0.031;
@@ -51,7 +52,7 @@ export function demoLoans({ to }: Span): Loan[] {
 /** The agreed instalments on the third of each month, now and then a little more. */
 export function loanPayments(loans: readonly Loan[], { from, to }: Span): Movement[] {
   return loans.flatMap((loan) =>
-    loanSchedule(loan, [])
+    loanPlan(loan)
       .slice(1)
       .map(({ month, paid }, index): Movement => {
         const extra = loan.phases[0].months > 12 && index % 6 === 5 ? 10_000 : 0;

@@ -28,7 +28,7 @@ export function seedDemo(context: ServerContext, userId: number, options?: DemoO
     writeCards(store, userId, data.cards);
     writeBudgets(store, userId, data.budgets);
     for (const fund of data.funds) addFund(store, userId, fund);
-    const loanIds = new Map(data.loans.map((loan) => [loan.id, addLoan(store, userId, { ...loan, ...loan.phases[0] })]));
+    const loanIds = new Map(data.loans.map((loan) => [loan.id, addLoan(store, userId, { ...loan.phases[0], ...loan })]));
     storeMovements(store, userId, data.movements, loanIds);
     for (const movement of data.reserve) addReserveMovement(store, userId, movement);
     addAccount(store, userId, data.account);

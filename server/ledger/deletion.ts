@@ -130,7 +130,7 @@ function spreadTotal(store: Store, spreadId: number): Pence {
 }
 
 /** What the user takes out of the ledger is not imported again. */
-function freeBankRecords(store: Store, row: StoredEntry, raise: Raise): void {
+export function freeBankRecords(store: Store, row: StoredEntry, raise: Raise): void {
   const { changes } = store
     .prepare(
       `UPDATE bank_records SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL

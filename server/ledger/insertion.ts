@@ -1,4 +1,4 @@
-import { dayOf, formatDay } from '#domain/dates';
+import { formatDay } from '#domain/dates';
 import { spreadProblem } from '#domain/instalments';
 import { normaliseCreditAction, restEasyMovementLabel } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
@@ -8,11 +8,10 @@ import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { loanState } from '#server/planning/loans/state';
-import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { addEntry, addSpreadEntry, readRows } from './entries';
 import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
+import { checkLoanPayment } from './loanPayments';
 import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';
 
@@ -87,22 +86,16 @@ export const insertCreditMovement = once((context, userId, request, _raise, orig
 });
 
 export const insertLoanPayment = once((context, userId, request, raise, origin) => {
-  const { store, now } = context;
-  const loan = readLoans(store, userId).find(({ id }) => id === request.loanId);
-  if (!loan) throw new Refusal('This loan no longer exists.');
-  const { status } = loanState(loan, readLoanPayments(store, userId).get(loan.id) ?? [], dayOf(now()));
-  if (status === 'archived') throw new Refusal(`${loan.name} is paid off.`);
   const money = readMoney(request);
-  const { startDay } = loan.phases[0];
-  if (status === 'upcoming' || money.day < startDay) throw new Refusal(`${loan.name} takes payments from ${formatDay(startDay)} on.`);
   const overpaidPence = request.overpaymentAmount === 0 ? 0 : readAmount(request.overpaymentAmount);
-  if (overpaidPence > money.pence) throw new Refusal('The overpayment is higher than the whole payment.');
+  const payment = { loan_id: Number(request.loanId), day: money.day, pence: money.pence, overpaid_pence: overpaidPence };
+  const loan = checkLoanPayment(context, userId, payment);
 
   const { source, paymentRail } = origin;
   const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, source, paymentRail } satisfies NewEntry;
   raise('loans');
   record(context, userId, 'loan_repayment', 'loan payment', entry, origin);
-  return addEntry(store, userId, entry);
+  return addEntry(context.store, userId, entry);
 });
 
 const reserveMovements = ['Interest', 'Emergency Fund'];

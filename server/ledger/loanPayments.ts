@@ -1,7 +1,11 @@
+import { currencies, isRegion } from '#domain/currencies';
 import { dayOf, formatDay } from '#domain/dates';
+import { moneyText } from '#domain/money';
+import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
-import type { Loan } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
+import { loanSchedule, surplusOf, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { loanState } from '#server/planning/loans/state';
 import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
 import type { StoredEntry } from './storedEntry';
@@ -9,13 +13,26 @@ import type { StoredEntry } from './storedEntry';
 type Payment = Pick<StoredEntry, 'loan_id' | 'day' | 'pence' | 'overpaid_pence'>;
 
 /** Gives the loan, if it takes this payment. One that was paid off keeps the payments that it has. */
-export function checkLoanPayment({ store, now }: ServerContext, userId: number, payment: Payment, before?: Payment): Loan {
+export function checkLoanPayment(context: ServerContext, userId: number, payment: Payment, before?: Payment & { id: number }): Loan {
+  const { store, now } = context;
   const loan = readLoans(store, userId).find(({ id }) => id === payment.loan_id);
   if (!loan) throw new Refusal('This loan no longer exists.');
-  const { status } = loanState(loan, readLoanPayments(store, userId).get(loan.id) ?? [], dayOf(now()));
+  const today = dayOf(now());
+  const payments = readLoanPayments(store, userId).get(loan.id) ?? [];
+  const { status } = loanState(loan, payments, today);
   if (status === 'archived' && before?.loan_id !== loan.id) throw new Refusal(`${loan.name} is paid off.`);
   const { startDay } = loan.phases[0];
   if (status === 'upcoming' || payment.day < startDay) throw new Refusal(`${loan.name} takes payments from ${formatDay(startDay)} on.`);
   if ((payment.overpaid_pence ?? 0) > payment.pence) throw new Refusal('The overpayment is higher than the whole payment.');
+
+  const surplus = (records: readonly LoanPaymentRecord[]) => surplusOf(loanSchedule(loan, records, today), records);
+  const others = payments.filter(({ id }) => id !== before?.id);
+  const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaid_pence ?? 0 };
+  const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
+  if (lost > 0) {
+    const { region } = readConfig(store, userId);
+    const needed = moneyText(Math.max(0, payment.pence - lost), currencies[isRegion(region) ? region : 'United Kingdom'].SYMBOL);
+    throw new Refusal(`This is more than is owed: ${needed} clears ${loan.name}.`);
+  }
   return loan;
 }

@@ -5,7 +5,7 @@ import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { formatMoney } from '#core/amounts';
 import type { LumetoService } from '#core/service/lumetoService';
 import { readFresh } from '#core/state/fresh';
-import type { LedgerLoan } from '#domain/ledger/replies';
+import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
 import { prompt } from './entryModes';
@@ -17,7 +17,7 @@ const [regularId, overpaymentId, selectId] = ['inputAmount', 'manualLoanOverpaym
 /** A payment of a loan: its regular part, an overpayment or both. */
 export class ManualLoanRepayment {
   /** Those that can still be paid. */
-  #loans: LedgerLoan[] = [];
+  #loans: LoanRecord[] = [];
 
   constructor(
     private readonly lumetoService: LumetoService,
@@ -102,6 +102,6 @@ export class ManualLoanRepayment {
   }
 }
 
-function labelOf({ id, name, startDate }: LedgerLoan): string {
+function labelOf({ id, name, startDate }: LoanRecord): string {
   return [name.trim() || 'Loan', /\d{4}/.exec(startDate)?.[0], `#${id}`].filter(Boolean).join(' · ');
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { bindBook } from '#server/ledger/book';
-import type { Loan } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
 import { financialSummary, type Wealth } from './summary';
 
 let id = 0;

@@ -6,7 +6,8 @@ import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import type { PortfolioWorth } from '#server/brokerage/portfolio';
-import { loanSchedule, outstandingOn, type Loan, type LoanPaymentRecord } from '#server/planning/loans/schedule';
+import type { Loan } from '#server/planning/loans/agreement';
+import { loanSchedule, outstandingOn, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { remembered, type LedgerBook, type LedgerMonth } from '../book';
 import type { ReserveMovement } from './reserve';
 
@@ -107,8 +108,8 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
   return [...months.values()];
 });
 
-function loansOwed({ loans }: Wealth, day: Day): Pence {
-  return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments), day) })));
+function loansOwed({ loans, today }: Wealth, day: Day): Pence {
+  return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, loanSchedule(loan, payments, today), day) })));
 }
 
 function changeInPercent(before: Pence | null, now: Pence): number | null {

@@ -1,108 +1,156 @@
 import { monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
-
-export interface Loan {
-  id: number;
-  name: string;
-  pence: Pence;
-  depositPence: Pence;
-  overpaymentMode: 'REDUCE_TERM' | 'REDUCE_MONTHLY_PAYMENT';
-  /** Oldest first; never empty. */
-  phases: LoanPhase[];
-}
-
-export interface LoanPhase {
-  id: number;
-  startDay: Day;
-  /** Months from the start of the phase to the end of the loan. */
-  months: number;
-  periods: RatePeriod[];
-}
-
-export interface RatePeriod {
-  /** Yearly, as a fraction. */
-  rate: number;
-  /** In months; without one the rate stays to the end. */
-  length?: number;
-}
+import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
 
 export interface LoanPaymentRecord {
   day: Day;
+  /** All that was paid. */
   pence: Pence;
+  /** The part of it that wasn't due. */
+  overpaidPence?: Pence;
 }
 
 /** One month of a loan's life; months count as year × 12 + month − 1. */
 export interface LoanMonth {
   month: number;
-  paid: Pence;
+  /** What the agreement asks for. */
+  due: Pence;
   interest: Pence;
+  paid: Pence;
+  overpaid: Pence;
+  /** Stands in the ledger; the rest of `paid` is taken as agreed. */
+  recorded: Pence;
+  /** At the end of the month. */
   balance: Pence;
+  /** What has to be paid today, or had to at the end of an earlier month, for nothing to be left. */
+  owed: Pence;
+  /** The instalment from here on. */
+  instalment: Pence;
+  /** Paid beyond what cleared the loan. */
+  surplus: Pence;
 }
 
-/** No agreement runs longer; a payment below the interest would never end. */
-const LONGEST_MONTHS = 1200;
+/** How long a path that clears too late, or never, is followed past the agreed end. */
+const MONTHS_PAST_END = 120;
 
 /** Lenders count interest by the day: so small a part of an instalment, left after the last one, is no debt. */
 const NO_DEBT = 0.05;
 
 /**
- * The loan from its opening balance to its end. Months take the payments that
- * were recorded; a month without any counts as paid as agreed, since a loan may
- * be entered years after it began. Only after its agreed end nothing is assumed.
+ * The loan from its opening balance to its end. A loan may be entered years
+ * after it began, so months before the first one with a payment count as paid
+ * as agreed. From then on only what was recorded counts, and this month and
+ * those to come go by the agreement where nothing is recorded yet.
  */
-export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[]): LoanMonth[] {
-  const recorded = new Map<number, Pence>();
-  for (const { day, pence } of payments) recorded.set(monthIndexOfDay(day), (recorded.get(monthIndexOfDay(day)) ?? 0) + pence);
+export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
+  const recorded = sumByMonth(payments);
+  const firstRecorded = Math.min(loan.recordedFrom ?? Infinity, ...[...recorded].filter(([, { due }]) => due > 0).map(([month]) => month));
+  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(today)];
+  const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
+  const paidAhead = sum([...recorded].filter(([month]) => month > now).map(([, { due, extra }]) => due + extra));
 
-  const start = monthIndexOfDay(loan.phases[0].startDay);
-  const paidAtOnce = recorded.get(start) ?? 0;
-  let balance = Math.max(0, loan.pence - paidAtOnce);
+  const opening = openingMonth(loan, start, recorded.get(start));
+  if (start === now) opening.owed = Math.max(0, opening.balance - paidAhead);
+  const months = [opening];
+  let { balance } = opening;
   let agreed = 0;
   let lastTerms = '';
-  const months: LoanMonth[] = [{ month: start, paid: paidAtOnce, interest: 0, balance }];
+  for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
+    const terms = termsOf(loan, month);
+    if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
+    lastTerms = terms.key;
 
-  for (let month = start + 1; balance > 0 && months.length <= LONGEST_MONTHS; month += 1) {
-    const { terms, rate, monthsLeft } = termsOf(loan, month);
-    if (terms !== lastTerms) agreed = instalment(balance, rate, monthsLeft);
-    lastTerms = terms;
+    let interest = interestOn(balance, terms.rate);
+    const rest = balance + interest;
+    const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * NO_DEBT;
+    const due = isLast ? rest : Math.min(agreed, rest);
+    const { due: regular, extra, latest } = recorded.get(month) ?? nothing;
+    const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
+    const given = regular + extra + (month < now ? assumed : 0);
+    const paid = Math.min(rest, regular + extra + assumed);
+    balance = rest - paid;
+    const isSettled = balance === 0 || (terms.monthsLeft <= 1 && balance <= agreed * NO_DEBT);
+    if (regular > 0 && isSettled) {
+      interest -= balance;
+      balance = 0;
+    }
 
-    const interest = Math.round((balance * rate) / 12);
-    const due = monthsLeft > 1 ? Math.min(agreed, balance + interest) : balance + interest;
-    const paid = recorded.get(month) ?? (monthsLeft > 0 ? due : 0);
-    balance = Math.max(0, balance + interest - paid);
-    if (monthsLeft <= 1 && recorded.has(month) && balance <= agreed * NO_DEBT) balance = 0;
-    months.push({ month, paid, interest, balance });
-    if (paid > due && loan.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT') agreed = instalment(balance, rate, monthsLeft - 1);
+    // Two instalments may fall into one month, and one may be paid in parts.
+    const usual = regular <= agreed * (1 + NO_DEBT) ? regular : latest;
+    if (balance > 0 && usual > 0 && usual >= interest) agreed = usual;
+    if (balance > 0 && extra > 0 && terms.monthsLeft > 1 && terms.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
+      agreed = instalment(balance, terms.rate, terms.monthsLeft - 1);
+    months.push({
+      month,
+      due,
+      interest,
+      paid,
+      overpaid: Math.min(extra, paid),
+      recorded: regular + extra,
+      balance,
+      // This month's interest is owed with or without its payment: whoever deletes that gains nothing.
+      owed: month < now || (regular > 0 && isSettled) ? balance : Math.max(0, rest - regular - extra - paidAhead),
+      instalment: agreed,
+      surplus: Math.max(0, given - rest),
+    });
   }
   return months;
 }
 
-/** What is owed on a day: this month's instalment counts once it is recorded. */
-export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[], day: Day): Pence {
-  const [start, month] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(day)];
+/** The loan as it was agreed on, whatever has been paid since. */
+export function loanPlan(loan: Loan): LoanMonth[] {
+  return loanSchedule({ ...loan, recordedFrom: null }, [], loan.phases[0].startDay);
+}
+
+/** What is owed on a day, up to today. */
+export function outstandingOn(loan: Loan, schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  const hasPaid = payments.some((payment) => monthIndexOfDay(payment.day) === month && payment.day <= day);
-  const settled = hasPaid ? month : Math.max(start, month - 1);
-  return schedule.findLast((entry) => entry.month <= settled)?.balance ?? 0;
+  return schedule.findLast(({ month }) => month <= monthIndexOfDay(day))?.owed ?? 0;
 }
 
-/** What holds in a month; `monthsLeft` counts it and is 0 after the agreed end. */
-function termsOf(loan: Loan, month: number): { terms: string; rate: number; monthsLeft: number } {
-  const phase = Math.max(
-    0,
-    loan.phases.findLastIndex(({ startDay }) => monthIndexOfDay(startDay) < month),
-  );
-  const { startDay, months, periods } = loan.phases[phase];
-  const passed = month - monthIndexOfDay(startDay) - 1;
-  let end = 0;
-  const stage = periods.findIndex(({ length }) => (end += length ?? Number.POSITIVE_INFINITY) > passed);
-  const current = stage < 0 ? periods.length - 1 : stage;
-  return { terms: `${phase}/${current}`, rate: periods[current].rate, monthsLeft: Math.max(0, months - passed) };
+/** Money that was paid on a loan which needed no more. */
+export function surplusOf(schedule: readonly LoanMonth[], payments: readonly LoanPaymentRecord[]): Pence {
+  const { month: end, balance } = schedule[schedule.length - 1];
+  const late = balance > 0 ? [] : payments.filter(({ day }) => monthIndexOfDay(day) > end);
+  return sum(schedule.map(({ surplus }) => surplus)) + sum(late.map(({ pence }) => pence));
 }
 
-/** The level payment that clears a balance in so many months. */
-function instalment(balance: Pence, rate: number, months: number): Pence {
-  const monthly = rate / 12;
-  const left = Math.max(1, months);
-  return monthly === 0 ? Math.ceil(balance / left) : Math.ceil((balance * monthly) / (1 - (1 + monthly) ** -left));
+interface MonthsPayments {
+  due: Pence;
+  extra: Pence;
+  /** The due part of the last payment that had one. */
+  latest: Pence;
 }
+
+const nothing: MonthsPayments = { due: 0, extra: 0, latest: 0 };
+
+function sumByMonth(payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
+  const months = new Map<number, MonthsPayments>();
+  for (const { day, pence, overpaidPence = 0 } of payments) {
+    const { due, extra, latest } = months.get(monthIndexOfDay(day)) ?? nothing;
+    const regular = pence - overpaidPence;
+    months.set(monthIndexOfDay(day), { due: due + regular, extra: extra + overpaidPence, latest: regular || latest });
+  }
+  return months;
+}
+
+/** Nothing is due yet; what is paid all the same lowers the debt at once. */
+function openingMonth({ pence }: Loan, month: number, { due: regular, extra }: MonthsPayments = nothing): LoanMonth {
+  const recorded = regular + extra;
+  const paid = Math.min(pence, recorded);
+  const balance = pence - paid;
+  return {
+    month,
+    due: 0,
+    interest: 0,
+    paid,
+    overpaid: Math.min(extra, paid),
+    recorded,
+    balance,
+    owed: balance,
+    instalment: 0,
+    surplus: recorded - paid,
+  };
+}
+
+const sum = (amounts: readonly Pence[]): Pence => amounts.reduce((total, amount) => total + amount, 0);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addMonths } from '#domain/dates';
-import type { Loan, LoanPaymentRecord } from './schedule';
+import type { Loan } from './agreement';
+import type { LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
 
 const car: Loan = {
@@ -18,7 +19,7 @@ const paid = (months: number, pence: number): LoanPaymentRecord[] =>
 test.each<[string, LoanPaymentRecord[], number, object]>([
   ['before it starts', [], 20240114, { status: 'upcoming', currentOutstandingBalance: 0 }],
   ['on its first day', [], 20240115, { status: 'active', currentOutstandingBalance: 10_000 }],
-  ['after a month nobody recorded', [], 20240301, { status: 'active', currentOutstandingBalance: 9185.59 }],
+  ['after a month nobody recorded, and the interest of the next', [], 20240301, { status: 'active', currentOutstandingBalance: 9223.86 }],
   ['with an instalment recorded this month', paid(1, 85_608), 20240202, { currentOutstandingBalance: 9185.59 }],
   ['after its end without any record', [], 20250201, { status: 'archived', completedDate: '15/01/2025', currentOutstandingBalance: 0 }],
   [

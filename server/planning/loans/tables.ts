@@ -1,5 +1,24 @@
 import type { Migration } from '#server/core/database';
 
+/** A date that is corrected by so much was a slip: nothing was ever paid then. */
+const SLIP_MONTHS = 6;
+
+function monthOf(row: 'NEW' | 'OLD'): string {
+  return `(${row}.day / 10000 * 12 + ${row}.day / 100 % 100 - 1)`;
+}
+
+/**
+ * Months before a loan's first recorded payment count as paid. Once that payment
+ * goes its month would count so too, and the money would be there twice. Payments
+ * go in many ways; the table itself forgets none.
+ */
+function keepMonth(what: string, condition: string): string {
+  return `CREATE TRIGGER loan_payment_${what} AFTER ${condition} OLD.loan_id IS NOT NULL AND OLD.pence > ifnull(OLD.overpaid_pence, 0)
+          BEGIN
+            UPDATE loans SET recorded_from = min(ifnull(recorded_from, ${monthOf('OLD')}), ${monthOf('OLD')}) WHERE id = OLD.loan_id;
+          END;`;
+}
+
 /** A loan's first phase is its original agreement; every refinance adds one. */
 export const loanMigrations: Migration[] = [
   {
@@ -21,5 +40,17 @@ export const loanMigrations: Migration[] = [
             periods TEXT NOT NULL
           ) STRICT;
           CREATE INDEX loan_phases_by_loan ON loan_phases (loan_id);`,
+  },
+  {
+    name: 'loans-2-payments',
+    sql: `ALTER TABLE loans ADD COLUMN recorded_from INTEGER;
+          ALTER TABLE loan_phases ADD COLUMN payment_pence INTEGER;
+          ALTER TABLE loan_phases ADD COLUMN overpayment_mode TEXT;
+          ${keepMonth('deleted', 'DELETE ON ledger_entries WHEN')}
+          ${keepMonth(
+            'moved',
+            `UPDATE OF day, pence, overpaid_pence, loan_id ON ledger_entries
+             WHEN ${monthOf('NEW')} - ${monthOf('OLD')} < ${SLIP_MONTHS} AND`,
+          )}`,
   },
 ];

@@ -153,7 +153,7 @@ test('what was never read cannot be saved whole, and the user hears why', async 
   const saves: Parameters<LumetoService['insert']>[] = [
     [{ cards: { CREDIT: [], DEBIT: [] } }, 'card'],
     [{ budgets: {} }, 'budget'],
-    [{ funds: {} }, 'sinkingFund'],
+    [{ funds: { GOALS: {}, DEPOSITS: {}, COLOUR: {} } }, 'sinkingFund'],
     [{ feature_flag: { catIncome: [] } }, 'config'],
   ];
   for (const [body, kind] of saves) expect((await service.insert(body, kind)).success).toBe(false);

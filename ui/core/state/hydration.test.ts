@@ -75,7 +75,12 @@ type Insert = Parameters<LumetoService['insert']>;
 
 const wholeSaves: { name: string; path: string; kind: Insert[1]; body: Insert[0] }[] = [
   { name: 'cards', path: '/api/cards', kind: 'card', body: { cards: { CREDIT: [], DEBIT: ['New'] } } },
-  { name: 'settings', path: '/api/config', kind: 'config', body: { feature_flag: { catIncome: [], spendingBuckets: {} } } },
+  {
+    name: 'settings',
+    path: '/api/config',
+    kind: 'config',
+    body: { feature_flag: { catIncome: [], spendingBuckets: { fixed: [], flexible: [], irregular: [] } } },
+  },
   { name: 'budgets', path: '/api/budgets', kind: 'budget', body: { budgets: {} } },
   { name: 'sinking funds', path: '/api/sinking-funds', kind: 'sinkingFund', body: { funds: { GOALS: {}, DEPOSITS: {}, COLOUR: {} } } },
 ];

@@ -1,0 +1,124 @@
+import { addMonths, formatDay, formatIsoDay, monthIndexOfDay, parseDay, type Day } from '#domain/dates';
+import type { LoanEquityRatio, LoanFigures, LoanRecord, RateStructure } from '#domain/loans';
+import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
+import { lastAgreedMonth, type Loan } from './agreement';
+import { addUpMonths, isNegAmort, monthKey } from './months';
+import { loanPlan, loanSchedule, type LoanMonth, type LoanPaymentRecord } from './schedule';
+import { loanState } from './state';
+
+/** A loan with all that is known of it. */
+export interface KnownLoan {
+  loan: Loan;
+  state: LoanRecord;
+  schedule: readonly LoanMonth[];
+  plan: readonly LoanMonth[];
+}
+
+export function knowLoan(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): KnownLoan {
+  const schedule = loanSchedule(loan, payments, today);
+  return { loan, state: loanState(loan, payments, today, schedule), schedule, plan: loanPlan(loan) };
+}
+
+/** The loans that count together: upcoming and finished ones have analytics of their own. */
+export const isRunning = ({ state: { status } }: KnownLoan): boolean => status === 'active' || status === 'overdue';
+
+export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigures {
+  const now = monthIndexOfDay(today);
+  const total = (amountOf: (month: LoanMonth) => Pence, from = -Infinity, to = Infinity): Pence =>
+    sumOf(loans.flatMap(({ schedule }) => schedule.filter(({ month }) => month >= from && month <= to).map(amountOf)));
+  const start = Math.min(now, ...loans.map(({ schedule }) => schedule[0].month));
+  const [accrued, remaining] = [total(({ interest }) => interest, start, now), total(({ interest }) => interest, now + 1)];
+  const actual = accrued + remaining;
+  const planned = sumOf(loans.flatMap(({ plan }) => plan.map(({ interest }) => interest)));
+  const isArchived = loans.length === 1 && loans[0].state.isArchived;
+  const completedDay = parseDay(loans.length === 1 && loans[0].state.completedDate);
+  return {
+    computed: {
+      schedule: loans.length === 0 ? [] : addUpMonths(loans.map(({ schedule }) => schedule)),
+      baselineSchedule: loans.length === 0 ? [] : addUpMonths(loans.map(({ plan }) => plan)),
+      repaySchedule: loans.flatMap(({ loan, schedule }) =>
+        schedule
+          .filter(({ recorded }) => recorded > 0)
+          .map((month) => ({
+            date: monthKey(month.month),
+            name: loan.name,
+            totalPayment: fromPence(month.recorded),
+            totalInterest: fromPence(month.interest),
+            isNegAmort: isNegAmort(month),
+          })),
+      ),
+      interestRates: loans.length === 1 ? rateStructures(loans[0].loan) : [],
+      accum: {
+        metrics: {
+          totalOverpayment: fromPence(total(({ overpaid }) => overpaid)),
+          totalInterestBaseline: fromPence(planned),
+          totalInterestActual: fromPence(actual),
+          interestSaved: fromPence(planned - actual),
+        },
+      },
+      negAmortAlert: alertFor(loans, now),
+      monthsFromStart: now - start,
+    },
+    LE_ratio: equityRatio(loans),
+    remainingMonths: Math.max(0, ...loans.map(({ schedule }) => schedule.filter((month) => isToPay(month, now)).length)),
+    projectedInterest: fromPence(remaining),
+    summary: {
+      status: loans.length === 1 ? loans[0].state.status : 'active',
+      isArchived,
+      completedDate: completedDay === null ? null : formatIsoDay(completedDay),
+      currentOutstandingBalance: fromPence(sumOf(loans.map(owedOf))),
+      totalInterestRemaining: fromPence(remaining),
+      projectedTotalCost: fromPence(total(({ paid }) => paid)),
+      projectedPayoffDate: payoffOf(loans),
+      contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ loan }) => lastAgreedMonth(loan)))),
+      currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, now)))),
+      recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
+      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, start, now)),
+      interestAccruedToDate: fromPence(accrued),
+    },
+  };
+}
+
+const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstandingBalance);
+
+const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, interest - paid);
+
+const isToPay = ({ month, recorded, due }: LoanMonth, now: number): boolean =>
+  due > 0 && (month > now || (month === now && recorded === 0));
+
+function instalmentOf({ state, schedule }: KnownLoan, now: number): Pence {
+  if (state.isArchived) return 0;
+  return (schedule.find(({ month, instalment }) => month >= now && instalment > 0) ?? schedule[schedule.length - 1]).instalment;
+}
+
+/** Null as soon as one of the loans never clears. */
+function payoffOf(loans: readonly KnownLoan[]): string | null {
+  const ends = loans.map(({ schedule }) => schedule[schedule.length - 1]);
+  return ends.length === 0 || ends.some(({ balance }) => balance > 0) ? null : monthKey(Math.max(...ends.map(({ month }) => month)));
+}
+
+function alertFor(loans: readonly KnownLoan[], now: number): { loan?: string } {
+  const sinking = loans.find(({ schedule }) => schedule.some((month) => month.month >= now && month.recorded === 0 && isNegAmort(month)));
+  return sinking ? { loan: sinking.loan.name } : {};
+}
+
+function equityRatio(loans: readonly KnownLoan[]): LoanEquityRatio {
+  const balance = sumOf(loans.map(owedOf));
+  const principal = sumOf(loans.map(({ loan }) => loan.pence));
+  const value = principal + sumOf(loans.map(({ loan }) => loan.depositPence));
+  return {
+    balance: fromPence(balance),
+    principal: fromPence(principal),
+    loanToValue: value > 0 ? balance / value : 0,
+    loanToEquity: value > balance ? balance / (value - balance) : 0,
+  };
+}
+
+/** Each refinance ends what was agreed before. */
+function rateStructures({ phases }: Loan): RateStructure[] {
+  return phases.map(({ startDay, months, periods }, index) => ({
+    startDate: formatDay(startDay),
+    endDate: formatDay(phases[index + 1]?.startDay ?? addMonths(startDay, months)),
+    periods,
+  }));
+}

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest';
+import { openTestApp, type TestReply, type TestUser } from '#server/testing/testApp';
+
+const now = () => new Date(2026, 5, 15, 12);
+const CAR = { name: 'Car', amount: 12_000, duration: 24, deposit: 0, startDate: '10/01/2026', periods: [{ rate: 0.06 }] };
+
+async function openLoan(changes: object = {}) {
+  const user = openTestApp({ now }).addUser();
+  const reply = await user.post('/insert/loan/new', { ...CAR, ...changes });
+  expect(reply).toMatchObject({ success: true, loan: { id: expect.any(Number) } });
+  return { user, id: reply.loan.id as number };
+}
+
+const read = (user: TestUser, loanId: number | null = null) => user.post('/loans/engine', { loanId });
+const readWorth = async (user: TestUser) => Math.round((await user.get('/api/financial/summary')).netWorth * 100);
+const pay = (user: TestUser, loanId: number, date: string, amount: number, overpaymentAmount = 0) =>
+  user.post('/insert/loan/repayments', { loanId, date, amount, overpaymentAmount });
+
+test.each([
+  ['no name', { name: ' ' }],
+  ['no term', { duration: 0 }],
+  ['half a month', { duration: 1.5 }],
+  ['a day that does not exist', { startDate: '31/04/2026' }],
+  ['two digits for the year', { startDate: '0026-04-01' }],
+  ['a negative rate', { periods: [{ rate: -0.01 }] }],
+  ['a stage without an end in the middle', { periods: [{ rate: 0.01 }, { rate: 0.02, length: 12 }] }],
+  ['stages that end early', { periods: [{ rate: 0.01, length: 12 }] }],
+  ['stages that run past the term', { periods: [{ rate: 0.01, length: 24 }, { rate: 0.02 }] }],
+])('refuses a loan with %s', async (_what, changes) => {
+  const user = openTestApp({ now }).addUser();
+  const reply = await user.post('/insert/loan/new', { ...CAR, ...changes });
+  expect(reply).toMatchObject({ success: false, message: expect.not.stringContaining('went wrong') });
+  expect((await read(user)).loans).toEqual([]);
+});
+
+test('whoever deletes a payment is never the richer for it, and an edit loses no money either', async () => {
+  const { user, id } = await openLoan();
+  const ids: number[] = [];
+  for (const date of ['12/02/2026', '12/03/2026', '12/04/2026', '12/05/2026', '12/06/2026', '12/07/2026'])
+    ids.push((await pay(user, id, date, 531.85)).rowId);
+  const states = [await readWorth(user)];
+  const note = async (change: Promise<TestReply>) => {
+    expect(await change).toMatchObject({ success: true });
+    states.push(await readWorth(user));
+  };
+  await note(user.post('/insert/edit', { id: ids[0], tag: 'LoanRepay', updates: { date: '01/03/2026' } }));
+  for (const repaymentId of ids) await note(user.post('/delete/loan/repayments', { repaymentId }));
+  expect(states).toEqual([...states].sort((one, other) => other - one));
+  expect((await read(user, id)).loans[0]).toMatchObject({ repaymentCount: 0, status: 'active' });
+});
+
+test('a year mistyped and put right leaves the loan as it was', async () => {
+  const { user, id } = await openLoan({ startDate: '10/01/2024', duration: 60 });
+  await pay(user, id, '12/06/2026', 232);
+  const before = (await read(user, id)).summary;
+  const { rowId } = await pay(user, id, '13/06/2024', 10);
+  await user.post('/insert/edit', { id: rowId, tag: 'LoanRepay', updates: { date: '13/06/2026' } });
+  await user.post('/delete/loan/repayments', { repaymentId: rowId });
+  expect((await read(user, id)).summary).toEqual(before);
+});
+
+test('a payment above the debt is refused with the sum that clears the loan, and one dated ahead counts now', async () => {
+  const { user, id } = await openLoan({ startDate: '10/05/2026' });
+  expect(await pay(user, id, '12/06/2026', 20_000)).toMatchObject({
+    success: false,
+    message: 'This is more than is owed: £12,060.00 clears Car.',
+  });
+  const worth = await readWorth(user);
+  await pay(user, id, '12/08/2026', 1000);
+  expect(await readWorth(user)).toBe(worth);
+  expect((await read(user, id)).summary.currentOutstandingBalance).toBe(11_060);
+});
+
+test('clears a loan with the sum that is owed, and keeps what it knows of it', async () => {
+  const { user, id } = await openLoan({ startDate: '10/05/2026' });
+  expect(await pay(user, id, '12/06/2026', 12_060, 11_000)).toMatchObject({ success: true });
+  expect(await read(user, id)).toMatchObject({
+    loans: [{ status: 'archived', isArchived: true, completedDate: '12/06/2026' }],
+    summary: { status: 'archived', completedDate: '2026-06-12', interestPaid: 60, recordedRepaymentTotal: 12_060 },
+  });
+  expect(await read(user)).toMatchObject({ computed: { schedule: [] }, summary: { currentOutstandingBalance: 0 } });
+  expect(await pay(user, id, '13/06/2026', 1)).toMatchObject({ success: false, message: 'Car is paid off.' });
+});
+
+const refinance = { rate: 0.03, refinanceDate: '15/06/2026', duration: 600, monthlyPayment: 1 };
+
+test('refinances keep the end, shorten the term or keep the payment; the newest one can be removed', async () => {
+  const { user, id } = await openLoan();
+  const before = await read(user, id);
+  const [payment, end] = [before.summary.currentMonthlyPayment, before.summary.contractualEndDate];
+  const change = async (body: object): Promise<TestReply> => {
+    expect(await user.post('/insert/loan/refinance', { id, ...refinance, ...body })).toMatchObject({ success: true });
+    return read(user, id);
+  };
+
+  const same = await change({ termMode: 'SAME_MATURITY' });
+  expect(same.summary).toMatchObject({ contractualEndDate: end, projectedPayoffDate: end });
+  const shorter = await change({ termMode: 'SHORTER_TERM', duration: 10, refinanceDate: '15/07/2026' });
+  expect(shorter.summary.contractualEndDate).toBe('2027-05');
+  expect(shorter.computed.interestRates).toMatchObject([{ endDate: '15/06/2026' }, { endDate: '15/07/2026' }, { endDate: '15/05/2027' }]);
+
+  const [oldest, newest] = shorter.loans[0].phases;
+  expect(await user.post('/delete/loan/refinance', { id, phaseId: oldest.id })).toMatchObject({ success: false });
+  for (const { id: phaseId } of [newest, oldest]) await user.post('/delete/loan/refinance', { id, phaseId });
+  expect(await read(user, id)).toEqual(before);
+
+  const kept = await change({ termMode: 'KEEP_MONTHLY_PAYMENT', monthlyPayment: undefined });
+  expect(kept.computed.schedule[6].totalPayment).toBe(payment);
+  expect(kept.summary.projectedPayoffDate <= end).toBe(true);
+});
+
+test.each([
+  ['before the loan begins', { refinanceDate: '10/01/2026' }],
+  ['after it is paid off', { refinanceDate: '10/02/2028' }],
+  ['with a term that is no shorter', { termMode: 'SHORTER_TERM', duration: 19 }],
+  ['with a payment below the interest', { termMode: 'KEEP_MONTHLY_PAYMENT', monthlyPayment: 20 }],
+  ['with a payment that takes longer than the term', { termMode: 'KEEP_MONTHLY_PAYMENT', monthlyPayment: 600, duration: 10 }],
+])('refuses a refinance %s', async (_when, body) => {
+  const { user, id } = await openLoan();
+  expect(await user.post('/insert/loan/refinance', { id, ...refinance, ...body })).toMatchObject({ success: false });
+  expect((await read(user, id)).loans[0].phases).toEqual([]);
+});
+
+test.each([
+  [
+    'the first',
+    0,
+    [
+      { rate: 0.02, length: 14 },
+      { rate: 0.03, length: 10 },
+    ],
+  ],
+  [
+    'one in the middle',
+    1,
+    [
+      { rate: 0.01, length: 14 },
+      { rate: 0.03, length: 10 },
+    ],
+  ],
+  ['the last', 2, [{ rate: 0.01, length: 6 }, { rate: 0.02 }]],
+])('takes a rate stage out: %s', async (_which, periodIndex, left) => {
+  const { user, id } = await openLoan({
+    periods: [
+      { rate: 0.01, length: 6 },
+      { rate: 0.02, length: 8 },
+      { rate: 0.03, length: 10 },
+    ],
+  });
+  const period = { rate: 0.09, length: 1 };
+  expect(await user.post('/insert/loan/refinance', { id, periodIndex, period })).toMatchObject({ success: false });
+  expect(await user.post('/insert/loan/refinance', { id, periodIndex })).toMatchObject({ success: true });
+  expect((await read(user, id)).loans[0].periods).toEqual(left);
+});
+
+test('a deleted loan returns what was paid, as much as was said and no more', async () => {
+  const { user, id } = await openLoan();
+  const disposable = async () => (await user.get('/api/financial/summary')).disposable;
+  const before = await disposable();
+  await pay(user, id, '12/02/2026', 531.85);
+  const stranger = { loanId: id + 1 };
+  expect(await user.post('/delete/loan', stranger)).toMatchObject({ success: false });
+  expect(await user.post('/delete/loan', { loanId: id, repaidAmount: 0 })).toMatchObject({ success: false });
+  expect(await user.post('/delete/loan', { loanId: id, repaidAmount: 531.85 })).toMatchObject({ success: true });
+  expect(await disposable()).toBe(before);
+  expect((await user.get('/api/transactions/bootstrap')).transaction).toEqual([]);
+});

@@ -1,0 +1,198 @@
+import { expect, test } from 'vitest';
+import { makeDay } from '#domain/dates';
+import type { Loan, LoanPhase } from './agreement';
+import { knowLoan, loanFigures } from './figures';
+import type { LoanPaymentRecord } from './schedule';
+
+/*
+ * Loans worked out a second time, from the annuity formula alone and by other means: the instalment is looked up in
+ * tables made before, the months are kept in columns, and nothing of the engine is used.
+ */
+
+interface Terms {
+  rate: number;
+  left: number;
+  isNew: boolean;
+  fixed: number | null;
+  lowers: boolean;
+}
+
+interface Column {
+  balance: number;
+  interest: number;
+  paid: number;
+}
+
+const TODAY = makeDay(2026, 6, 15);
+const NOW = 2026 * 12 + 5;
+
+/** A = B · q^n · (q − 1) / (q^n − 1), rounded up; B / n without interest. */
+function annuity(balance: number, rate: number, months: number): number {
+  const q = 1 + rate / 12;
+  const n = Math.max(1, months);
+  return Math.ceil(rate === 0 ? balance / n : (balance * q ** n * (q - 1)) / (q ** n - 1) - 1e-6);
+}
+
+/** What holds in each month after the first, written out beforehand. */
+function calendar({ phases, overpaymentMode }: Loan): (month: number) => Terms {
+  const terms = new Map<number, Terms>();
+  let end = 0;
+  phases.forEach((phase, at) => {
+    const start = monthIn(phase.startDay);
+    end = start + phase.months;
+    for (const key of terms.keys()) if (key > start) terms.delete(key);
+    let month = start + 1;
+    for (const { rate, length = end - month + 1 } of phase.periods)
+      for (let n = 0; n < length && month <= end; n += 1, month += 1)
+        terms.set(month, {
+          rate,
+          left: end - month + 1,
+          isNew: n === 0,
+          fixed: phase.paymentPence ?? null,
+          lowers: (phases.slice(0, at + 1).findLast((each) => each.overpaymentMode)?.overpaymentMode ?? overpaymentMode) !== 'REDUCE_TERM',
+        });
+  });
+  return (month) => terms.get(month) ?? { ...(terms.get(end) as Terms), left: 0, isNew: false };
+}
+
+const monthIn = (day: number): number => Math.floor(day / 10_000) * 12 + (Math.floor(day / 100) % 100) - 1;
+
+function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: number): Column[] {
+  const termsIn = calendar(loan);
+  const start = monthIn(loan.phases[0].startDay);
+  const end = monthIn(loan.phases.at(-1)!.startDay) + loan.phases.at(-1)!.months;
+  const regular = payments.filter(({ pence, overpaidPence = 0 }) => pence > overpaidPence);
+  const first = Math.min(...regular.map(({ day }) => monthIn(day)));
+  const columns: Column[] = [{ balance: loan.pence, interest: 0, paid: 0 }];
+  let usual = 0;
+  for (let month = start + 1; columns.at(-1)!.balance > 0 && month <= Math.max(end + 120, now); month += 1) {
+    const { balance } = columns.at(-1)!;
+    const { rate, left, isNew, fixed, lowers } = termsIn(month);
+    if (isNew) usual = fixed ?? annuity(balance, rate, left);
+    let interest = Math.round((balance * rate) / 12);
+    const made = payments.find(({ day }) => monthIn(day) === month);
+    const extra = made?.overpaidPence ?? 0;
+    const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
+    const due = made && made.pence > extra ? made.pence - extra : month >= first && month < now ? 0 : agreed;
+    const paid = Math.min(balance + interest, due + extra);
+    let rest = balance + interest - paid;
+    if (made && left <= 1 && rest <= usual * 0.05) {
+      interest -= rest;
+      rest = 0;
+    }
+    if (made && made.pence - extra >= interest) usual = made.pence - extra;
+    if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
+    columns.push({ balance: rest, interest, paid });
+  }
+  return columns;
+}
+
+/** Numbers that look random and are the same each time. */
+function dice(seed: number): (sides: number) => number {
+  let state = seed * 2_654_435_761 + 12_345;
+  return (sides) => {
+    state = (Math.imul(state ^ (state >>> 15), 2_246_822_519) + 3_266_489_917) >>> 0;
+    return (state >>> 3) % sides;
+  };
+}
+
+function randomLoan(seed: number): { loan: Loan; payments: LoanPaymentRecord[] } {
+  const roll = dice(seed);
+  const startMonth = NOW - 1 - roll(60);
+  const day = (month: number) => makeDay(Math.floor(month / 12), (month % 12) + 1, 1 + roll(28));
+  const months = 6 + roll(120);
+  const rate = () => (roll(6) === 0 ? 0 : roll(1400) / 10_000);
+  const split = 1 + roll(months - 1);
+  const phases: LoanPhase[] = [
+    {
+      id: 1,
+      startDay: day(startMonth),
+      months,
+      periods: roll(2) ? [{ rate: rate() }] : [{ rate: rate(), length: split }, { rate: rate() }],
+    },
+  ];
+  const refinanced = startMonth + 2 + roll(months);
+  if (roll(3) === 0 && refinanced < startMonth + months - 2)
+    phases.push({
+      id: 2,
+      startDay: day(refinanced),
+      months: startMonth + months - refinanced - roll(2),
+      periods: [{ rate: rate() }],
+      overpaymentMode: roll(2) ? 'REDUCE_TERM' : 'REDUCE_MONTHLY_PAYMENT',
+    });
+  const pence = 100_000 + roll(20_000_000);
+  const overpaymentMode = roll(2) ? 'REDUCE_TERM' : 'REDUCE_MONTHLY_PAYMENT';
+  const loan: Loan = { id: seed, name: `Loan ${seed}`, pence, depositPence: 0, overpaymentMode, phases };
+  const level = annuity(pence, phases[0].periods[0].rate, months);
+  const payments: LoanPaymentRecord[] = [];
+  for (let month = startMonth + 1 + roll(40); month <= NOW; month += 1 + (roll(9) === 0 ? 1 : 0)) {
+    const overpaidPence = roll(4) === 0 ? roll(level) : 0;
+    const due = roll(8) === 0 ? 1 + roll(level) : level;
+    payments.push({ day: day(month), pence: due + overpaidPence, overpaidPence });
+  }
+  return { loan, payments };
+}
+
+const pounds = (pence: number): number => pence / 100;
+const total = (columns: readonly Column[], field: keyof Column): number => pounds(columns.reduce((sum, column) => sum + column[field], 0));
+
+test('300 loans with rate changes, refinances, overpayments, missed and short payments agree with the textbook to the penny', () => {
+  for (let seed = 1; seed <= 300; seed += 1) {
+    const { loan, payments } = randomLoan(seed);
+    const actual = textbook(loan, payments, NOW);
+    const plan = textbook(loan, [], 0);
+    const { computed, summary } = loanFigures([knowLoan(loan, payments, TODAY)], TODAY);
+    const rows = (columns: Column[]) => columns.map(({ balance, interest, paid }) => [balance, interest, paid].map(pounds));
+    const told = (entries: typeof computed.schedule) =>
+      entries.map(({ remainingBalance, totalInterest, totalPayment }) => [remainingBalance, totalInterest, totalPayment]);
+    expect(told(computed.schedule), loan.name).toEqual(rows(actual));
+    expect(told(computed.baselineSchedule), `${loan.name} as agreed`).toEqual(rows(plan));
+    expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(total(plan, 'interest') - total(actual, 'interest'), 6);
+    expect(summary.projectedTotalCost, loan.name).toBe(total(actual, 'paid'));
+    const end = monthIn(loan.phases[0].startDay) + actual.length - 1;
+    const payoff = `${Math.floor(end / 12)}-${String((end % 12) + 1).padStart(2, '0')}`;
+    expect(summary.projectedPayoffDate, loan.name).toBe(actual.at(-1)!.balance === 0 ? payoff : null);
+  }
+});
+
+/** £10,000 at 6 % over a year: printed tables say £860.66 a month. */
+const table: Loan = {
+  id: 1,
+  name: 'Car',
+  pence: 1_000_000,
+  depositPence: 0,
+  overpaymentMode: 'REDUCE_TERM',
+  phases: [{ id: 1, startDay: makeDay(2026, 6, 1), months: 12, periods: [{ rate: 0.06 }] }],
+};
+
+test.each<[string, Partial<Loan>, object]>([
+  ['with interest', {}, { currentMonthlyPayment: 860.67, projectedTotalCost: 10_327.96, projectedPayoffDate: '2027-06' }],
+  [
+    'at 0 %',
+    { phases: [{ ...table.phases[0], periods: [{ rate: 0 }] }] },
+    { currentMonthlyPayment: 833.34, projectedTotalCost: 10_000, totalInterestRemaining: 0, projectedPayoffDate: '2027-06' },
+  ],
+  [
+    'entered years late',
+    { phases: [{ ...table.phases[0], startDay: makeDay(2020, 1, 1), months: 120 }] },
+    { status: 'active', currentMonthlyPayment: 111.03, contractualEndDate: '2030-01', projectedPayoffDate: '2030-01' },
+  ],
+])('a loan %s', (_what, changes, expected) => {
+  expect(loanFigures([knowLoan({ ...table, ...changes }, [], TODAY)], TODAY).summary).toMatchObject(expected);
+});
+
+test('loans count together month by month, with one that is spoken of by name when its payments sink it', () => {
+  const short = { day: makeDay(2026, 5, 10), pence: 100 };
+  const old: Loan = { ...table, id: 2, name: 'House', phases: [{ ...table.phases[0], startDay: makeDay(2026, 2, 1), months: 24 }] };
+  const loans = [knowLoan(table, [], TODAY), knowLoan(old, [short], TODAY)];
+  const [one, two, both] = [loanFigures([loans[0]], TODAY), loanFigures([loans[1]], TODAY), loanFigures(loans, TODAY)];
+  expect(both.summary.currentOutstandingBalance).toBeCloseTo(
+    one.summary.currentOutstandingBalance + two.summary.currentOutstandingBalance,
+    6,
+  );
+  expect(both.computed.interestRates).toEqual([]);
+  expect(both.computed.schedule[4].remainingBalance).toBeCloseTo(10_000 + two.computed.schedule[4].remainingBalance, 6);
+  expect(two.computed.repaySchedule).toEqual([
+    expect.objectContaining({ date: '2026-05', name: 'House', isNegAmort: true, totalPayment: 1 }),
+  ]);
+});
