@@ -1,0 +1,110 @@
+import { currencies } from '#domain/currencies';
+import { takesDecimalComma } from '#domain/decimalComma';
+import type { Pence } from '#domain/money';
+
+/** One cell that should be an amount. Without pence it can't be read for certain. */
+export interface AmountReading {
+  pence: Pence | null;
+  /** In another currency than the ledger's: the person has to say what it cost. */
+  isForeign?: true;
+}
+
+type DecimalSign = '.' | ',';
+
+interface NumberFormat {
+  decimal: DecimalSign;
+  /** False when no cell settles it and the region has to. */
+  isCertain: boolean;
+}
+
+interface SignedDigits {
+  isNegative: boolean;
+  /** Digits, full stops and commas. */
+  digits: string;
+  isForeign: boolean;
+}
+
+const unreadable: AmountReading = { pence: null };
+
+/** A whole column at once: "1.234" alone could be either of two amounts, but one bank writes all of them alike. */
+export function readAmounts(cells: readonly string[], region: string | null): AmountReading[] {
+  const parts = cells.map((cell) => splitAmount(cell, region));
+  const format = findNumberFormat(parts, region);
+  return parts.map((part) => (part ? readParts(part, format) : unreadable));
+}
+
+function readParts({ isNegative, digits, isForeign }: SignedDigits, format: NumberFormat): AmountReading {
+  if (isForeign) return { pence: null, isForeign: true };
+  const pence = readDigits(digits, format);
+  if (pence === null) return unreadable;
+  return { pence: isNegative && pence !== 0 ? -pence : pence };
+}
+
+function splitAmount(cell: string, region: string | null): SignedDigits | null {
+  let text = cell.trim().replace(/[\u2212\u2013]/g, '-');
+  let isNegative = /\b(?:debit|dr)\b/i.test(text);
+  const inside = /^\((.*)\)$/.exec(text)?.[1];
+  if (inside !== undefined) [text, isNegative] = [inside, true];
+  text = text.replace(/\b(?:debit|credit|dr|cr)\b/gi, '');
+
+  const [, before = '', digits = '', after = ''] = /^([^\d.,]*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/s.exec(text) ?? [];
+  const signs = (before + after).replace(/\s/g, '');
+  const currency = signs.replace(/[-+]/g, '');
+  const isSigned = /^[^-+]*[-+]?[^-+]*[-+]?[^-+]*$/.test(signs);
+  if (!digits || !isSigned || (currency && !isCurrency(currency))) return null;
+  const joined = digits.replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '');
+  if (/[\s'’]/.test(joined)) return null;
+  return {
+    isNegative: isNegative || signs.includes('-'),
+    digits: joined,
+    isForeign: Boolean(currency) && !isOwnCurrency(currency, region),
+  };
+}
+
+const currencyMarks = new Set(Object.values(currencies).flatMap(({ SYMBOL, CODE }) => [SYMBOL.toUpperCase(), CODE]));
+
+function isCurrency(text: string): boolean {
+  return currencyMarks.has(text.toUpperCase()) || /^\p{Sc}$/u.test(text);
+}
+
+function isOwnCurrency(text: string, region: string | null): boolean {
+  const { SYMBOL, CODE } = (region !== null && Object.hasOwn(currencies, region) && currencies[region]) || currencies['United Kingdom'];
+  return [SYMBOL.toUpperCase(), CODE].includes(text.toUpperCase());
+}
+
+function findNumberFormat(parts: readonly (SignedDigits | null)[], region: string | null): NumberFormat {
+  const votes = { '.': 0, ',': 0 };
+  for (const part of parts) {
+    const decimal = part && tellDecimalSign(part.digits);
+    if (decimal) votes[decimal] += 1;
+  }
+  if (votes['.'] !== votes[',']) return { decimal: votes['.'] > votes[','] ? '.' : ',', isCertain: true };
+  return { decimal: takesDecimalComma(region) ? ',' : '.', isCertain: false };
+}
+
+const other = (sign: DecimalSign): DecimalSign => (sign === '.' ? ',' : '.');
+
+/** Which sign parts pounds from pence, as far as one amount can tell. */
+function tellDecimalSign(digits: string): DecimalSign | null {
+  const at = Math.max(digits.lastIndexOf('.'), digits.lastIndexOf(','));
+  if (at < 0) return null;
+  const last = digits[at] as DecimalSign;
+  if (digits.includes(other(last))) return last;
+  if (digits.indexOf(last) !== at) return other(last);
+  const couldBeThousands = digits.length - at === 4 && at >= 1 && at <= 3 && digits[0] !== '0';
+  return couldBeThousands ? null : last;
+}
+
+function readDigits(digits: string, { decimal, isCertain }: NumberFormat): Pence | null {
+  const [whole, fraction = '', ...rest] = digits.split(decimal);
+  const thousands = other(decimal);
+  const groups = whole.split(thousands);
+  const isGrouped = groups.every((group, index) =>
+    (index === 0 ? /^\d{1,3}$/ : index === groups.length - 1 ? /^\d{3}$/ : /^\d{2,3}$/).test(group),
+  );
+  const isPlain = groups.length === 1 && /^\d*$/.test(whole) && whole + fraction !== '';
+  const hasPence = /^\d{0,2}0*$/.test(fraction) && (isCertain || fraction.length < 3);
+  if (rest.length || !hasPence || !(isGrouped || isPlain)) return null;
+  const pence = Number(groups.join('') + fraction.slice(0, 2).padEnd(2, '0'));
+  return Number.isSafeInteger(pence) ? pence : null;
+}

@@ -1,0 +1,72 @@
+import type { CsvHeader, CsvValue } from '../session/importSession';
+import { CsvParser } from './csvParser';
+import { blankLabel, normaliseCsvValueKey } from './valueKey';
+
+const byteOrderMark = /^\uFEFF/;
+
+/** What a bank's file holds, before anybody has said what its columns mean. */
+export interface CsvTable {
+  headers: CsvHeader[];
+  /** Rows below the header row. */
+  rowCount: number;
+}
+
+/** The table in a file's text; without headers when there are none. */
+export function readCsvTable(text: string): CsvTable {
+  const rows = normaliseParsedCsvRows(new CsvParser().parseRows(text, getCsvDelimiter(text)));
+  const [headerRow = [], ...dataRows] = rows;
+  const headers = extractHeadersFromRow(headerRow).map(({ index, label }, k) => createCsvHeader(`csv_${k}`, label, dataRows, index));
+  return { headers, rowCount: dataRows.length };
+}
+
+/** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */
+export function getCsvDelimiter(text: string): string {
+  const lineEnd = text.indexOf('\n');
+  const firstLine = (lineEnd < 0 ? text : text.slice(0, lineEnd)).trim();
+  return /^sep=(.)$/i.exec(firstLine)?.[1] ?? ',';
+}
+
+function normaliseParsedCsvRows(rows: readonly string[][]): string[][] {
+  const filled = rows.filter((row) => row.some((cell) => cell.trim() !== ''));
+  const first = filled.findIndex((row) => !isCsvSeparatorDirective(row));
+  return first < 0 ? [] : filled.slice(first);
+}
+
+/** The directive's own delimiter may have split it. */
+function isCsvSeparatorDirective(row: readonly string[]): boolean {
+  const [first = '', second = ''] = row.map((cell) => cell.trim());
+  return row.length === 1 ? /^sep=.+$/i.test(first) : row.length === 2 && first.toLowerCase() === 'sep=' && second === '';
+}
+
+function extractHeadersFromRow(row: readonly string[]): { index: number; label: string }[] {
+  const seen = new Map<string, number>();
+  return row
+    .map((cell, index) => ({ index, label: cell.replace(byteOrderMark, '').trim() }))
+    .filter(({ label }) => label !== '')
+    .map(({ index, label }) => {
+      const count = (seen.get(label) ?? 0) + 1;
+      seen.set(label, count);
+      return { index, label: count === 1 ? label : `${label} ${count}` };
+    });
+}
+
+function createCsvHeader(id: string, label: string, rows: readonly string[][], index: number): CsvHeader {
+  const rowValues = rows.map((row) => (row[index] ?? '').trim());
+  const values: CsvValue[] = [];
+  const valueIndexes = new Uint32Array(rowValues.length);
+  const byKey = new Map<string, number>();
+  // Most cells repeat to the letter: their key is worked out once.
+  const byCell = new Map<string, number>();
+  rowValues.forEach((cell, row) => {
+    let known = byCell.get(cell);
+    if (known === undefined) {
+      const valueLabel = cell || blankLabel;
+      const key = normaliseCsvValueKey(valueLabel);
+      known = byKey.get(key) ?? values.push({ id: `${id}::value::${values.length}`, label: valueLabel, rawValue: cell, key }) - 1;
+      byKey.set(key, known);
+      byCell.set(cell, known);
+    }
+    valueIndexes[row] = known;
+  });
+  return { id, label, values, rowValues, valueIndexes };
+}

@@ -1,0 +1,65 @@
+import { daysInMonth, makeDay, monthNames, type Day } from '#domain/dates';
+
+type DateOrder = 'dayFirst' | 'monthFirst';
+
+/** Where 05/06 is the sixth of May. */
+const monthFirstRegions = new Set(['USA', 'Philippines']);
+
+const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})(?!\d)/;
+const separated = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
+const namedDayFirst = /^(\d{1,2})[ -]([a-z]+)\.?[ -](\d{4}|\d{2})(?: \d{1,2}:.*)?$/i;
+const namedMonthFirst = /^([a-z]+)\.? (\d{1,2}) (\d{4}|\d{2})(?: \d{1,2}:.*)?$/i;
+const compact = /^(\d{4})(\d{2})(\d{2})$/;
+
+/** A whole column at once: 05/06/2026 alone could be either of two days, but one bank writes all of them alike. */
+export function readDays(cells: readonly string[], region: string | null): (Day | null)[] {
+  const texts = cells.map(tidy);
+  const order = findDateOrder(texts, region);
+  return texts.map((text) => readDay(text, order));
+}
+
+function tidy(cell: string): string {
+  return cell
+    .replace(/\b(\d{1,2})(?:st|nd|rd|th)\b/gi, '$1')
+    .replaceAll(',', '')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+function findDateOrder(texts: readonly string[], region: string | null): DateOrder {
+  let balance = 0;
+  for (const text of texts) {
+    const parts = separated.exec(text);
+    if (!parts) continue;
+    if (Number(parts[1]) > 12) balance += 1;
+    else if (Number(parts[3]) > 12) balance -= 1;
+  }
+  if (balance !== 0) return balance > 0 ? 'dayFirst' : 'monthFirst';
+  return region !== null && monthFirstRegions.has(region) ? 'monthFirst' : 'dayFirst';
+}
+
+function readDay(text: string, order: DateOrder): Day | null {
+  const iso = yearFirst.exec(text);
+  if (iso) return existingDay(iso[1], iso[3], iso[4]);
+  const parts = separated.exec(text);
+  if (parts) return order === 'dayFirst' ? existingDay(parts[4], parts[3], parts[1]) : existingDay(parts[4], parts[1], parts[3]);
+  const named = namedDayFirst.exec(text);
+  if (named) return existingDay(named[3], monthNumber(named[2]), named[1]);
+  const american = namedMonthFirst.exec(text);
+  if (american) return existingDay(american[3], monthNumber(american[1]), american[2]);
+  const digits = compact.exec(text);
+  return digits && existingDay(digits[1], digits[2], digits[3]);
+}
+
+function monthNumber(name: string): number {
+  const wanted = name.toLowerCase();
+  if (wanted === 'sept') return 9;
+  return monthNames.findIndex((month) => [month.toLowerCase(), month.slice(0, 3).toLowerCase()].includes(wanted)) + 1;
+}
+
+function existingDay(yearText: string, monthText: string | number, dateText: string): Day | null {
+  const [month, date] = [Number(monthText), Number(dateText)];
+  const year = yearText.length === 2 ? Number(yearText) + (Number(yearText) >= 70 ? 1900 : 2000) : Number(yearText);
+  const exists = year >= 1000 && month >= 1 && month <= 12 && date >= 1 && date <= daysInMonth(year, month);
+  return exists ? makeDay(year, month, date) : null;
+}

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { readAmounts } from './amounts';
+import { readCsvTable } from './csvColumns';
+import { readDays } from './days';
+import { formatColumnValue } from './valueKey';
+
+const columns = (text: string) => Object.fromEntries(readCsvTable(text).headers.map(({ label, rowValues }) => [label, rowValues]));
+const pence = (cells: string[], region = 'United Kingdom') => readAmounts(cells, region).map((amount) => amount.pence);
+
+test.each([
+  ['quotes, also doubled, with line ends and delimiters inside', 'a,b\r\n"x, ""y""\nz",1\r\n', { a: ['x, "y"\nz'], b: ['1'] }],
+  ['quotes in the middle of a cell, and one that never ends', 'a,b\nab"c,d"e,1\n2,"3,4\n5', { a: ['abc,de', '2'], b: ['1', '3,4\n5'] }],
+  ['lone carriage returns, empty lines and a byte-order mark', '\uFEFF a ,b\r\r , \r1,\r\r', { a: ['1'], b: [''] }],
+  ['another delimiter in a line of its own', 'SEP=;\na;b\n1,5;2', { a: ['1,5'], b: ['2'] }],
+  ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
+  ['nothing', '\n \n', {}],
+])('a file is read with %s', (_name, text, expected) => {
+  expect(columns(text)).toEqual(expected);
+});
+
+test('values that differ in spacing or letter case are one, and empty cells are called Blank', () => {
+  const [header] = readCsvTable('Payee,x\nGrocer,1\n GROCER ,1\n,1\nBig  Shop,1\nbig shop,1').headers;
+  expect(header.values.map(({ id, label }) => [id, label])).toEqual([
+    ['csv_0::value::0', 'Grocer'],
+    ['csv_0::value::1', 'Blank'],
+    ['csv_0::value::2', 'Big  Shop'],
+  ]);
+  expect([...header.valueIndexes]).toEqual([0, 0, 1, 2, 2]);
+  expect(formatColumnValue('O’NEILL-SMITH & co/kg')).toBe('O’neill-Smith & Co/Kg');
+});
+
+test.each([
+  [
+    'signs of all kinds',
+    ['(12.50)', '250-', '+3', '-£1,234.56', '£-1', '−7', '5.00 DR', '5.00 CR'],
+    [-1250, -25000, 300, -123456, -100, -700, -500, 500],
+  ],
+  ['a decimal comma', ['1.234,56', '12,50', '1.234'], [123456, 1250, 123400]],
+  ['a decimal point', ['1,234.56', '12.5', '1,234', '1.234'], [123456, 1250, 123400, null]],
+  ['a minority that is written otherwise', ['12.50', '3.20', '12,50'], [1250, 320, null]],
+  ['thousands by spaces, apostrophes and in the Indian way', ['1 234.50', "1'234.50", '1,23,456.00'], [123450, 123450, 12345600]],
+  ['thousands alone, as the region writes them', ['1,234', '2,500'], [123400, 250000]],
+  ['what could be two amounts', ['1.234', '2.500'], [null, null]],
+  ['what is none', ['', 'n/a', '1.2.3', '12 50', '--', '5 apples', '1-2'], [null, null, null, null, null, null, null]],
+])('amounts: %s', (_name, cells, expected) => {
+  expect(pence(cells)).toEqual(expected);
+});
+
+test('a single comma counts as the region has it, and other currencies are never taken for the own', () => {
+  expect(pence(['1.234'], 'Germany')).toEqual([123400]);
+  expect(readAmounts(['€100', '£5', '10.00 USD', 'GBP 3'], 'United Kingdom')).toEqual([
+    { pence: null, isForeign: true },
+    { pence: 500 },
+    { pence: null, isForeign: true },
+    { pence: 300 },
+  ]);
+});
+
+test.each([
+  ['day first, once one cell says so', ['05/06/2026', '13/05/26'], [20260605, 20260513]],
+  ['month first, once one cell says so', ['05/13/2026', '05/06/2026'], [20260513, 20260506]],
+  ['a minority in the other order', ['25/06/2026', '26/06/2026', '05/13/2026'], [20260625, 20260626, null]],
+  [
+    'names, ordinals and years first',
+    ['3rd May, 2026', 'Sept 3 85', '3-May-2026', '2026-05-13T23:59:00Z', '20260513'],
+    [20260503, 19850903, 20260503, 20260513, 20260513],
+  ],
+  ['times behind them', ['13.05.2026 10:32', '13 May 2026 10:32'], [20260513, 20260513]],
+  ['what is none', ['31/04/2026', '29/02/2025', 'soon', '', '123456789'], [null, null, null, null, null]],
+])('dates: %s', (_name, cells, expected) => {
+  expect(readDays(cells, 'United Kingdom')).toEqual(expected);
+});
+
+test('without any hint a date is read as in the region', () => {
+  expect(readDays(['05/06/2026'], 'USA')).toEqual([20260506]);
+});

@@ -1,0 +1,31 @@
+/** Two cells that differ in letter case or spacing only are the same value. */
+export function normaliseCsvValueKey(value: unknown): string {
+  return String(value ?? '')
+    .trim()
+    .replace(/\s+/g, ' ')
+    .toLowerCase();
+}
+
+/** How an empty cell is called. */
+export const blankLabel = 'Blank';
+
+/** A column's value as a heading or choice: texts in capitals read better this way. */
+export function formatColumnValue(value: unknown): string {
+  const text = String(value ?? '')
+    .trim()
+    .toLowerCase();
+  return text
+    ? text.replace(/(^|[\s\-_/])([\p{L}\p{N}])/gu, (_all, before: string, first: string) => before + first.toUpperCase())
+    : blankLabel;
+}
+
+/** The first written form of each text; blanks are dropped. */
+export function getUniqueTexts(texts: Iterable<unknown>): string[] {
+  const first = new Map<string, string>();
+  for (const each of texts) {
+    const text = String(each ?? '').trim();
+    const key = normaliseCsvValueKey(text);
+    if (key && !first.has(key)) first.set(key, text);
+  }
+  return [...first.values()];
+}

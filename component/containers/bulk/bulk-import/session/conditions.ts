@@ -1,0 +1,107 @@
+import { parseDay, type Day } from '#domain/dates';
+import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
+import { getAmountReadings, getDayReadings } from './columnReadings';
+import { getConnectionSources } from './connections';
+import type { BlockCondition, ConditionBlock, CsvHeader, ImportSession } from './importSession';
+import { getConditionEntryId, getHeaderById, getVisibleConditions, getVisibleCsvValues, isDeleted } from './items';
+
+interface ConditionOption {
+  rawValue: string;
+  label: string;
+}
+
+/** What an IF block asks about its column. */
+export interface ConditionConfig {
+  kind: 'value' | 'number' | 'date';
+  prefix: string;
+  placeholder: string;
+  options: ConditionOption[];
+}
+
+const amountConditions = {
+  '__condition:number:negative': { label: 'Negative Value', holds: (pence: number) => pence < 0 },
+  '__condition:number:positive': { label: 'Positive Value', holds: (pence: number) => pence > 0 },
+  '__condition:number:zero': { label: 'Zero Value', holds: (pence: number) => pence === 0 },
+};
+
+type AmountCondition = keyof typeof amountConditions;
+
+const isAmountCondition = (value: string): value is AmountCondition => Object.hasOwn(amountConditions, value);
+const toOption = (value: AmountCondition): ConditionOption => ({ rawValue: value, label: amountConditions[value].label });
+
+/** Chosen for the rows whose cell is empty. */
+const blankCondition = '__condition:blank';
+
+/** The column that leads into an IF block. */
+export function getConditionBlockHeader(session: ImportSession, block: ConditionBlock): CsvHeader | undefined {
+  const header = getHeaderById(session, getConnectionSources(session, getConditionEntryId(block))[0] ?? '');
+  return header && !isDeleted(session, 'header', header.id) ? header : undefined;
+}
+
+export function getConditionBlockConditionConfig(session: ImportSession, block: ConditionBlock): ConditionConfig {
+  const header = getConditionBlockHeader(session, block);
+  const conditions = getVisibleConditions(session, block);
+  const config = header ? getColumnConditionConfig(session, header, conditions) : valueConfig([]);
+  if (config.kind === 'date') return config;
+  // A month without refunds must not lose what was chosen for them.
+  const kept = conditions.map(({ value }) => value).filter((value) => value && !config.options.some(({ rawValue }) => rawValue === value));
+  return { ...config, options: [...config.options, ...[...new Set(kept)].map(optionFor)] };
+}
+
+function optionFor(value: string): ConditionOption {
+  if (isAmountCondition(value)) return toOption(value);
+  return { rawValue: value, label: value === blankCondition ? blankLabel : value };
+}
+
+const valueConfig = (options: ConditionOption[]): ConditionConfig => ({
+  kind: 'value',
+  prefix: 'When value is',
+  placeholder: options.length ? 'Choose value' : 'Choose condition',
+  options,
+});
+
+function getColumnConditionConfig(session: ImportSession, header: CsvHeader, conditions: readonly BlockCondition[]): ConditionConfig {
+  const values = getVisibleCsvValues(session, header);
+  const filled = header.values.flatMap(({ id, rawValue }, index) => (rawValue && !isDeleted(session, 'csvValue', id) ? [index] : []));
+  const amounts = filled.length ? filled.map((index) => getAmountReadings(header)[index].pence) : [null];
+  const asksSign = conditions.some(({ value }) => isAmountCondition(value));
+  const has = (condition: AmountCondition) => amounts.some((pence) => pence !== null && amountConditions[condition].holds(pence));
+  const hasBothSigns = has('__condition:number:negative') && has('__condition:number:positive');
+  if (!amounts.includes(null) && (hasBothSigns || asksSign)) {
+    const options = [toOption('__condition:number:negative'), toOption('__condition:number:positive')];
+    if (has('__condition:number:zero')) options.push(toOption('__condition:number:zero'));
+    return { kind: 'number', prefix: 'When amount is', placeholder: 'Choose amount condition', options };
+  }
+  if (filled.length && filled.every((index) => getDayReadings(header)[index] !== null))
+    return { kind: 'date', prefix: 'When date is', placeholder: 'Choose date range', options: [] };
+  return valueConfig(values.map(({ rawValue, label }) => ({ rawValue: rawValue || blankCondition, label })));
+}
+
+export function isConditionComplete({ kind }: ConditionConfig, condition: BlockCondition): boolean {
+  if (kind !== 'date') return condition.value !== '';
+  const range = getConditionDateRange(condition);
+  return range !== null && range.from <= range.to;
+}
+
+interface DateRange {
+  from: Day;
+  to: Day;
+}
+
+/** Null while neither end is set, or one isn't a day. */
+export function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
+  if (!from && !to) return null;
+  const range = { from: from ? parseDay(from) : 0, to: to ? parseDay(to) : Infinity };
+  return range.from === null || range.to === null ? null : (range as DateRange);
+}
+
+/** For each of the column's `values`, whether the condition holds; null for a condition without a choice, which asks nothing. */
+export function matchValues(header: CsvHeader, condition: BlockCondition): boolean[] | null {
+  const range = getConditionDateRange(condition);
+  if (range) return getDayReadings(header).map((day) => day !== null && day >= range.from && day <= range.to);
+  const { value } = condition;
+  if (!value) return null;
+  if (isAmountCondition(value)) return getAmountReadings(header).map(({ pence }) => pence !== null && amountConditions[value].holds(pence));
+  const key = normaliseCsvValueKey(value);
+  return header.values.map(({ rawValue }) => normaliseCsvValueKey(rawValue || blankCondition) === key);
+}

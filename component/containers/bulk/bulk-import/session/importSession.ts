@@ -1,0 +1,115 @@
+import type { HistoryEntry } from './history';
+import type { MerchantChoice } from './merchantChoices';
+
+export type ImportStep = 'headers' | 'categories' | 'review';
+
+export interface Position {
+  x: number;
+  y: number;
+}
+
+/** One distinct value of a column. */
+export interface CsvValue {
+  id: string;
+  label: string;
+  /** The cell as first seen. */
+  rawValue: string;
+  /** By which cells are compared. */
+  key: string;
+}
+
+/** A column of the file. */
+export interface CsvHeader {
+  id: string;
+  label: string;
+  values: readonly CsvValue[];
+  /** The cell of each row. */
+  rowValues: readonly string[];
+  /** For each row, which of `values` its cell is: nothing needs to be looked up row by row. */
+  valueIndexes: Uint32Array;
+  /** Where the user put its block. */
+  position?: Position;
+}
+
+export interface BlockCondition {
+  id: string;
+  value: string;
+  /** "DD/MM/YYYY"; empty is open. */
+  from: string;
+  to: string;
+}
+
+/** Lets some rows of a column through and says what they are. */
+export interface ConditionBlock {
+  id: string;
+  position: Position;
+  collapsed: boolean;
+  conditions: BlockCondition[];
+}
+
+/** Gives every row the same value. */
+export interface LabelBlock {
+  id: string;
+  text: string;
+  /** The first of `values`. */
+  value: string;
+  values: string[];
+  collapsed: boolean;
+  /** Beside which target it stands until the user moves it. */
+  autoAlignTarget: string;
+  position: Position;
+}
+
+/** What the review page changed in a row; an empty text counts as changed. */
+export type ReviewRowEdits = Partial<
+  Record<'merchant' | 'merchantHash' | 'amount' | 'date' | 'region' | 'card' | 'category' | 'ledger' | 'description', string>
+>;
+
+/**
+ * Everything about one import, from the file to the upload. Plain data: the rules beside it read and change it.
+ * Each file gets another, so whoever waits for an answer compares the two before it changes anything.
+ */
+export interface ImportSession {
+  csvFileName: string;
+  headers: CsvHeader[];
+  rowCount: number;
+  step: ImportStep;
+  /** By source, in the order in which the lines were drawn. */
+  connections: Map<string, string[]>;
+  conditionBlocks: ConditionBlock[];
+  conditionBlockIndex: number;
+  labelBlocks: LabelBlock[];
+  labelBlockIndex: number;
+  /** Keys of `getDeletedKey`. */
+  deletedItems: Set<string>;
+  undoStack: HistoryEntry[];
+  redoStack: HistoryEntry[];
+  /** By the key of the merchant's text in the file, whichever column it stands in. */
+  merchants: Map<string, MerchantChoice>;
+  /** By row. */
+  reviewEdits: Map<number, ReviewRowEdits>;
+  upload: 'open' | 'uploading' | 'uploaded';
+  /** Of the mapping as last saved or applied. */
+  savedMappingSignature: string;
+}
+
+export function createImportSession(): ImportSession {
+  return {
+    csvFileName: '',
+    headers: [],
+    rowCount: 0,
+    step: 'headers',
+    connections: new Map(),
+    conditionBlocks: [],
+    conditionBlockIndex: 0,
+    labelBlocks: [],
+    labelBlockIndex: 0,
+    deletedItems: new Set(),
+    undoStack: [],
+    redoStack: [],
+    merchants: new Map(),
+    reviewEdits: new Map(),
+    upload: 'open',
+    savedMappingSignature: '',
+  };
+}
