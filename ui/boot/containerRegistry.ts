@@ -1,3 +1,4 @@
+import { Bulk } from '#containers/bulk/bulk';
 import { FinancialOverview } from '#containers/financial-overview/financial-overview';
 import { MainAccount } from '#containers/financial-overview/main-account/main-account';
 import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
@@ -71,6 +72,7 @@ export const ContainerRegistry = {
       { container: Transaction },
       { container: TransactionGraphs },
       { container: InputLedger, children: [{ container: ManualEntry }] },
+      { container: Bulk },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],

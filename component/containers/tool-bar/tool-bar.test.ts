@@ -171,7 +171,8 @@ test('expanded workspaces bring their own controls', () => {
 test('shows no button and no menu entry before its panel exists', async () => {
   const entries = () => select('selectLedger').visibleOptions.map(({ text }) => text);
   expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), entries()]).toEqual([false, false, []]);
-  for (const tag of ['settings-container', 'bulk-container']) customElements.define(tag, class extends HTMLElement {});
+  for (const tag of ['settings-container', 'bulk-edit-container', 'bulk-import-container'])
+    customElements.define(tag, class extends HTMLElement {});
   await vi.waitFor(() => expect(entries()).toEqual(['Bulk', 'Edit', 'Import']));
   expect([byId('settings').checkVisibility(), byId('selectLedger').checkVisibility(), byId('openDocs').checkVisibility()]).toEqual([
     true,

@@ -1,10 +1,9 @@
+import '#containers/bulk/bulkTopics';
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
 
 declare module '#core/eventBus' {
   interface Topics {
-    'Bulk:OpenEdit': void;
-    'Bulk:OpenImport': void;
     'InputLedger:OpenManual': { mode: string };
     'Settings:OpenTab': { tab: string };
   }

@@ -31,7 +31,6 @@ declare module '#core/eventBus' {
 }
 
 const entryPanel = 'input-ledger-container:defined';
-const bulk = 'bulk-container:defined';
 const settings = 'settings-container:defined';
 const toolBar = 'tool-bar-container:defined';
 const budgets = { needs: 'budget-container:defined', interfaceSwitch: 'BUDGETS' } as const;
@@ -100,14 +99,14 @@ export const ShortcutTable: readonly ShortcutEntry[] = [
   {
     guide: { group: 'transactions', title: 'Bulk Edit', description: 'Open or close Bulk Edit.' },
     key: ['n'],
-    needs: bulk,
+    needs: 'bulk-edit-container:defined',
     action: () => EventBus.emit('Shortcut:ToggleBulk'),
   },
   {
     guide: { group: 'transactions', title: 'Bulk Import', description: 'Open the CSV import workspace.' },
     key: ['n'],
     shift: true,
-    needs: bulk,
+    needs: 'bulk-import-container:defined',
     action: () => EventBus.emit('Bulk:OpenImport'),
   },
   {

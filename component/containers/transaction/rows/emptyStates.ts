@@ -75,7 +75,7 @@ export function emptyPeriodState(period: Period = {}): Markup {
     hasBank
       ? { action: 'fetch', label: 'Bank Activity', needs: '#bankSyncReviewPanel' }
       : { action: 'settings', label: 'Link Bank', needs: 'settings-container:defined' },
-    { action: 'import', label: 'Import CSV', needs: 'bulk-container:defined' },
+    { action: 'import', label: 'Import CSV', needs: 'bulk-import-container:defined' },
   ];
   const [title, classes] = [emptyPeriodTitle(period), ' transactionEmptyStateActionable'];
   if (!steps.every(isPossible)) {

@@ -183,7 +183,7 @@ test('an empty period names itself and offers the next step', () => {
   const steps = (hasMore = false) => text(draw(rows.emptyPeriodState({ months: [3], hasMore })), 'button');
   expect([steps(true), steps()]).toEqual([['Show All Months'], []]);
 
-  for (const name of ['input-ledger-container', 'settings-container', 'bulk-container']) {
+  for (const name of ['input-ledger-container', 'settings-container', 'bulk-import-container']) {
     if (!customElements.get(name)) customElements.define(name, class extends HTMLElement {});
     document.body.append(document.createElement(name));
   }
