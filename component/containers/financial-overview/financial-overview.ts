@@ -10,6 +10,9 @@ declare module '#core/eventBus' {
 /** What the review of bank and brokerage activity says of itself. */
 interface BankSyncSummary {
   needsReview?: number;
+  bankNeedsReview?: number;
+  brokerageNeedsReview?: number;
+  connectedAccounts?: number;
   /** Changes with the set of open items. */
   reviewKey?: string;
 }

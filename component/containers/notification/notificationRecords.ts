@@ -41,6 +41,8 @@ export interface ToastRequest {
 export interface SourceIds {
   connectionId?: string;
   accountId?: string;
+  bankImportId?: string;
+  activity?: 'bank' | 'brokerage';
 }
 
 export interface NotificationHistoryState {

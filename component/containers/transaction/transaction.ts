@@ -19,6 +19,7 @@ import { refreshTransactionDetailsHeight, TransactionDetails } from './interacti
 import { refreshTransactionGroupHeight, transactionGroupToggle } from './interactions/transactionGroups';
 import type { ScopeChange, SpendingListRequest } from '#core/ledger/ledgerTopics';
 import { ListRevealAnimation } from './listRevealAnimation';
+import { BankSyncReview } from './bankReview/bankSyncReview';
 import { LedgerViews } from './views/ledgerViews';
 import { MerchantIconFallback } from './rows/merchantIconFallback';
 
@@ -35,6 +36,7 @@ export class Transaction extends Container {
   });
   readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
   readonly #views = new LedgerViews();
+  readonly #bankSync = new BankSyncReview(this.#lumetoService, this.#views);
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
   readonly #overlays = new DetachedOverlays();
   readonly #menus = new RowMenus(this.#overlays);
@@ -62,13 +64,16 @@ export class Transaction extends Container {
     new MerchantIconFallback().attachListeners();
     this.#bankImports.attachListeners();
     this.#addViews();
+    this.#bankSync.attachListeners();
     void this.#load();
+    void this.#bankSync.initialise();
   }
 
   override onDestroy(): void {
     for (const unsubscribe of this.#subscriptionsToTopics) unsubscribe();
     this.#listAnimation.destroy();
     this.#bankImports.destroy();
+    this.#bankSync.destroy();
     this.#views.destroy();
   }
 
@@ -79,7 +84,10 @@ export class Transaction extends Container {
       panels: ['transactionTable'],
       // Its own: the ledger's loads go on while the view changes.
       list: {},
-      render: () => this.#bankImports.scheduleVisibilityCheck(),
+      render: () => {
+        this.#bankSync.tellLedger();
+        this.#bankImports.scheduleVisibilityCheck();
+      },
     });
   }
 

@@ -27,8 +27,11 @@ export interface LedgerChange<Name extends LedgerListName, Reply extends ApiRepl
   send: () => Promise<Reply>;
   /** For a reply that is a success by name only. */
   isRefused?: (reply: Reply) => boolean;
-  /** What the person reads when it came to nothing; a reason that the server gives takes the place of `message`. */
-  warn: { title: string; message: string };
+  /**
+   * What the person reads when it came to nothing; a reason that the server gives takes the place of `message`.
+   * A function says it in its own way.
+   */
+  warn: { title: string; message: string } | ((refused: ApiReply) => void);
   /** How the recent changes tell of it; `details` that are empty are left out. */
   record?: { title: string; amount: number; details: readonly (string | false | null | undefined)[] };
 }
@@ -50,7 +53,8 @@ export async function changeLedger<Reply extends ApiReply & StoredRows, Name ext
   if (reply.success !== true || change.isRefused?.(reply as Reply)) {
     if (hasRows) show(list, put, taken);
     readAgain([list, ...reads]);
-    showTransactionWarning(change.warn.title, reply.message || change.warn.message);
+    if (typeof change.warn === 'function') change.warn(reply);
+    else showTransactionWarning(change.warn.title, reply.message || change.warn.message);
     return { ...reply, success: false };
   }
 

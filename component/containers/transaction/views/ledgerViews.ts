@@ -84,6 +84,12 @@ export class LedgerViews {
       tab.classList.toggle('isActive', name === this.#active);
       tab.ariaPressed = String(name === this.#active);
     }
+    // One tab may lead to several views.
+    for (const tab of document.querySelectorAll<HTMLElement>('[data-transaction_views]')) {
+      const names = tab.dataset.transaction_views!.split(' ') as LedgerViewName[];
+      tab.hidden = !names.some((name) => this.#views.has(name));
+      tab.classList.toggle('isActive', names.includes(this.#active));
+    }
     for (const row of find(['transactionViewTabs'])) row.hidden = this.#views.size < 2;
   }
 

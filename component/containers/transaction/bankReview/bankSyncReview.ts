@@ -1,0 +1,306 @@
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
+import type { LumetoService } from '#core/service/lumetoService';
+import type { BankReviewRow } from '#domain/bankRecords';
+import { BrokerageReview } from '../brokerageReview/brokerageReview';
+import type { LedgerViews } from '../views/ledgerViews';
+import { renderAccountSummary, renderTabCounts } from './accountSummary';
+import { changeSource, type DecisionContext } from './decisions/decisionContext';
+import { importRecord } from './decisions/importing';
+import { reconcileRecord } from './decisions/reconciling';
+import { confirmTransfer, resolveRecord } from './decisions/resolving';
+import { RowFeedback } from './decisions/rowFeedback';
+import { saveDetails } from './decisions/savingDetails';
+import type { FormContext } from './markup/detailForm';
+import { regularPartText } from './markup/loanFields';
+import { OpenRecords } from './openRecords';
+import { ReconciliationTab } from './reconciliationTab';
+import { BankActivity } from './records/bankActivity';
+import { ReviewLoans } from './records/loans';
+import type { ReviewFilter } from './records/recordPages';
+import { accountName } from './records/recordWords';
+import { ReviewChoices, reviewFields, type ReviewField } from './records/reviewChoices';
+import { ReviewList } from './reviewList';
+import { ReviewSummary } from './reviewSummary';
+
+type Decision = (context: DecisionContext, row: BankReviewRow, button: HTMLElement) => Promise<void>;
+
+/** What the buttons of a record do, by their class. */
+const decisions: Record<string, Decision> = {
+  bankSyncReviewImport: importRecord,
+  bankSyncReviewIgnore: (context, row, button) => resolveRecord(context, row, 'ignore', button),
+  bankSyncReviewKeep: (context, row, button) => resolveRecord(context, row, 'keep', button),
+  bankSyncReviewRemove: (context, row, button) => resolveRecord(context, row, 'remove', button),
+  bankSyncReviewRestore: (context, row, button) => resolveRecord(context, row, 'restore', button),
+  bankSyncBrokerageTransfer: confirmTransfer,
+  bankSyncReconcile: reconcileRecord,
+  bankSyncReviewSaveDetails: saveDetails,
+};
+const listId = 'bankSyncReviewList';
+
+/** Where banks and brokerages have something to ask: the views "Bank activity" and "Brokerage activity" of the ledger's column. */
+export class BankSyncReview {
+  readonly #loans: ReviewLoans;
+  readonly #choices: ReviewChoices;
+  readonly #feedback = new RowFeedback();
+  readonly #activity: BankActivity;
+  readonly #brokerage: BrokerageReview;
+  readonly #records: OpenRecords;
+  readonly #list: ReviewList;
+  readonly #summary: ReviewSummary;
+  readonly #tab: ReconciliationTab;
+  readonly #context: DecisionContext;
+  /** The ledger isn't drawn anew under the review, but once it shows again. */
+  #hasLedgerNews = false;
+  #unsubscribers: (() => void)[] = [];
+
+  constructor(
+    lumetoService: LumetoService,
+    private readonly views: LedgerViews,
+  ) {
+    this.#loans = new ReviewLoans(lumetoService);
+    this.#choices = new ReviewChoices(this.#loans);
+    this.#brokerage = new BrokerageReview(lumetoService, () => this.#showCounts());
+    this.#activity = new BankActivity(lumetoService, {
+      readOthers: () => Promise.all([this.#loans.read(), this.#brokerage.refresh()]),
+      onChange: () => this.#render(),
+    });
+    this.#records = new OpenRecords({
+      contextOf: (row) => this.#formContext(row),
+      feedback: this.#feedback,
+      merchants: new MerchantResolver(lumetoService),
+      onSuggestion: (row, suggestion) => this.#takeSuggestion(row, suggestion),
+      onResize: () => this.#list.refreshHeights(),
+    });
+    this.#list = new ReviewList(this.#activity, this.#choices, this.#records);
+    this.#summary = new ReviewSummary(this.#activity, this.#brokerage);
+    this.#tab = new ReconciliationTab(views);
+    this.#context = { lumetoService, activity: this.#activity, choices: this.#choices, feedback: this.#feedback };
+  }
+
+  attachListeners(): void {
+    this.#addViews();
+    this.#brokerage.attachListeners();
+    this.#tab.attachListeners();
+    UiElement.onEvent(listId, 'click', 'reviewClick', (event) => this.#handleClick(event));
+    UiElement.onEvent(listId, 'keydown', 'reviewKeys', (event) => this.#handleKey(event));
+    for (const type of ['input', 'change']) UiElement.onEvent(listId, type, 'reviewChoice', (event) => this.#handleChoice(event));
+    UiElement.onEvent('bankSyncReviewRetry', 'click', 'reviewRetry', () => this.#activity.refresh());
+    UiElement.onEvent('bankSyncAccountSelect', 'change', 'reviewAccount', () => this.#selectAccount());
+    UiEvents.onClick('.bankSyncFilterTab', (_event, { dataset }) =>
+      this.#showFilter(dataset.bank_sync_filter === 'history' ? 'history' : 'needs_review'),
+    );
+    this.#subscribe();
+  }
+
+  initialise(): Promise<void> {
+    return this.#activity.refresh();
+  }
+
+  /** For the ledger, whenever it is shown. */
+  tellLedger(): void {
+    if (!this.#hasLedgerNews) return;
+    this.#hasLedgerNews = false;
+    EventBus.emit('Financial:SpendingList', { source: 'bank_sync_action_deferred' });
+  }
+
+  destroy(): void {
+    for (const unsubscribe of this.#unsubscribers.splice(0)) unsubscribe();
+    this.#summary.drop();
+    this.#list.destroy();
+    this.#brokerage.forget();
+  }
+
+  #addViews(): void {
+    this.views.add('bank', {
+      summary: ['bankActivitySummary'],
+      panels: ['bankSyncReviewPanel'],
+      list: { contentId: listId, viewportId: 'bankSyncReviewScroll', tableId: 'bankSyncReviewPanel' },
+      render: () => this.#render(),
+    });
+    this.views.add('brokerage', {
+      summary: ['brokerageActivitySummary', 'brokerageActivityPanel'],
+      panels: [],
+      render: () => this.#brokerage.render(),
+    });
+  }
+
+  #subscribe(): void {
+    const refresh = () => void this.#activity.refresh();
+    this.#unsubscribers = [
+      EventBus.batchSubscribe('LinkedBank:NewBank LinkedBank:Revoked LinkedBank:BankStateUpdated Portfolio:Invalidated', refresh),
+      EventBus.subscribe('BankSync:Refresh', (request) => this.#activity.refresh({ rejectOnError: request?.rejectOnError === true })),
+      EventBus.subscribe('BankSync:OpenReview', (request) => this.#openReview(request)),
+      EventBus.subscribe('BankSync:OpenActivity', () => this.views.setView('bank')),
+      EventBus.subscribe('BankSync:OpenCashflow', () => this.views.setView('cashflow')),
+      EventBus.subscribe('Realtime:ResourcesChanged', ({ source, resources }) => {
+        if (source !== changeSource || !resources.includes('transactions')) return;
+        this.#hasLedgerNews = true;
+        if (this.views.activeView === 'cashflow') this.tellLedger();
+      }),
+      EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
+      EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
+      EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
+      EventBus.subscribe('BankSync:ProductTourReveal', ({ view }) => this.views.setView(view, { refresh: true })),
+    ];
+  }
+
+  get #isShown(): boolean {
+    return this.views.activeView === 'bank';
+  }
+
+  /** The tour's samples go, and what the user has typed stays. */
+  async #startAnew(): Promise<void> {
+    this.#activity.forget();
+    this.#brokerage.forget();
+    await this.#activity.refresh();
+  }
+
+  #formContext(row: BankReviewRow): FormContext {
+    const { accounts } = this.#activity;
+    const account = accounts.find(({ accountId }) => accountId === row.accountId);
+    return { accountLabel: accountName(account, accounts), choices: this.#choices, loans: this.#loans };
+  }
+
+  #render(): void {
+    renderAccountSummary(this.#activity);
+    renderTabCounts(this.#activity);
+    for (const tab of document.querySelectorAll<HTMLElement>('.bankSyncFilterTab')) {
+      const isActive = tab.dataset.bank_sync_filter === this.#activity.filter;
+      tab.classList.toggle('isActive', isActive);
+      tab.ariaPressed = String(isActive);
+    }
+    if (this.#isShown) this.#list.render();
+    this.#showCounts();
+  }
+
+  #showCounts(): void {
+    const { bank, brokerage } = this.#summary.counts;
+    this.#tab.showCounts(bank, brokerage);
+    void this.#summary.publish();
+  }
+
+  async #showFilter(filter: ReviewFilter): Promise<void> {
+    this.#list.scrollToTop();
+    await this.#activity.show({ filter });
+  }
+
+  #selectAccount(): void {
+    const accountId = UiElement.getValue('bankSyncAccountSelect')?.trim() ?? '';
+    if (accountId === this.#activity.accountId) return;
+    this.#list.scrollToTop();
+    void this.#activity.show({ accountId });
+  }
+
+  async #openReview({ activity, accountId = '', bankImportId = '' }: ReviewRequest = {}): Promise<void> {
+    const { bank, brokerage } = this.#summary.counts;
+    const isBrokerage = activity ? activity === 'brokerage' : bank === 0 && brokerage > 0;
+    if (isBrokerage) return this.views.setView('brokerage');
+    await this.views.setView('bank');
+    await this.#activity.show({ filter: 'needs_review', ...(bankImportId && { accountId }) });
+    if (!bankImportId) return;
+    await this.#activity.refresh();
+    const id = this.#activity.list.representativeOf(bankImportId);
+    let element = await this.#list.reveal(id);
+    if (!element) {
+      await this.#activity.show({ filter: 'history' });
+      element = await this.#list.reveal(id);
+    }
+    const row = this.#list.recordOf(id);
+    if (element && row && !this.#choices.isOpen(id)) this.#records.toggle(element, row);
+  }
+
+  async #handleClick({ target }: MouseEvent): Promise<void> {
+    if (!(target instanceof Element)) return;
+    const summary = target.closest<HTMLElement>('.bankReviewSummary');
+    if (summary) return this.#toggle(summary);
+    const button = target.closest<HTMLElement>('button');
+    if (button?.matches('.bankReviewRetry')) return this.#activity.refresh();
+    const row = this.#list.recordOf(button?.dataset.bank_import_id);
+    const decide = button && Object.entries(decisions).find(([name]) => button.classList.contains(name))?.[1];
+    if (!row || !decide) return;
+    const next = this.#list.neighbourOf(row.lumetoBankTransaction.bankImportId);
+    await decide(this.#context, row, button);
+    // The decided record has left the list, and the focus with it.
+    if (document.activeElement === document.body && next && this.#isShown)
+      this.#list.elementOf(next)?.querySelector<HTMLElement>('.bankReviewSummary')?.focus();
+  }
+
+  #handleKey(event: KeyboardEvent): void {
+    const { target, key } = event;
+    if (!(target instanceof HTMLElement)) return;
+    const isSummary = target.matches('.bankReviewSummary');
+    if (isSummary && (key === 'Enter' || key === ' ')) {
+      event.preventDefault();
+      this.#toggle(target);
+    }
+  }
+
+  #toggle(summary: HTMLElement): void {
+    const id = summary.dataset.bank_review_dropdown!;
+    const row = this.#list.recordOf(id);
+    if (row && !this.#feedback.isBusy(id)) this.#records.toggle(summary.closest<HTMLElement>('.bankReviewRow')!, row);
+  }
+
+  /** Every keystroke counts: the form may be drawn anew at any moment. */
+  #handleChoice({ target, type }: Event): void {
+    if (!(target instanceof HTMLElement)) return;
+    const element = target.closest<HTMLElement>('.bankReviewRow');
+    const row = this.#list.recordOf(element?.dataset.bank_review_row);
+    if (!element || !row) return;
+    if (target.dataset.bank_review_remember) return this.#choices.remember(row, (target as HTMLInputElement).checked);
+    const field = reviewFields.find((name) => target.dataset[`bank_review_${name}`]);
+    if (!field) return;
+    this.#choices.set(row, field, readField(target, field));
+    if (field === 'overpayment') {
+      const regular = element.querySelector('[data-bank_review_scheduled]');
+      const { amount, problem } = MoneyField.read(target);
+      if (regular) regular.textContent = regularPartText(row, problem ? null : (amount ?? 0));
+    }
+    if (type === 'change') this.#followChoice(element, row, field);
+  }
+
+  #followChoice(element: HTMLElement, row: BankReviewRow, field: ReviewField): void {
+    if (field === 'ledger' || field === 'loan') this.#records.rewrite(element, row);
+    else this.#records.syncSummary(element, row);
+    if (field === 'ledger' && this.#choices.valuesOf(row).ledger === 'CreditRepay') EventBus.emit('Transaction:SyncCreditPage');
+    const notice = element.querySelector<HTMLElement>('.bankReviewDetailsNotice');
+    if (!notice) return;
+    notice.hidden = !this.#choices.hasNewDetails(row);
+    this.#list.refreshHeights();
+  }
+
+  #takeSuggestion(row: BankReviewRow, { name, region, category }: MerchantSuggestion): void {
+    this.#choices.set(row, 'name', name);
+    this.#choices.offer(row, { region, category });
+    const element = this.#list.elementOf(row.lumetoBankTransaction.bankImportId);
+    if (element) this.#records.rewrite(element, row);
+  }
+}
+
+function readField(target: HTMLElement, field: ReviewField): string {
+  if (field === 'confirmed_date') return (target as HTMLElement & { isoValue?: string }).isoValue ?? '';
+  const text = String((target as HTMLInputElement).value ?? '');
+  // An amount that can be read is kept as a number: a new field takes it in any region.
+  return field === 'own_amount' || field === 'overpayment' ? String(MoneyField.read(target).amount ?? text) : text;
+}
+
+interface ReviewRequest {
+  activity?: 'bank' | 'brokerage';
+  accountId?: string;
+  bankImportId?: string;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'BankSync:OpenCashflow': void;
+    'BankSync:ProductTourCapture': { transactionView?: string };
+    'BankSync:ProductTourReset': { view?: string; deferView?: boolean } | undefined;
+    'BankSync:ProductTourReveal': { view?: string };
+  }
+}

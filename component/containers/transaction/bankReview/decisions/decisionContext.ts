@@ -1,0 +1,64 @@
+import { EventBus } from '#core/eventBus';
+import type { LumetoService } from '#core/service/lumetoService';
+import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import type { ApiReply } from '#domain/reply';
+import type { BankActivity } from '../records/bankActivity';
+import type { ReviewChoices } from '../records/reviewChoices';
+import type { RowFeedback } from './rowFeedback';
+
+/** What every decision about a record goes by. */
+export interface DecisionContext {
+  lumetoService: LumetoService;
+  activity: BankActivity;
+  choices: ReviewChoices;
+  feedback: RowFeedback;
+}
+
+export const idOf = (row: BankReviewRow): string => row.lumetoBankTransaction.bankImportId;
+export const changeSource = 'bank_sync_action';
+
+/**
+ * False when the bank has changed the record since the user began with it: the first click says so, the second one acts.
+ */
+export function confirmSource({ choices, feedback }: DecisionContext, row: BankReviewRow): boolean {
+  if (!choices.isOutdated(row)) return true;
+  choices.renew(row);
+  const source = row.lumetoBankTransaction.mapping.when || 'No reusable bank identity available.';
+  feedback.guide(
+    idOf(row),
+    `Bank details changed. Current source: ${source} Check your choices, then click the action again to apply them.`,
+  );
+  return false;
+}
+
+/** The server may have refused because it knows the record better than the page does. */
+export async function failDecision(context: DecisionContext, row: BankReviewRow, text: string): Promise<void> {
+  const { activity, feedback } = context;
+  feedback.fail(idOf(row), text);
+  await activity.refresh();
+  const current = activity.find(idOf(row));
+  if (current) confirmSource(context, current);
+}
+
+/** The page shows the change already: its news needs no reading. */
+export function acknowledge({ resourceVersions }: ApiReply): void {
+  EventBus.emit('Realtime:HydrateRequested', {
+    appliedResources: ['bankSync'],
+    resourceVersions: resourceVersions ?? null,
+    resources: [],
+    source: changeSource,
+  });
+}
+
+/** Puts a decided record in its place. */
+export function settleRecord(
+  { activity, choices, feedback }: DecisionContext,
+  row: BankReviewRow,
+  news: Partial<BankTransactionMeta>,
+  text: string,
+): void {
+  choices.forget(idOf(row));
+  feedback.finish(idOf(row), text);
+  const current = activity.find(idOf(row)) ?? row;
+  activity.replace([{ ...current, lumetoBankTransaction: { ...current.lumetoBankTransaction, ...news } }]);
+}

@@ -1,0 +1,75 @@
+import { EventBus } from '#core/eventBus';
+import { changeLedger } from '#core/ledger/changeLedger';
+import type { BankReviewRow } from '#domain/bankRecords';
+import type { BankImportRequest, BankImportResult, MappingOutcome } from '#domain/bankReview';
+import type { ApiReply } from '#domain/reply';
+import type { ResourceName } from '#domain/resources';
+import { canImport } from '../markup/actionButtons';
+import { acknowledge, changeSource, confirmSource, failDecision, idOf, settleRecord, type DecisionContext } from './decisionContext';
+import { buildImportRequest, checkChoices, importedClassification } from './importRequest';
+
+function changedBy(row: BankReviewRow, { ledger, sinkingFund }: BankImportRequest): ResourceName[] {
+  const { ledgerLink } = row.lumetoBankTransaction;
+  const kinds = [ledger, ledgerLink?.type];
+  const names: ResourceName[] = ['transactions'];
+  if (kinds.some((kind) => kind && kind !== 'LoanRepay')) names.push('merchantMap');
+  if (kinds.includes('LoanRepay')) names.push('loans');
+  if (sinkingFund || ledgerLink?.type === 'Spending') names.push('sinkingFunds');
+  return names;
+}
+
+type ImportReply = ApiReply & Partial<Omit<BankImportResult, 'code'>>;
+
+function describe({ reclassifiedExisting, updatedExisting, alreadyImported }: ImportReply, { ledger }: BankImportRequest): string {
+  if (reclassifiedExisting) return 'Transaction updated.';
+  if (updatedExisting) return ledger === 'LoanRepay' ? 'Payment updated.' : 'Transaction updated.';
+  return alreadyImported ? 'Already imported.' : 'Imported.';
+}
+
+/** The decision itself stands. */
+export function sayIfNotRemembered(isWanted: boolean, mapping: MappingOutcome | undefined): void {
+  if (!isWanted || mapping?.saved) return;
+  const message = mapping?.message || 'The payment was imported, but future matching was not saved.';
+  EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Future matching not saved', message, tone: 'warning' });
+}
+
+/** Makes a ledger row of a record, or changes the one it has, as the user chose. */
+export async function importRecord(context: DecisionContext, row: BankReviewRow, control: HTMLElement): Promise<void> {
+  const { lumetoService, activity, choices, feedback } = context;
+  const id = idOf(row);
+  if (!canImport(row.lumetoBankTransaction) || !checkChoices(row, choices.valuesOf(row)) || !confirmSource(context, row)) return;
+  const request = buildImportRequest(row, choices);
+  if (!feedback.begin(id, 'Importing…', control)) return;
+
+  let refusal: ImportReply = { success: false };
+  const reply: ImportReply = await changeLedger({
+    alsoChanges: ['bankSync'],
+    reads: changedBy(row, request),
+    source: changeSource,
+    send: () => lumetoService.importBankSyncTransaction({ bankImportId: id, ...request }),
+    warn: (refused) => (refusal = refused),
+  });
+  if (refusal.reviewRequired || refusal.code === 'BANK_IMPORT_RECONCILIATION_REQUIRED') {
+    await activity.refresh();
+    const current = activity.find(id);
+    if (current) choices.renew(current);
+    feedback.guide(id, 'Review this settlement or possible duplicate before importing.');
+    return;
+  }
+  if (!reply.success) return failDecision(context, row, refusal.message || 'This transaction could not be imported.');
+
+  acknowledge(reply);
+  await feedback.succeed(id);
+  sayIfNotRemembered(request.rememberMapping, reply.mapping);
+  const { ledgerLink, importedAt, importSource } = row.lumetoBankTransaction;
+  const rowId = Number(reply.rowId) || ledgerLink?.id;
+  const news = {
+    importState: 'imported',
+    classification: importedClassification(row, request),
+    importedAt: importedAt ?? new Date().toISOString(),
+    importSource: importSource ?? 'manual',
+    ledgerLink: rowId ? { id: rowId, type: request.ledger } : null,
+    reconciliation: undefined,
+  } as const;
+  settleRecord(context, row, news, describe(reply, request));
+}

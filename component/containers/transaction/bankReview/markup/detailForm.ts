@@ -1,0 +1,86 @@
+import { applyCardBalanceDeltas } from '#core/ledger/creditActions';
+import { formatMoney } from '#core/amounts';
+import { html, type Markup } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import type { BankReviewRow } from '#domain/bankRecords';
+import { currencies } from '#domain/currencies';
+import type { ReviewLoans } from '../records/loans';
+import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
+import { displayDate, recordDay } from '../records/recordWords';
+import { actionButtons, brokerageFields, mappingField } from './actionButtons';
+import { fieldLine, selectField, type Option } from './controls';
+import { loanFields } from './loanFields';
+import { ledgerNames } from './reviewRow';
+
+const byValue = (values: readonly string[]): Option[] => values.map((value) => ({ value }));
+
+function creditCards(): Option[] {
+  return applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, []).map(({ name, amount }) => ({
+    value: name,
+    detail: formatMoney(amount),
+  }));
+}
+
+function merchantField(id: string, name: string): Markup {
+  return fieldLine(
+    'Merchant',
+    html`<input class="input bankReviewMerchantField" type="text" maxlength="180" autocomplete="off" spellcheck="false" aria-label="Merchant" data-bank_review_name="${id}" value="${name}">`,
+  );
+}
+
+function ownAmountField(id: string, amount: string): Markup {
+  return fieldLine(
+    `Amount in ${UserState.CURRENCY}`,
+    html`<input class="input bankReviewMoney" type="text" autocomplete="off" aria-label="Amount in your currency" data-bank_review_own_amount="${id}" value="${amount}">`,
+  );
+}
+
+function kindFields(id: string, values: ReviewValues): Markup {
+  const { ledger, category, card, region } = values;
+  const categorySelect = () => selectField(id, 'category', 'Category', byValue(offeredCategories(ledger)), category);
+  const regionSelect = () => selectField(id, 'region', 'Region', byValue(Object.keys(currencies)), region);
+  if (ledger === 'Income') return html`${categorySelect()}${regionSelect()}`;
+  if (ledger === 'CreditRepay') {
+    const movements = [
+      { value: 'repayment', label: 'Repayment' },
+      { value: 'cash_advance', label: 'Cash advance' },
+    ];
+    return selectField(id, 'action', 'Movement', movements, values.action);
+  }
+  const funds = [{ value: NO_FUND, label: 'None' }, ...byValue(offeredFunds())];
+  return html`${categorySelect()}${selectField(id, 'card', 'Card', byValue(offeredCards()), card)}${regionSelect()}${selectField(id, 'sinking_fund', 'Sinking fund', funds, values.sinking_fund)}`;
+}
+
+function ledgerFields(row: BankReviewRow, values: ReviewValues, loans: ReviewLoans): Markup {
+  const { bankImportId: id, ledgerLink, asksAmount } = row.lumetoBankTransaction;
+  const { ledger } = values;
+  const noCards = UserState.CARDS.CREDIT.length === 0 ? 'Add a credit card in Settings' : 'Select credit card';
+  const kinds = Object.entries(ledgerNames).map(([value, label]) => ({ value, label }));
+  return html`${ledger === 'CreditRepay' ? selectField(id, 'card', 'Credit card', creditCards(), values.card, noCards) : merchantField(id, values.name)}
+${asksAmount && !ledgerLink ? ownAmountField(id, values.own_amount) : ''}
+${ledgerLink ? '' : selectField(id, 'ledger', 'Ledger', kinds, ledger)}
+${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(id, values)}`;
+}
+
+export interface FormContext {
+  accountLabel: string;
+  choices: ReviewChoices;
+  loans: ReviewLoans;
+}
+
+/** Everything below a record: how it enters the ledger, and what can be done with it. */
+export function reviewDetails(row: BankReviewRow, { accountLabel, choices, loans }: FormContext): Markup {
+  const meta = row.lumetoBankTransaction;
+  const { bankImportId: id, reconciliation, ledgerLink } = meta;
+  const values = choices.valuesOf(row);
+  const isAsked = reconciliation?.requiresAction === true;
+  const isFixed = isAsked && ledgerLink?.type === 'LoanRepay';
+  return html`<div class="bankReviewDetails${isAsked ? ' hasQuestion' : ''}" data-bank_review_details="${id}">
+<p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
+${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, loans)}</div>`}
+${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
+<div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
+<p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
+</div>`;
+}

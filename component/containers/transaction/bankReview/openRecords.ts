@@ -1,0 +1,132 @@
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import type { BankReviewRow } from '#domain/bankRecords';
+import { openHeight, shutHeight } from '../interactions/heightAnimation';
+import type { RowFeedback } from './decisions/rowFeedback';
+import { reviewDetails, type FormContext } from './markup/detailForm';
+import { recordIcon, recordLabel, recordTitle } from './markup/reviewRow';
+
+const idOf = (row: BankReviewRow) => row.lumetoBankTransaction.bankImportId;
+const partOf = (element: HTMLElement, selector: string) => element.querySelector<HTMLElement>(selector);
+
+interface Hooks {
+  contextOf: (row: BankReviewRow) => FormContext;
+  feedback: RowFeedback;
+  merchants: MerchantResolver;
+  onSuggestion: (row: BankReviewRow, suggestion: MerchantSuggestion) => void;
+  /** A row has become higher or lower. */
+  onResize: () => void;
+}
+
+/** The forms below the records that the user has opened. Each is written from its record and the user's choices alone. */
+export class OpenRecords {
+  /** What each form was written from. */
+  readonly #written = new WeakMap<HTMLElement, string>();
+
+  constructor(private readonly hooks: Hooks) {}
+
+  /** Brings a row in the page up to date with what the user has done with it. */
+  sync(element: HTMLElement, row: BankReviewRow): void {
+    const { choices } = this.hooks.contextOf(row);
+    this.syncSummary(element, row);
+    if (!choices.isOpen(idOf(row))) return;
+    const holder = partOf(element, '.bankReviewDropdown')!;
+    this.#write(holder, row);
+    holder.style.display = 'block';
+    this.#mark(element, true);
+  }
+
+  /** Name, second line and icon follow the form. */
+  syncSummary(element: HTMLElement, row: BankReviewRow): void {
+    const values = this.hooks.contextOf(row).choices.valuesOf(row);
+    const { name, caption } = recordTitle(values);
+    const summary = partOf(element, '.bankReviewSummary')!;
+    const [nameLine, captionLine] = [partOf(summary, '.editName')!, partOf(summary, '.rowCaption')!];
+    if (nameLine.textContent === name && captionLine.textContent === caption) return;
+    const hasNewName = nameLine.textContent !== name;
+    nameLine.textContent = name;
+    captionLine.textContent = caption;
+    summary.ariaLabel = recordLabel(row, values);
+    if (hasNewName) new UiElement(partOf(summary, '.bankReviewMerchantIcon')).html(recordIcon(row, values));
+  }
+
+  toggle(element: HTMLElement, row: BankReviewRow): void {
+    const { choices } = this.hooks.contextOf(row);
+    const holder = partOf(element, '.bankReviewDropdown')!;
+    if (choices.isOpen(idOf(row))) {
+      choices.close(idOf(row));
+      this.hooks.feedback.forget(idOf(row));
+      this.#mark(element, false);
+      shutHeight(holder, () => {
+        holder.style.display = 'none';
+        this.hooks.onResize();
+      });
+      return;
+    }
+    choices.open(row);
+    this.#write(holder, row);
+    holder.style.display = 'block';
+    this.#mark(element, true);
+    openHeight(holder, this.hooks.onResize);
+    this.#focusFirst(holder);
+  }
+
+  /** After a choice that changes which fields there are. */
+  rewrite(element: HTMLElement, row: BankReviewRow): void {
+    this.#write(partOf(element, '.bankReviewDropdown')!, row);
+    this.syncSummary(element, row);
+    this.hooks.onResize();
+  }
+
+  #mark(element: HTMLElement, isOpen: boolean): void {
+    element.classList.toggle('isExpanded', isOpen);
+    partOf(element, '.bankReviewSummary')!.ariaExpanded = String(isOpen);
+  }
+
+  #focusFirst(holder: HTMLElement): void {
+    const first = partOf(holder, '.bankReviewFields [data-bank_review_name], .bankReviewFields custom-select') ?? partOf(holder, 'button');
+    first?.focus({ preventScroll: true });
+    requestAnimationFrame(() => first?.scrollIntoView({ block: 'nearest' }));
+  }
+
+  #write(holder: HTMLElement, row: BankReviewRow): void {
+    const context = this.hooks.contextOf(row);
+    const { ledger, loan } = context.choices.valuesOf(row);
+    const surroundings = [UserState.CARDS.CREDIT, FinancialState.CREDIT.CARD_BALANCES, context.loans.offered(row), context.accountLabel];
+    const source = JSON.stringify([row, ledger, loan, surroundings]);
+    if (this.#written.get(holder) !== source) {
+      this.#written.set(holder, source);
+      keepFocus(holder, () => new UiElement(holder).html(reviewDetails(row, context)));
+      this.#equip(holder, row, context);
+    }
+    this.hooks.feedback.show(idOf(row));
+  }
+
+  #equip(holder: HTMLElement, row: BankReviewRow, { choices }: FormContext): void {
+    for (const field of holder.querySelectorAll<HTMLInputElement>('.bankReviewMoney')) MoneyField.mark(field);
+    const input = holder.querySelector<HTMLInputElement>('.bankReviewMerchantField');
+    if (!input) return;
+    this.hooks.merchants.attach({
+      input,
+      resolveRegion: () => choices.valuesOf(row).region || UserState.REGION || '',
+      suggestionMinWidth: 300,
+      onSelect: (suggestion) => this.hooks.onSuggestion(row, suggestion),
+    });
+  }
+}
+
+/** Gives the focus to the same control of the new form, with the caret where it was. */
+function keepFocus(holder: HTMLElement, write: () => void): void {
+  const focused = holder.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
+  const name = focused && Object.keys(focused.dataset).find((key) => key.startsWith('bank_review_') || key === 'bank_import_id');
+  const [start, end] =
+    focused instanceof HTMLInputElement && focused.type === 'text' ? [focused.selectionStart, focused.selectionEnd] : [null, null];
+  write();
+  if (!focused || !name) return;
+  const next = partOf(holder, focused.localName === 'button' ? `button.${[...focused.classList].at(-1)}` : `[data-${name}]`);
+  next?.focus({ preventScroll: true });
+  if (next instanceof HTMLInputElement && start !== null) next.setSelectionRange(start, end);
+}

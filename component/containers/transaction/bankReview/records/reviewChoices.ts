@@ -1,0 +1,185 @@
+import { UserState } from '#core/state/userState';
+import { FinancialState } from '#core/state/financialState';
+import type { BankClassification, BankReviewRow } from '#domain/bankRecords';
+import { currencies } from '#domain/currencies';
+import type { LedgerKind } from '#domain/ledger/entry';
+import type { ReviewLoans } from './loans';
+import { displayMerchantName, recordAmount } from './recordWords';
+
+export const reviewFields = [
+  'ledger',
+  'name',
+  'category',
+  'card',
+  'region',
+  'sinking_fund',
+  'action',
+  'loan',
+  'overpayment',
+  'own_amount',
+  'brokerage',
+  'confirmed_date',
+] as const;
+export type ReviewField = (typeof reviewFields)[number];
+
+export interface ReviewValues extends Record<ReviewField, string> {
+  ledger: LedgerKind;
+}
+
+/** What the user has done with a record that isn't decided yet. */
+interface Choice {
+  /** Names the record as it was when the user began; the server refuses a decision about anything else. */
+  token: string | null;
+  isOpen: boolean;
+  remember?: boolean;
+  fields: Partial<Record<ReviewField, string>>;
+}
+
+export const NO_FUND = 'none';
+const idOf = (row: BankReviewRow) => row.lumetoBankTransaction.bankImportId;
+const tokenOf = (row: BankReviewRow) => row.lumetoBankTransaction.mapping.expectedMatcherToken;
+const offered = (choices: readonly string[], wanted = '') => (choices.includes(wanted) ? wanted : '');
+
+export const offeredCategories = (kind: LedgerKind): string[] =>
+  [...new Set(kind === 'Spending' ? UserState.CATEGORIES.SPENDING : UserState.CATEGORIES.INCOME)].filter(
+    (name) => name && name !== 'baseline',
+  );
+export const offeredCards = (): string[] => [...new Set([...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT])].filter(Boolean);
+export const offeredFunds = (): string[] => Object.keys(FinancialState.SINKING_FUND.GOALS).filter((name) => name.trim() !== '');
+
+export function ledgerKindOf(row: BankReviewRow): LedgerKind {
+  const { ledgerLink, classification } = row.lumetoBankTransaction;
+  return ledgerLink?.type ?? classification.ledger ?? (recordAmount(row) < 0 ? 'Spending' : 'Income');
+}
+
+/** The user's credit card of that name in whatever letter case; without a name the first one. */
+function creditCard(name = ''): string {
+  const wanted = name.trim().toLowerCase();
+  const { CREDIT } = UserState.CARDS;
+  return (wanted ? CREDIT.find((card) => card.trim().toLowerCase() === wanted) : CREDIT[0]) ?? '';
+}
+
+/** What the user has typed and chosen, by record. It is kept here alone, and so outlives whatever is drawn anew. */
+export class ReviewChoices {
+  readonly #choices = new Map<string, Choice>();
+
+  constructor(private readonly loans: ReviewLoans) {}
+
+  isOpen(id: string): boolean {
+    return this.#choices.get(id)?.isOpen === true;
+  }
+
+  open(row: BankReviewRow): void {
+    const choice = this.#choices.get(idOf(row));
+    if (choice) choice.isOpen = true;
+    else this.#choices.set(idOf(row), { token: tokenOf(row), isOpen: true, fields: {} });
+  }
+
+  /** Without a choice there is nothing to hold against a newer state of the record. */
+  close(id: string): void {
+    const choice = this.#choices.get(id);
+    if (!choice) return;
+    choice.isOpen = false;
+    if (Object.keys(choice.fields).length === 0 && choice.remember === undefined) this.#choices.delete(id);
+  }
+
+  set(row: BankReviewRow, field: ReviewField, value: string): void {
+    const choice = this.#choices.get(idOf(row));
+    if (!choice) return;
+    // Categories, cards and regions of one kind mean nothing to another; a card that is one of both stays.
+    if (field === 'ledger') choice.fields = { ...(choice.fields.name !== undefined && { name: choice.fields.name }) };
+    if (field === 'loan') delete choice.fields.overpayment;
+    choice.fields[field] = value;
+  }
+
+  /** What comes along with a chosen merchant, as far as it is offered. */
+  offer(row: BankReviewRow, { region = '', category = '' }: { region?: string; category?: string }): void {
+    const { ledger } = this.valuesOf(row);
+    const match = (choices: readonly string[], wanted: string) =>
+      choices.find((each) => each.toLowerCase() === wanted.trim().toLowerCase());
+    const knownRegion = match(Object.keys(currencies), region);
+    const knownCategory = match(offeredCategories(ledger), category);
+    if (knownRegion) this.set(row, 'region', knownRegion);
+    if (knownCategory) this.set(row, 'category', knownCategory);
+  }
+
+  remember(row: BankReviewRow, isWanted: boolean): void {
+    const choice = this.#choices.get(idOf(row));
+    if (choice) choice.remember = isWanted;
+  }
+
+  isRemembering(row: BankReviewRow): boolean {
+    const { eligible } = row.lumetoBankTransaction.mapping;
+    return eligible && (this.#choices.get(idOf(row))?.remember ?? true);
+  }
+
+  forget(id: string): void {
+    this.#choices.delete(id);
+  }
+
+  forgetAll(): void {
+    this.#choices.clear();
+  }
+
+  /** After a decision that leaves the record open: what was chosen still stands, for the record as it is now. */
+  renew(row: BankReviewRow): void {
+    const choice = this.#choices.get(idOf(row));
+    if (choice) choice.token = tokenOf(row);
+  }
+
+  token(row: BankReviewRow): string | null {
+    const choice = this.#choices.get(idOf(row));
+    return choice ? choice.token : tokenOf(row);
+  }
+
+  isOutdated(row: BankReviewRow): boolean {
+    return this.token(row) !== tokenOf(row);
+  }
+
+  valuesOf(row: BankReviewRow): ReviewValues {
+    const fields = this.#choices.get(idOf(row))?.fields ?? {};
+    const kind = (fields.ledger as LedgerKind | undefined) ?? ledgerKindOf(row);
+    const proposed = this.#proposed(row, kind);
+    // The overpayment was worked out for the proposed loan alone.
+    if (fields.loan && fields.loan !== proposed.loan) proposed.overpayment = '0';
+    return { ...proposed, ...fields, ledger: kind };
+  }
+
+  /** Without what the user has chosen. */
+  proposalOf(row: BankReviewRow): ReviewValues {
+    return this.#proposed(row, ledgerKindOf(row));
+  }
+
+  /** What differs from the record's own details. */
+  changedFields(row: BankReviewRow): ReviewField[] {
+    const [values, proposed] = [this.valuesOf(row), this.#proposed(row, ledgerKindOf(row))];
+    return reviewFields.filter((field) => values[field].trim() !== proposed[field].trim());
+  }
+
+  hasNewDetails(row: BankReviewRow): boolean {
+    return this.changedFields(row).some((field) => field !== 'confirmed_date');
+  }
+
+  #proposed(row: BankReviewRow, kind: LedgerKind): ReviewValues {
+    const { classification, brokerageCandidates = [] } = row.lumetoBankTransaction;
+    const isKnown = kind === ledgerKindOf(row) && kind === classification.ledger;
+    const given: Partial<BankClassification> = isKnown ? classification : {};
+    const proposal = this.loans.proposal(row);
+    const loans = this.loans.offered(row);
+    const loan = loans.find(({ id }) => id === proposal.loanId) ?? (loans.length === 1 ? loans[0] : undefined);
+    return {
+      ledger: kind,
+      name: displayMerchantName(classification.merchant ?? '', row),
+      category: offered(offeredCategories(kind), given.category),
+      card: kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card),
+      region: offered(Object.keys(currencies), isKnown ? given.region : (UserState.REGION ?? '')),
+      sinking_fund: offered(offeredFunds(), given.sinkingFund ?? '') || NO_FUND,
+      action: given.action ?? 'repayment',
+      loan: loan ? String(loan.id) : '',
+      overpayment: String(Math.max(0, Number(proposal.overpaymentAmount) || 0)),
+      own_amount: '',
+      brokerage: brokerageCandidates.length === 1 ? brokerageCandidates[0].accountId : '',
+      confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate ?? '',
+    };
+  }
+}

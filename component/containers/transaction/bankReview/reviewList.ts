@@ -1,0 +1,128 @@
+import { write } from '#core/elements/write';
+import { VirtualList } from '#core/lists/virtualList';
+import type { Markup } from '#core/markup';
+import type { BankReviewRow } from '#domain/bankRecords';
+import { emptyReview } from './markup/reviewRow';
+import { syncSchedule } from './markup/syncSchedule';
+import type { OpenRecords } from './openRecords';
+import type { BankActivity } from './records/bankActivity';
+import type { ReviewFilter } from './records/recordPages';
+import { accountName } from './records/recordWords';
+import type { ReviewChoices } from './records/reviewChoices';
+import { ReviewEntries } from './reviewEntries';
+
+const scrollId = 'bankSyncReviewScroll';
+const contentId = 'bankSyncReviewList';
+/** So many lines before the end of what has been read, more is asked for. */
+const readAhead = 200;
+
+const titles: Record<ReviewFilter, string> = { needs_review: 'Transactions needing review', history: 'Bank transaction history' };
+
+/** The records of the chosen tab and account. Only those in view stand in the page, however many there are. */
+export class ReviewList {
+  #list: VirtualList | null = null;
+  #entries: ReviewEntries;
+
+  constructor(
+    private readonly activity: BankActivity,
+    private readonly choices: ReviewChoices,
+    private readonly records: OpenRecords,
+  ) {
+    this.#entries = new ReviewEntries([], [], choices);
+  }
+
+  render(): void {
+    const { list, filter, loadError } = this.activity;
+    write('bankSyncReviewTitle', titles[filter]);
+    this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
+    this.#entries = new ReviewEntries(list.shown, this.#notes(), this.choices);
+    if (this.#list?.isInPage) this.#list.update(this.#entries);
+    else
+      this.#list = new VirtualList({
+        rows: this.#entries,
+        scrollId,
+        contentId,
+        tag: 'div',
+        rows_in_block: 12,
+        keep_parity: false,
+        show_no_data_row: false,
+        callbacks: { clusterChanged: () => this.#syncRows() },
+      });
+    this.#syncRows();
+    this.refreshHeights();
+  }
+
+  refreshHeights(): void {
+    if (document.getElementById(scrollId)?.clientHeight) this.#list?.refresh();
+  }
+
+  /** The record of a row in the page. */
+  recordOf(id: string | undefined): BankReviewRow | undefined {
+    return this.#entries.find(id ?? '')?.row;
+  }
+
+  elementOf(id: string): HTMLElement | null {
+    return document.querySelector<HTMLElement>(`#${contentId} > [data-bank_review_row="${CSS.escape(id)}"]`);
+  }
+
+  scrollToTop(): void {
+    document.getElementById(scrollId)?.scrollTo(0, 0);
+  }
+
+  /** Brings a record into the page, reading on until it is there. */
+  async reveal(id: string): Promise<HTMLElement | null> {
+    while (this.#entries.placeOf(id) === undefined && this.activity.list.hasMore) await this.activity.readMore();
+    const place = this.#entries.placeOf(id);
+    const scroller = document.getElementById(scrollId);
+    if (place === undefined || !scroller || !this.#list) return null;
+    if (!this.elementOf(id)) scroller.scrollTop = this.#list.getRowOffsets()[place];
+    this.#list.refresh();
+    this.elementOf(id)?.scrollIntoView({ block: 'nearest' });
+    return this.elementOf(id);
+  }
+
+  neighbourOf(id: string): string | undefined {
+    return this.#entries.neighbourOf(id);
+  }
+
+  destroy(): void {
+    this.#list?.destroy(true);
+    this.#list = null;
+  }
+
+  #showNotice(text: string): void {
+    write('bankSyncReviewStatus', text);
+    const notice = document.getElementById('bankSyncReviewRefreshNotice');
+    if (notice) notice.hidden = text === '';
+  }
+
+  #notes(): (Markup | null)[] {
+    const { list, filter, loadError, chosenAccounts, accounts } = this.activity;
+    const schedule = filter === 'needs_review' ? syncSchedule(chosenAccounts, (account) => accountName(account, accounts)) : null;
+    if (list.shown.length > 0) return [list.hasMore ? null : schedule];
+    if (loadError) return [emptyReview('Unable to load Bank Activity', loadError, true), schedule];
+    if (!list.isRead) return [emptyReview('Loading bank activity', 'Checking for records to review…')];
+    if (filter === 'history')
+      return [
+        emptyReview(
+          'No transaction history',
+          'Available bank transactions, including up to 90 days from before connection, will appear here.',
+        ),
+      ];
+    return [emptyReview('Nothing needs attention', 'Lumeto will place uncertain or changed bank activity here.'), schedule];
+  }
+
+  /** Rows are written as their records have them; number, choices and open forms come from here. */
+  #syncRows(): void {
+    const rows = document.querySelectorAll<HTMLElement>(`#${contentId} > .bankReviewRow`);
+    for (const element of rows) {
+      const entry = this.#entries.find(element.dataset.bank_review_row!);
+      if (!entry) continue;
+      const number = element.querySelector('.idList')!;
+      if (number.textContent !== String(entry.number)) number.textContent = String(entry.number);
+      this.records.sync(element, entry.row);
+    }
+    const last = this.#entries.placeOf([...rows].at(-1)?.dataset.bank_review_row ?? '') ?? 0;
+    if (this.activity.list.hasMore && last > this.#entries.length - readAhead) void this.activity.readMore();
+  }
+}

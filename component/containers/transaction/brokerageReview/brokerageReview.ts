@@ -1,0 +1,173 @@
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { EventBus } from '#core/eventBus';
+import { changeLedger } from '#core/ledger/changeLedger';
+import type { LumetoService } from '#core/service/lumetoService';
+import { readFresh } from '#core/state/fresh';
+import type { BrokerageActivityItem, BrokerageActivityKind, BrokerageActivityReviewRequest } from '#domain/brokerages';
+import { changeSource } from '../bankReview/decisions/decisionContext';
+import { isReviewable } from './itemState';
+import { brokerageSection, usualKind, type BrokerageDraft } from './brokerageTemplates';
+
+const listId = 'brokerageActivityList';
+const changed = ['transactions', 'portfolio', 'bankSync'] as const;
+/** What a control of a card says, by its data attribute. */
+const draftFields = { brokerageCategory: 'category', brokerageKind: 'kind', brokerageAmount: 'amount' } as const;
+
+/** What has happened at the user's brokerages and waits for a word from them. */
+export class BrokerageReview {
+  rows: readonly BrokerageActivityItem[] = [];
+  reviewKey = '';
+  total = 0;
+  error = '';
+  readonly #drafts = new Map<string, BrokerageDraft>();
+  #errorRowId = '';
+  #isLoading = false;
+  #pending = '';
+  #nextCursor: string | null = null;
+  /** Only the newest reading counts. */
+  #reading = 0;
+
+  constructor(
+    private readonly lumetoService: LumetoService,
+    private readonly onChange: () => void,
+  ) {}
+
+  attachListeners(): void {
+    UiElement.onEvent('brokerageActivityRefresh', 'click', 'brokerageRefresh', () => this.refresh());
+    UiElement.onEvent(listId, 'click', 'brokerageReview', ({ target }) => {
+      const button = (target as Element).closest<HTMLElement>('button');
+      if (button?.matches('.brokerageActivitySave')) return this.save(button.dataset.brokerageId!);
+      if (button?.matches('.brokerageActivityMore')) return this.refresh({ more: true });
+      return button?.matches('.brokerageActivityRetry') ? this.refresh() : undefined;
+    });
+    for (const type of ['input', 'change'])
+      UiElement.onEvent(listId, type, 'brokerageDrafts', ({ target }) => this.#keepDraft(target as HTMLInputElement));
+  }
+
+  /** Shows what went wrong itself. */
+  async refresh({ more = false } = {}): Promise<void> {
+    const reading = (this.#reading += 1);
+    this.#isLoading = true;
+    if (this.rows.length === 0) this.render();
+    else this.#showControls();
+    try {
+      const cursor = more ? (this.#nextCursor ?? '') : '';
+      const reply = await readFresh(['bankSync'], () => this.lumetoService.getBrokerageActivity({ cursor }));
+      if (reading !== this.#reading) return;
+      if (!reply?.success || !Array.isArray(reply.activities)) throw new Error('The activity could not be read.');
+      const { activities, nextCursor = null, reviewKey = '', total = NaN } = reply;
+      this.rows = more ? [...this.rows, ...activities] : activities;
+      this.#nextCursor = nextCursor;
+      this.reviewKey = reviewKey;
+      this.total = Number.isSafeInteger(total) ? total : this.rows.length;
+      for (const { id, fingerprint } of this.rows) if (this.#drafts.get(id)?.fingerprint !== fingerprint) this.#drafts.delete(id);
+      this.error = '';
+      this.#errorRowId = '';
+    } catch {
+      if (reading !== this.#reading) return;
+      this.error = 'Brokerage activity could not be loaded. Refresh to try again.';
+      this.#errorRowId = '';
+    }
+    this.#isLoading = false;
+    this.render();
+    this.onChange();
+  }
+
+  render(): void {
+    this.#showControls();
+    const list = document.getElementById(listId);
+    if (!list) return;
+    const focused = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
+    const [name, id] = Object.entries(focused?.dataset ?? {}).find(([key]) => key.startsWith('brokerage')) ?? [];
+    const section = brokerageSection({
+      rows: this.rows,
+      drafts: this.#drafts,
+      pending: this.#pending,
+      error: this.error,
+      errorRowId: this.#errorRowId,
+      nextCursor: this.#nextCursor,
+      isLoading: this.#isLoading,
+    });
+    new UiElement(list).html(section);
+    for (const field of list.querySelectorAll<HTMLInputElement>('.brokerageAmount'))
+      MoneyField.mark(field, { isSigned: true, currency: field.dataset.currency });
+    if (name)
+      Array.from(list.querySelectorAll<HTMLElement>('*'))
+        .find(({ dataset }) => dataset[name] === id)
+        ?.focus();
+  }
+
+  async save(id: string): Promise<void> {
+    const item = this.rows.find((row) => row.id === id);
+    const request = item && !this.#pending && isReviewable(item) ? this.#buildRequest(item) : null;
+    if (!request) return;
+    this.#pending = id;
+    this.error = '';
+    this.#errorRowId = '';
+    this.render();
+    let message = '';
+    const reply = await changeLedger({
+      reads: changed,
+      source: changeSource,
+      send: () => this.lumetoService.reviewBrokerageActivity(id, request),
+      warn: (refused) => (message = refused.message ?? ''),
+    });
+    this.#pending = '';
+    if (reply.success) {
+      this.#drafts.delete(id);
+      this.rows = this.rows.filter((row) => row.id !== id);
+      this.render();
+      EventBus.emit('Portfolio:Invalidated', { source: 'brokerage-review' });
+      return;
+    }
+    this.error = message || 'The review could not be saved.';
+    this.#errorRowId = id;
+    this.render();
+  }
+
+  forget(): void {
+    this.#reading += 1;
+    this.#drafts.clear();
+    this.rows = [];
+    this.total = 0;
+    this.reviewKey = '';
+    this.error = '';
+    this.#isLoading = false;
+  }
+
+  /** Null when the amount can't be taken, which its field says. */
+  #buildRequest(item: BrokerageActivityItem): BrokerageActivityReviewRequest | null {
+    const { id, fingerprint, applied, isReconciliation } = item;
+    const draft = this.#drafts.get(id);
+    const usual = item.category || (isReconciliation ? 'Brokerage reconciliation' : '');
+    const request = { fingerprint, category: (draft?.category ?? usual).trim() };
+    if (applied) return request;
+    const kind = (draft?.kind as BrokerageActivityKind | undefined) ?? usualKind(item);
+    if (isReconciliation) return { ...request, kind, amount: item.amount ?? '' };
+    const field = document.querySelector<HTMLInputElement>(`[data-brokerage-amount="${CSS.escape(id)}"]`);
+    const { amount, problem } = MoneyField.read(field);
+    if (amount === null) {
+      MoneyField.refuse(field, problem ?? 'Enter the amount from your brokerage statement.');
+      return null;
+    }
+    return { ...request, kind, amount: String(amount) };
+  }
+
+  #keepDraft(target: HTMLInputElement): void {
+    const [name, id] = Object.entries(target.dataset).find(([key]) => key in draftFields) ?? [];
+    const item = this.rows.find((row) => row.id === id);
+    if (!name || !item) return;
+    const field = draftFields[name as keyof typeof draftFields];
+    // An amount that can be read is kept as a number: a new field takes it in any region.
+    const value = field === 'amount' ? String(MoneyField.read(target).amount ?? target.value) : target.value;
+    this.#drafts.set(item.id, { ...this.#drafts.get(item.id), fingerprint: item.fingerprint, [field]: value });
+  }
+
+  #showControls(): void {
+    const button = document.getElementById('brokerageActivityRefresh') as HTMLButtonElement | null;
+    if (!button) return;
+    button.textContent = this.#isLoading ? 'Refreshing…' : 'Refresh';
+    button.disabled = this.#isLoading || this.#pending !== '';
+  }
+}
