@@ -105,6 +105,16 @@ test('an emptied field holds nothing until it is left, and then today', async ()
   expect([date.value, heard]).toEqual([today, ['input 10/01/2026>', `change 10/01/2026>${today}`]]);
 });
 
+test('a date that may be empty stays so when its field is left', async () => {
+  const date = add('<custom-date may-be-empty></custom-date>');
+  expect(date.value).toBe('');
+  date.value = '10/01/2026';
+  const heard = listen(date);
+  await userEvent.click(field(date));
+  await userEvent.keyboard('{Delete}{Enter}');
+  expect([date.value, date.checkValidity(), heard]).toEqual(['', true, ['input 10/01/2026>', 'change 10/01/2026>']]);
+});
+
 test('the calendar works by keyboard alone, and leaves the dialog around it open', async () => {
   const date = add('<custom-date value="31/01/2026"></custom-date>');
   const heard = listen(date);

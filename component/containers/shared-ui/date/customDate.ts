@@ -8,7 +8,7 @@ import { CustomDateModel } from './customDateModel';
 import dateStyles from './date.css?inline';
 import { DateControls } from './dateControls';
 import { DateField } from './dateField';
-import { findFault, getRange, normaliseDateValue, toDate, toDisplay, toIso } from './dateRules';
+import { findFault, getDefaultDateValue, getRange, normaliseDateValue, toDate, toDisplay, toIso } from './dateRules';
 import { customDateTemplate } from './dateTemplates';
 
 export interface CustomDateEventDetail {
@@ -33,7 +33,7 @@ const layer = new SharedLayer({ className: 'uiDateLayer', attribute: 'data-share
 
 /**
  * The workspace's date input: typed in any common form, or picked from a calendar.
- * Left without a date it takes today's.
+ * Left without a date it takes today's, unless it is marked `may-be-empty`.
  */
 export class CustomDate extends HTMLElement {
   static readonly formAssociated = true;
@@ -65,7 +65,7 @@ export class CustomDate extends HTMLElement {
     this.#hidden = tree.querySelector<HTMLInputElement>('.date-hidden')!;
     const range = () => getRange(this.min, this.max);
     this.#model = new CustomDateModel({
-      getRange: range,
+      getDefault: () => (this.hasAttribute('may-be-empty') ? null : getDefaultDateValue(range())),
       show: (text) => this.#show(text),
       announce: (name, from) => this.#announce(name, from),
     });

@@ -1,8 +1,9 @@
 import type { Day } from '#domain/dates';
-import { getDefaultDateValue, isCompleteUserInput, normaliseDateValue, type DateRange } from './dateRules';
+import { isCompleteUserInput, normaliseDateValue } from './dateRules';
 
 interface ModelOwner {
-  getRange(): DateRange;
+  /** Held without a choice; null where the date may be empty. */
+  getDefault(): Day | null;
   /** Shows what is held now; the typed text only when it is no longer being typed. */
   show(text: 'rewrite' | 'leave'): void;
   announce(name: 'input' | 'change', from: Day | null): void;
@@ -54,7 +55,7 @@ export class CustomDateModel {
 
   #settle(day: Day | null): void {
     this.isTextInvalid = false;
-    this.value = day ?? getDefaultDateValue(this.owner.getRange());
+    this.value = day ?? this.owner.getDefault();
     this.owner.show('rewrite');
   }
 
