@@ -2,6 +2,7 @@ import type { BankClassification, LoanRepaymentProposal } from '#domain/bankReco
 import { normaliseName } from '#domain/merchants';
 import { fromPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
+import { statementOf } from '#server/core/database';
 import { Catalogue } from '#server/merchants/catalogue/catalogue';
 import { dayOfIso, ledgerDate } from './days';
 import { mentions, type Household, type HouseholdAccount } from './household';
@@ -81,7 +82,7 @@ function suggestIncome(household: Household, account: HouseholdAccount | undefin
 
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. */
 function merchantChoices({ store, userId }: Household, name: string): { category: string; card: string } | undefined {
-  return store.prepare('SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
+  return statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
     | { category: string; card: string }
     | undefined;
 }
@@ -89,15 +90,15 @@ function merchantChoices({ store, userId }: Household, name: string): { category
 /** How the payee's last payment in the same direction stands in the ledger. */
 function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId }: StoredRecord): RememberedChoices | undefined {
   if (payeeKey === '') return undefined;
-  return store
-    .prepare(
-      `SELECT ledger, ledger_entries.name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action,
+  return statementOf(
+    store,
+    `SELECT ledger, ledger_entries.name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action,
               loan_id AS loanId
-       FROM bank_records INDEXED BY bank_records_by_payee JOIN ledger_entries ON ledger_entries.id = entry_id
-       WHERE bank_records.user_id = ? AND payee_key = ? AND sign(bank_records.amount) = ? AND account_id = ? AND role IS NULL
+       FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+       WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND sign(bank_records.amount) = ? AND role IS NULL
+         AND entry_id IS NOT NULL
        ORDER BY booked_on DESC LIMIT 1`,
-    )
-    .get(userId, payeeKey, Math.sign(amount), accountId) as RememberedChoices | undefined;
+  ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
 }
 
 function dueLoan(household: Household, record: StoredRecord) {

@@ -3,6 +3,7 @@ import type { BankReconciliation, BankReconciliationCandidate, BankReviewRow, Ba
 import { formatIsoDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { statementOf } from '#server/core/database';
 import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { loanRepaymentOf, suggest, type Suggestion } from './classify';
@@ -34,7 +35,7 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
   const row = entryId === null ? undefined : findEntry(store, userId, entryId);
   const suggestion = suggest(household, record);
   const stamp =
-    row && (store.prepare(IMPORT).get(row.id) as Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'> | undefined);
+    row && (statementOf(store, IMPORT).get(row.id) as Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'> | undefined);
   const classification = row ? classificationOf(household, record, row) : suggestion.classification;
   const reconciliation = reconciliationOf(household, record, row);
   return {
@@ -107,7 +108,7 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
       ? []
       : selectRecords(
           store,
-          'WHERE user_id = ? AND import_id IN (SELECT value FROM json_each(?))',
+          'WHERE +user_id = ? AND import_id IN (SELECT value FROM json_each(?))',
           userId,
           JSON.stringify(question.records),
         );

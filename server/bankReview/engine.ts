@@ -84,7 +84,9 @@ function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): V
   const open = earlier.filter((other) => other.state !== 'ignored' || isFresh(other));
   const same = open.filter(({ amount }) => amount === record.amount);
   if (same.length > 0) {
-    const [first] = [closest(same, record)];
+    const first = closest(same, record);
+    // Two coffees look just like one that is shown twice.
+    if (first.goneAt === null) return ask('pending_match_ambiguous', [first]);
     return isOld(first) ? askAboutOld(first) : { is: 'settlement', record: first };
   }
   const likely = open.filter((other) => isFresh(other) || other.entryId !== null);
@@ -147,7 +149,7 @@ export function areSides(record: StoredRecord, other: StoredRecord, accounts: Su
     other.status === 'booked' &&
     other.mateId === null &&
     other.role === null &&
-    other.goneAt === null &&
+    (other.goneAt === null || other.entryId !== null) &&
     !areApart(record, other) &&
     Math.abs(daysFrom(record.bookedOn, other.bookedOn)) <= TRAVELS_DAYS
   );

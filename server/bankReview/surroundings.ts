@@ -2,6 +2,7 @@ import { addDays } from '#domain/dates';
 import { isoDate, type IsoDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { statementOf } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
 import { dayOfIso, ledgerDate } from './days';
 import type { Surroundings, TypedRow } from './engine';
@@ -65,17 +66,16 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
   const isOut = record.amount < 0;
   // The amount of a payment abroad is known to the user alone: there the name has to do.
   const hasAmount = record.currency === currency;
-  const rows = store
-    .prepare(
-      `SELECT ledger_entries.id, ledger, day, ifnull(ledger_spreads.pence, ledger_entries.pence) AS pence, name, card, action
+  const rows = statementOf(
+    store,
+    `SELECT ledger_entries.id, ledger, day, ifnull(ledger_spreads.pence, ledger_entries.pence) AS pence, name, card, action
        FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
        WHERE ledger_entries.user_id = ? AND day BETWEEN ? AND ? AND ifnull(spread_part, 1) = 1 AND brokerage IS NULL
          AND lower(category) != 'baseline'
          AND (? OR ifnull(ledger_spreads.pence, ledger_entries.pence) = ?)
          AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = ledger_entries.id)
          AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = ledger_entries.id)`,
-    )
-    .all(userId, from, to, hasAmount ? 0 : 1, Math.abs(record.amount)) as (TypedRow & { card: string; action: string | null })[];
+  ).all(userId, from, to, hasAmount ? 0 : 1, Math.abs(record.amount)) as (TypedRow & { card: string; action: string | null })[];
   return rows.filter(({ ledger, card, action, name }) => {
     if (!hasAmount && payeeKey(name) !== record.payeeKey) return false;
     if (account?.isCredit)
@@ -88,14 +88,14 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
 }
 
 function readPurchases({ store, userId }: Household, record: StoredRecord): { id: number; pence: number }[] {
-  return store
-    .prepare(
-      `SELECT DISTINCT ledger_entries.id, ledger_entries.pence
-       FROM bank_records INDEXED BY bank_records_by_payee JOIN ledger_entries ON ledger_entries.id = entry_id
-       WHERE bank_records.user_id = ? AND payee_key = ? AND booked_on BETWEEN ? AND ? AND account_id = ? AND amount < 0 AND role IS NULL
+  return statementOf(
+    store,
+    `SELECT DISTINCT ledger_entries.id, ledger_entries.pence
+       FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+       WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND booked_on BETWEEN ? AND ? AND entry_id IS NOT NULL
+         AND amount < 0 AND role IS NULL
          AND ledger = 'Spending' AND spread_id IS NULL AND pence >= ? ORDER BY day DESC LIMIT 10`,
-    )
-    .all(userId, record.payeeKey, shift(record.bookedOn, -REFUNDED_WITHIN_DAYS), record.bookedOn, record.accountId, record.amount) as {
+  ).all(userId, record.payeeKey, shift(record.bookedOn, -REFUNDED_WITHIN_DAYS), record.bookedOn, record.accountId, record.amount) as {
     id: number;
     pence: number;
   }[];
@@ -103,17 +103,18 @@ function readPurchases({ store, userId }: Household, record: StoredRecord): { id
 
 /** The account whose record was one with the payee's last payment in this direction. */
 function readPartner({ store, userId }: Household, { payeeKey, amount, accountId }: StoredRecord): string | null {
-  const partner = store
-    .prepare(
-      `SELECT ifnull(mate.account_id, twin.account_id)
-       FROM bank_records AS mine INDEXED BY bank_records_by_payee
-            LEFT JOIN bank_records AS mate ON mate.import_id = mine.mate_id
-            LEFT JOIN bank_records AS twin ON twin.entry_id = mine.entry_id AND twin.account_id != mine.account_id
-       WHERE mine.user_id = ? AND mine.payee_key = ? AND mine.account_id = ? AND sign(mine.amount) = ?
-         AND (mate.import_id IS NOT NULL OR twin.import_id IS NOT NULL)
-       ORDER BY mine.booked_on DESC LIMIT 1`,
-    )
+  const last = (index: string, link: string) =>
+    `SELECT import_id, booked_on, entry_id, mate_id, account_id FROM bank_records INDEXED BY ${index}
+     WHERE user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND ${link} IS NOT NULL AND sign(amount) = @direction
+     ORDER BY booked_on DESC LIMIT 1`;
+  const partner = statementOf(
+    store,
+    `SELECT other.account_id
+     FROM (SELECT * FROM (${last('bank_records_linked', 'entry_id')}) UNION ALL SELECT * FROM (${last('bank_records_moved', 'mate_id')})) AS mine
+          JOIN bank_records AS other ON (other.import_id = mine.mate_id OR other.entry_id = mine.entry_id) AND other.account_id != mine.account_id
+     ORDER BY mine.booked_on DESC LIMIT 1`,
+  )
     .pluck()
-    .get(userId, payeeKey, accountId, Math.sign(amount));
+    .get({ userId, accountId, payeeKey, direction: Math.sign(amount) });
   return (partner as string | undefined) ?? null;
 }

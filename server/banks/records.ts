@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { BankImportState, BankReviewReason } from '#domain/bankRecords';
 import type { Pence } from '#domain/money';
-import type { Store } from '#server/core/database';
+import { statementOf, type Store } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
 import { isoDate, type BankTransaction, type IsoDate } from './aggregator';
 import { payeeKey } from './payees';
@@ -59,8 +59,7 @@ export function readRecords(store: Store, userId: number, accountId: string): St
 
 /** `clauses` are what follows the columns and the table of a SELECT. */
 export function selectRecords(store: Store, clauses: string, ...values: unknown[]): StoredRecord[] {
-  return store
-    .prepare(`${SELECT} ${clauses}`)
+  return statementOf(store, `${SELECT} ${clauses}`)
     .all(...values)
     .map(toRecord);
 }

@@ -137,4 +137,10 @@ export const bankMigrations: Migration[] = [
     name: 'banks-5',
     sql: 'CREATE INDEX bank_records_by_question ON bank_records (user_id) WHERE question IS NOT NULL',
   },
+  {
+    name: 'banks-6',
+    // A payee's last payment is found at once, however many wait.
+    sql: `CREATE INDEX bank_records_linked ON bank_records (user_id, account_id, payee_key, booked_on) WHERE entry_id IS NOT NULL;
+          CREATE INDEX bank_records_moved ON bank_records (user_id, account_id, payee_key, booked_on) WHERE mate_id IS NOT NULL`,
+  },
 ];

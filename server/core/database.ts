@@ -68,3 +68,14 @@ export function eraseDeleted(store: Store): void {
   store.pragma('wal_checkpoint(TRUNCATE)');
   if (!store.memory) rmSync(copyOf(store.name), { force: true });
 }
+
+const statements = new WeakMap<Store, Map<string, Database.Statement<unknown[]>>>();
+
+/** A statement that is asked for again and again is prepared once. Its text has to be one of a few. */
+export function statementOf(store: Store, sql: string): Database.Statement<unknown[]> {
+  const known = statements.get(store) ?? new Map<string, Database.Statement<unknown[]>>();
+  statements.set(store, known);
+  let statement = known.get(sql);
+  if (!statement) known.set(sql, (statement = store.prepare(sql)));
+  return statement;
+}

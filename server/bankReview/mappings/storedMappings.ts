@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { BankTransactionMapping, MappingOutcome } from '#domain/bankReview';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { StoredRecord } from '#server/banks/records';
-import type { Migration, Store } from '#server/core/database';
+import { statementOf, type Migration, type Store } from '#server/core/database';
 
 export const mappingMigrations: Migration[] = [
   {
@@ -56,8 +56,7 @@ const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, c
                        match_count AS matchCount FROM bank_mappings`;
 
 export function selectMappings(store: Store, clauses: string, ...values: unknown[]): StoredMapping[] {
-  return store
-    .prepare(`${SELECT} ${clauses}`)
+  return statementOf(store, `${SELECT} ${clauses}`)
     .all(...values)
     .map((row) => {
       const { choices, isPaused, ...mapping } = row as Omit<StoredMapping, 'choices' | 'isPaused'> & { choices: string; isPaused: number };

@@ -53,8 +53,9 @@ export class Person {
   async hurry(): Promise<void> {
     const { transactions } = await this.user.get('/api/bank-sync/review?bookingStatus=pending&history=true&importState=new');
     for (const row of transactions as BankReviewRow[]) {
-      const { bankImportId, ledgerLink } = row.lumetoBankTransaction;
-      if (this.random() < 0.3 && !ledgerLink) await this.add(row, this.truth.meaningOf(bankImportId));
+      const happening = this.truth.meaningOf(row.lumetoBankTransaction.bankImportId);
+      const isTyped = [...this.typed.values()].includes(happening);
+      if (this.random() < 0.3 && !isTyped) await this.add(row, happening);
     }
   }
 

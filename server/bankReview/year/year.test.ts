@@ -58,6 +58,8 @@ test.each(seeds)(
       const connection = { id: name, userId: user.id, institutionId, name: institution } as BankConnection;
       attachAccounts(context, connection, [{ id: name, number: name, name: name === 'savings' ? 'Easy Saver' : name, currency: 'GBP' }]);
       const account = readBankAccounts(store, user.id).find(({ institutionId: id }) => id === institutionId)!;
+      // The server's own clock stays out of it.
+      store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
       if (card) configureCard(store, user.id, account.accountId, card);
     }
 
