@@ -57,6 +57,17 @@ const editRow =
     return user.post('/insert/edit', { id: row.id, tag, updates: updatesOf(row) });
   };
 
+/** Changes or deletes the newest spending, some of it paid from funds. */
+const changeMany =
+  (operation: string, updates?: object): Write =>
+  async (user) => {
+    const { transaction } = await user.get('/api/transactions/bootstrap');
+    const rows = transaction.filter((row: TestReply) => row.ledger === 'Spending' && !row.brokerage);
+    const chosenFrom = (await user.get('/account')).resourceVersions.transactions;
+    const ids = [...rows.slice(0, 10), rows.find((row: TestReply) => row.sinkingFund)].map(({ id }: TestReply) => id);
+    return user.post('/api/transaction/bulk', { ledger: 'Spending', operation, ids, updates, chosenFrom });
+  };
+
 const plain = (row: TestReply) => ({
   db_id: row.id,
   is_dpa: false,
@@ -138,6 +149,8 @@ const WRITES: [what: string, write: Write][] = [
       filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } },
     }),
   ],
+  ['many spendings refiled', changeMany('update', { category: 'Gifts', name: 'Somebody New' })],
+  ['many spendings deleted', changeMany('delete')],
   ['a spending deleted', deleteRow('Spending', '/delete/spending', plain)],
   [
     'a spending paid from a fund deleted',

@@ -1,3 +1,4 @@
+import type { BulkRequest } from '../ledger/bulk';
 import type { CreditAction, LedgerKind } from '../ledger/entry';
 import type { StoredRows } from '../ledger/replies';
 import { form, type RouteTable } from './route';
@@ -76,7 +77,8 @@ export const ledgerChanges = {
 
   /** `updates` holds what was changed and nothing else. */
   'POST /insert/edit': { body: form<{ id: number; tag: LedgerKind; updates: RowUpdates }>(), answers: form<StoredRows>() },
-  'POST /api/transaction/bulk': { isComing: true },
+  /** All of the rows or none. */
+  'POST /api/transaction/bulk': { body: form<BulkRequest>() },
 
   'POST /delete/spending': { body: form<DeletedPayment>() },
   'POST /delete/income': { body: form<DeletedPayment>() },

@@ -10,6 +10,7 @@ import { Refusal } from '#server/core/refusal';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import type { ReserveMovement } from './engines/reserve';
 import { findEntry } from './entries';
+import { removeEntries } from './removal';
 import type { StoredEntry } from './storedEntry';
 
 type Request = Record<string, unknown>;
@@ -40,14 +41,11 @@ export function deleteTransaction(
   if (isBaselineIncome(row)) throw new Refusal('The opening balance can be changed, but not deleted.');
 
   const pence = row.spread_id === null ? row.pence : spreadTotal(store, row.spread_id);
-  freeBankRecords(store, row, raise);
-  if (row.spread_id === null) store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
-  else store.prepare('DELETE FROM ledger_entries WHERE spread_id = ? AND user_id = ?').run(row.spread_id, userId);
+  removeEntries(store, row.spread_id === null ? [row.id] : spreadRows(store, row.spread_id), raise);
   if (row.sinking_fund) {
     changeFundDeposit(store, userId, row.sinking_fund, pence);
     raise('sinkingFunds');
   }
-  raise('transactions');
   const kind = ledger.toLowerCase();
   recordDeletion(context, userId, { kind, entityType: kind, name: row.name, pence }, [
     row.spread_id === null ? '' : 'Spread cost',
@@ -65,9 +63,7 @@ export function deleteCreditMovement(context: ServerContext, userId: number, req
     day: parseDay(request.date),
     pence: toPence(Number(request.amount)),
   });
-  freeBankRecords(store, row, raise);
-  store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
-  raise('transactions');
+  removeEntries(store, [row.id], raise);
   const kind = row.action === 'cash_advance' ? 'cash advance' : 'credit repayment';
   recordDeletion(context, userId, { kind, entityType: 'credit_repayment', name: row.card, pence: row.pence }, [formatDay(row.day)]);
 }
@@ -75,9 +71,8 @@ export function deleteCreditMovement(context: ServerContext, userId: number, req
 export function deleteLoanPayment(context: ServerContext, userId: number, request: Request, raise: Raise): void {
   const { store } = context;
   const row = findRow(store, userId, 'LoanRepay', request.repaymentId, {});
-  freeBankRecords(store, row, raise);
-  store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(row.id);
-  raise('loans', 'transactions', 'bankSync');
+  removeEntries(store, [row.id], raise);
+  raise('loans', 'bankSync');
   recordDeletion(context, userId, { kind: 'loan payment', entityType: 'loan_repayment', name: row.name, pence: row.pence }, [
     formatDay(row.day),
   ]);
@@ -129,18 +124,8 @@ function spreadTotal(store: Store, spreadId: number): Pence {
   return store.prepare('SELECT pence FROM ledger_spreads WHERE id = ?').pluck().get(spreadId) as Pence;
 }
 
-/** What the user takes out of the ledger is not imported again. */
-export function freeBankRecords(store: Store, row: StoredEntry, raise: Raise): void {
-  const { changes } = store
-    .prepare(
-      `UPDATE bank_records SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL
-       WHERE entry_id IN (SELECT id FROM ledger_entries WHERE id = ? OR spread_id = ?)`,
-    )
-    .run(row.id, row.spread_id);
-  const isImported = store
-    .prepare('SELECT 1 FROM ledger_imports JOIN ledger_entries ON entry_id = id WHERE id = ? OR spread_id = ?')
-    .get(row.id, row.spread_id);
-  if (changes > 0 || isImported) raise('bankSync');
+function spreadRows(store: Store, spreadId: number): number[] {
+  return store.prepare('SELECT id FROM ledger_entries WHERE spread_id = ?').pluck().all(spreadId) as number[];
 }
 
 interface Deleted {

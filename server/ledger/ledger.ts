@@ -1,4 +1,5 @@
 import type { Field } from '#server/core/context';
+import { bulkRoutes } from './bulk/routes';
 import { deletionRoutes } from './deletionRoutes';
 import { financialSummary } from './engines/summary';
 import { insertionRoutes } from './insertionRoutes';
@@ -15,6 +16,7 @@ export const ledger: Field = {
     readingRoutes(routes, context);
     insertionRoutes(routes, context);
     deletionRoutes(routes, context);
+    bulkRoutes(routes, context);
     subscriptionRoutes(routes, context);
     // Prices move while nobody asks: the new figures travel with the notice, and say what they know of.
     context.streams.describeChange = (userId, resources) =>

@@ -22,3 +22,34 @@ export function chooseSubscription(
     .prepare('INSERT OR REPLACE INTO subscription_choices (user_id, merchant, region, choice, day) VALUES (?, ?, ?, ?, ?)')
     .run(userId, normaliseName(payment.name), payment.region ?? '', choice, day);
 }
+
+type Payment = Pick<LedgerEntry, 'name'> & { region: string };
+
+/** What was decided about a merchant goes along when all its payments get another name or region. */
+export function moveSubscriptionChoices(
+  store: Store,
+  userId: number,
+  before: readonly Payment[],
+  { name, region }: { name?: string; region?: string },
+): void {
+  if (name === undefined && region === undefined) return;
+  const choices = readSubscriptionChoices(store, userId);
+  if (choices.length === 0) return;
+  const moved = new Map(before.map((payment) => [keyOf(payment), payment]));
+  const remaining = new Set(
+    (
+      store.prepare("SELECT DISTINCT name, region FROM ledger_entries WHERE user_id = ? AND ledger = 'Spending'").all(userId) as Payment[]
+    ).map(keyOf),
+  );
+  for (const choice of choices) {
+    const payment = moved.get(`${choice.merchant}\n${choice.region}`);
+    if (!payment || remaining.has(keyOf(payment))) continue;
+    const [merchant, place] = [normaliseName(name ?? payment.name), region ?? payment.region];
+    // A choice that was made for the new name counts more, and ends this one.
+    store
+      .prepare('UPDATE OR IGNORE subscription_choices SET merchant = ?, region = ? WHERE user_id = ? AND merchant = ? AND region = ?')
+      .run(merchant, place, userId, choice.merchant, choice.region);
+  }
+}
+
+const keyOf = ({ name, region }: Payment) => `${normaliseName(name)}\n${region}`;

@@ -5,8 +5,7 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { freeBankRecords } from '#server/ledger/deletion';
-import { findEntry } from '#server/ledger/entries';
+import { removeEntries } from '#server/ledger/removal';
 import type { Loan } from './agreement';
 import { refinancedPhase, withoutStage } from './refinance';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from './schedule';
@@ -74,11 +73,11 @@ export function deleteLoan(context: ServerContext, userId: number, request: Requ
   const repaid = sumOf(payments.map(({ pence }) => pence));
   const seen = request.repaidAmount === undefined ? repaid : toPence(Number(request.repaidAmount));
   if (seen !== repaid) throw new Refusal(`The payments of ${loan.name} have changed meanwhile. Look at what would go, then delete it.`);
-  for (const { id } of payments) {
-    const row = findEntry(store, userId, id);
-    if (row) freeBankRecords(store, row, raise);
-    store.prepare('DELETE FROM ledger_entries WHERE id = ?').run(id);
-  }
+  removeEntries(
+    store,
+    payments.map(({ id }) => id),
+    raise,
+  );
   store.prepare('DELETE FROM loans WHERE id = ?').run(loan.id);
   raise('loans', 'transactions', 'bankSync');
   const summary = `${payments.length} ${payments.length === 1 ? 'payment' : 'payments'} returned`;

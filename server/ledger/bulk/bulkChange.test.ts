@@ -1,0 +1,163 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { BulkRequest } from '#domain/ledger/bulk';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { writeCards } from '#server/planning/cards';
+import { addFund } from '#server/planning/sinkingFunds';
+import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
+import { addEntry, addSpreadEntry } from '../entries';
+import type { NewEntry } from '../storedEntry';
+
+const region = 'United Kingdom';
+const day = 20260310;
+const stamp = { bankImportId: 'b1', accountLabel: 'Monzo', importSource: 'automatic', importedAt: '2026-03-11', userSeenAt: null };
+const coffee: NewEntry = { ledger: 'Spending', day, pence: 500, name: 'Costa', category: 'Coffee', card: 'Current', region };
+const entries: Record<string, NewEntry> = {
+  coffee,
+  tea: { ...coffee, day: day + 1, pence: 250, category: 'Tea' },
+  onCredit: { ...coffee, card: 'Amex', pence: 2000 },
+  trip: { ...coffee, name: 'SNCF', sinkingFund: 'Holiday', pence: 5000 },
+  ferry: { ...coffee, name: 'P&O', sinkingFund: 'Holiday', pence: 1000 },
+  fromBank: { ...coffee, name: 'Shell', pence: 4000, bankImport: stamp },
+  trade: { ...coffee, name: 'Fee', brokerage: { id: 'x', rows: [] } },
+  salary: { ledger: 'Income', day, pence: 90_000, name: 'Studio', category: 'Salary', region },
+  opening: { ledger: 'Income', day, pence: 5000, name: 'baseline', category: ' Baseline' },
+  repaid: { ledger: 'CreditRepay', day, pence: 3000, name: 'Amex', card: 'Amex', action: 'repayment' },
+  laptop: { ...coffee, name: 'Dell', card: 'Amex', pence: 99_900 },
+  advance: { ledger: 'CreditRepay', day, pence: 1000, name: 'Amex', card: 'Amex', action: 'cash_advance' },
+};
+
+let app: TestApp;
+let user: TestUser;
+let ids: Record<string, number>;
+
+beforeEach(() => {
+  app = openTestApp({ now: () => new Date(2026, 2, 15) });
+  user = app.addUser();
+  const { store } = app.context;
+  writeCards(store, user.id, { CREDIT: ['Amex', 'Visa'], DEBIT: ['Current'] });
+  addFund(store, user.id, { name: 'Holiday', target: 100_000, deposit: 1000, colour: '#3366cc' });
+  ids = Object.fromEntries(Object.entries(entries).map(([name, entry]) => [name, addEntry(store, user.id, entry)]));
+  ids.sofa = addSpreadEntry(store, user.id, { ...coffee, name: 'Ikea', pence: 10_000 }, 3);
+});
+
+const version = () => app.context.changes.versions(user.id).transactions;
+
+function send(names: string[], request: Partial<BulkRequest>): Promise<TestReply> {
+  return user.post('/api/transaction/bulk', { ledger: 'Spending', chosenFrom: version(), ids: names.map((name) => ids[name]), ...request });
+}
+const update = (names: string[], updates: object, ledger: BulkRequest['ledger'] = 'Spending') =>
+  send(names, { operation: 'update', updates, ledger });
+
+async function rows(): Promise<LedgerEntry[]> {
+  return (await user.get('/api/transactions/bootstrap')).transaction;
+}
+
+async function figures(): Promise<Record<string, number>> {
+  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
+  return { disposable, netWorth, ...breakdown, ...(await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS };
+}
+
+async function movedBy(change: () => Promise<TestReply>): Promise<object> {
+  const before = await figures();
+  expect(await change()).toMatchObject({ success: true });
+  const after = await figures();
+  const moved = Object.keys(after).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]);
+  return Object.fromEntries(moved.filter(([, by]) => by !== 0));
+}
+
+test('a bulk deletion moves every figure as the single ones do', async () => {
+  expect(await movedBy(() => send(['coffee', 'onCredit', 'trip', 'ferry'], { operation: 'delete' }))).toEqual({
+    disposable: 5,
+    assets: 65,
+    liabilities: -20,
+    netWorth: 85,
+    Holiday: 60,
+  });
+  expect(await movedBy(() => send(['repaid', 'advance'], { operation: 'delete', ledger: 'CreditRepay' }))).toEqual({
+    disposable: 20,
+    assets: 20,
+    liabilities: 20,
+  });
+});
+
+test('any instalment stands for its whole purchase, and what a bank reported isn’t imported again', async () => {
+  const { resourceVersions } = await send(['fromBank'], { operation: 'delete' });
+  expect(Object.keys(resourceVersions).sort()).toEqual(['bankSync', 'transactions']);
+  const second = (await rows()).find(({ dpa }) => dpa?.specific === 2)!;
+  await send([], { operation: 'update', ids: [second.id!], updates: { category: 'Home', card: 'Visa' } });
+  const instalments = (await rows()).filter(({ name }) => name === 'Ikea');
+  expect(instalments.map(({ category, card }) => `${category} ${card}`)).toEqual(Array(3).fill('Home Visa'));
+  await send([], { operation: 'delete', ids: [second.id!] });
+  expect((await rows()).filter(({ name }) => name === 'Ikea' || name === 'Shell')).toEqual([]);
+});
+
+test('recent changes tell of a bulk change by merchant, with count, old and new values', async () => {
+  await update(['coffee', 'tea', 'fromBank', 'sofa'], { category: 'Tea' });
+  await send(['coffee', 'tea'], { operation: 'delete' });
+  const [deleted, edited] = (await user.get('/api/financial/activity')).entries;
+  expect(edited).toMatchObject({
+    title: 'Edited spending: 3 merchants',
+    summary: '3 transactions',
+    operation: 'bulk_updated',
+    amount: 145,
+  });
+  const told = (entry: TestReply) =>
+    entry.metadata.changeRows.map(({ merchant, count, before, after }: TestReply) => [merchant, count, before, after]);
+  expect(told(edited)).toEqual(
+    expect.arrayContaining([
+      ['Costa', 1, 'Coffee', 'Tea'],
+      ['Ikea', 1, 'Coffee', 'Tea'],
+      ['Shell', 1, 'Coffee', 'Tea'],
+    ]),
+  );
+  expect(deleted).toMatchObject({ title: 'Deleted spending: Costa', operation: 'bulk_deleted', amount: 7.5 });
+  expect(told(deleted)).toEqual([['Costa', 2, 7.5, '']]);
+});
+
+test('a movement follows its new credit card and keeps its sign', async () => {
+  await update(['repaid', 'advance'], { card: 'Visa' }, 'CreditRepay');
+  const movements = (await rows()).filter(({ ledger }) => ledger === 'CreditRepay');
+  expect(movements).toMatchObject([
+    { name: 'Visa', card: 'Visa', action: 'repayment' },
+    { name: 'Visa', card: 'Visa', action: 'cash_advance' },
+  ]);
+});
+
+test('a subscription stays watched, or cancelled, when all its payments get another name', async () => {
+  await user.post('/api/budgets/subscription-tracking', { action: 'cancel', transactionId: ids.coffee, ledger: 'Spending' });
+  const states = async () =>
+    (await user.get('/api/budgets/subscription-insights')).subscriptionTracking.items.map(({ merchant, state }: TestReply) => [
+      merchant,
+      state,
+    ]);
+  await update(['coffee', 'tea'], { name: 'Costa Club' });
+  expect(await states()).toEqual([['Costa', 'cancelled']]);
+  await update(['onCredit'], { name: 'Costa Club' });
+  expect(await states()).toEqual([['Costa Club', 'cancelled']]);
+});
+
+test('refuses a selection as a whole when one row can’t take the change or the ledger has moved on', async () => {
+  const before = [await rows(), await figures()];
+  const refused = [
+    update(['coffee', 'trade'], { category: 'Tea' }),
+    update(['coffee', 'trip'], { card: 'Amex' }),
+    update(['coffee'], { category: 'Baseline' }),
+    update(['coffee'], { card: 'Gone' }),
+    update(['coffee'], { amount: '1' }),
+    update(['coffee'], { name: ' ' }),
+    update(['salary', 'opening'], { category: 'Gifts' }, 'Income'),
+    update(['salary'], { card: 'Current' }, 'Income'),
+    update(['repaid'], { card: 'Current' }, 'CreditRepay'),
+    send(['salary', 'opening'], { operation: 'delete', ledger: 'Income' }),
+    send(['coffee', 'trade'], { operation: 'delete' }),
+    send([], { operation: 'delete' }),
+    send(['coffee', 'salary'], { operation: 'delete' }),
+    send(['coffee'], { operation: 'delete', ids: [ids.coffee, 99_999] }),
+    send(['coffee'], { operation: 'delete', chosenFrom: version() - 1 }),
+    app
+      .addUser('grace')
+      .post('/api/transaction/bulk', { ledger: 'Spending', operation: 'delete', ids: [ids.coffee], chosenFrom: version() }),
+  ];
+  for (const reply of await Promise.all(refused)) expect(reply).toMatchObject({ success: false, message: expect.any(String) });
+  expect([await rows(), await figures()]).toEqual(before);
+});

@@ -1,0 +1,111 @@
+import { bulkObstacle, type BulkObstacle, type BulkRequest, type BulkUpdates } from '#domain/ledger/bulk';
+import { normaliseName } from '#domain/merchants';
+import type { Pence } from '#domain/money';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { recordOf, textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { rememberMerchant } from '#server/merchants/merchantMap';
+import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { readCard, readCategory, readName } from '../entryRules';
+import { areImported, removeEntries } from '../removal';
+import type { StoredEntry } from '../storedEntry';
+import { moveSubscriptionChoices } from '../subscriptionChoices';
+import { recordBulkDeletion, recordBulkEdit } from './record';
+import { readSelection } from './selection';
+
+interface Change {
+  updates: BulkUpdates;
+  toCreditCard: boolean;
+}
+
+const refusals: Record<BulkObstacle, string> = {
+  opening: 'The opening balance can only be changed by itself, in your ledger.',
+  brokerage: 'Entries of a brokerage account can only be changed by the brokerage.',
+  fund: 'Sinking funds can only be used with debit cards.',
+};
+
+/** Changes or deletes many rows, each with all that follows from a single change of it. */
+export function changeInBulk(context: ServerContext, userId: number, request: Record<string, unknown>, raise: Raise): void {
+  const rows = readSelection(context, userId, request);
+  if (request.operation === 'delete') {
+    refuseObstacles(rows, false);
+    deleteRows(context, userId, rows, raise);
+  } else if (request.operation === 'update') {
+    const change = readChange(context, userId, request.ledger as BulkRequest['ledger'], recordOf(request.updates));
+    refuseObstacles(rows, change.toCreditCard);
+    updateRows(context, userId, rows, change.updates, raise);
+  } else throw new Refusal('Choose whether to update or to delete.');
+}
+
+function refuseObstacles(rows: readonly StoredEntry[], toCreditCard: boolean): void {
+  for (const row of rows) {
+    const obstacle = bulkObstacle({ ...row, sinkingFund: row.sinking_fund }, toCreditCard);
+    if (obstacle) throw new Refusal(refusals[obstacle]);
+  }
+}
+
+function readChange({ store }: ServerContext, userId: number, ledger: BulkRequest['ledger'], sent: Record<string, unknown>): Change {
+  const given = Object.keys(sent).filter((field) => textOf(sent[field]).trim() !== '');
+  const allowed = { Spending: ['name', 'category', 'region', 'card'], Income: ['name', 'category', 'region'], CreditRepay: ['card'] };
+  if (given.length === 0) throw new Refusal('Choose at least one field to update.');
+  if (!given.every((field) => allowed[ledger].includes(field))) throw new Refusal('This part of the entries can’t be changed here.');
+
+  const updates: BulkUpdates = {};
+  if (given.includes('name')) updates.name = readName(sent.name, ledger === 'Income' ? 'source' : 'merchant');
+  if (given.includes('category')) updates.category = readCategory(sent.category);
+  if (given.includes('region')) updates.region = textOf(sent.region).trim();
+  if (!given.includes('card')) return { updates, toCreditCard: false };
+  const { card, isCredit } = readCard(store, userId, sent.card);
+  if (ledger === 'CreditRepay' && !isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  // A credit movement goes by the name of its card.
+  return { updates: ledger === 'CreditRepay' ? { card, name: card } : { ...updates, card }, toCreditCard: isCredit };
+}
+
+function updateRows(context: ServerContext, userId: number, rows: readonly StoredEntry[], updates: BulkUpdates, raise: Raise): void {
+  const { store } = context;
+  const fields = Object.keys(updates) as (keyof BulkUpdates)[];
+  const changed = rows.filter((row) => fields.some((field) => row[field] !== updates[field]));
+  if (changed.length === 0) return;
+  const ids = JSON.stringify(changed.map(({ id }) => id));
+  store
+    .prepare(
+      `UPDATE ledger_entries SET ${fields.map((field) => `${field} = @${field}`).join(', ')}
+       WHERE id IN (SELECT value FROM json_each(@ids))`,
+    )
+    .run({ ...updates, ids });
+  raise('transactions');
+  if (areImported(store, ids)) raise('bankSync');
+  if (rows[0].ledger !== 'CreditRepay') {
+    const after = changed.map((row) => ({ ...row, ...updates }));
+    if (rememberMerchants(context, userId, after)) raise('merchantMap');
+    moveSubscriptionChoices(store, userId, changed, updates);
+  }
+  recordBulkEdit(context, userId, changed, updates);
+}
+
+/** Rows come newest first, and the newest of a merchant is what the user last chose for it. */
+function rememberMerchants({ store }: ServerContext, userId: number, rows: readonly StoredEntry[]): boolean {
+  const newest = new Map<string, StoredEntry>();
+  for (const row of rows) {
+    const key = `${normaliseName(row.name)}\n${row.region}`;
+    if (!newest.has(key)) newest.set(key, row);
+  }
+  const isNews = [...newest.values()]
+    .reverse()
+    .map((row) => rememberMerchant(store, userId, { ...row, card: row.ledger === 'Spending' ? row.card : undefined }));
+  return isNews.includes(true);
+}
+
+function deleteRows(context: ServerContext, userId: number, rows: readonly StoredEntry[], raise: Raise): void {
+  const fundMoney = new Map<string, Pence>();
+  for (const { sinking_fund: fund, pence } of rows) if (fund) fundMoney.set(fund, (fundMoney.get(fund) ?? 0) + pence);
+  removeEntries(
+    context.store,
+    rows.map(({ id }) => id),
+    raise,
+  );
+  for (const [fund, pence] of fundMoney) changeFundDeposit(context.store, userId, fund, pence);
+  if (fundMoney.size > 0) raise('sinkingFunds');
+  recordBulkDeletion(context, userId, rows);
+}

@@ -1,0 +1,38 @@
+import { BULK_LEDGERS, LEDGER_MOVED_ON, type BulkLedger } from '#domain/ledger/bulk';
+import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import type { StoredEntry } from '../storedEntry';
+
+const MOVED_ON = 'Your ledger has changed since these transactions were selected. Check the selection and try again.';
+
+/** The rows that a request names, each purchase with all its instalments; as the page saw them or not at all. */
+export function readSelection(context: ServerContext, userId: number, request: Record<string, unknown>): StoredEntry[] {
+  const ledger = readLedger(request.ledger);
+  const ids = new Set(Array.isArray(request.ids) ? request.ids.filter(Number.isSafeInteger) : []);
+  if (ids.size === 0) throw new Refusal('No transactions match the current selection.');
+  const isCurrent = Number(request.chosenFrom) === context.changes.versions(userId).transactions;
+  const rows = readNamed(context.store, userId, JSON.stringify([...ids]));
+  for (const row of rows) ids.delete(row.id);
+  if (!isCurrent || ids.size > 0 || rows.some((row) => row.ledger !== ledger)) throw new Refusal(MOVED_ON, { code: LEDGER_MOVED_ON });
+  return rows;
+}
+
+function readLedger(value: unknown): BulkLedger {
+  const ledger = BULK_LEDGERS.find((each) => each === value);
+  if (!ledger) throw new Refusal('Choose spending, income or credit repayments.');
+  return ledger;
+}
+
+/** Newest first. */
+function readNamed(store: Store, userId: number, ids: string): StoredEntry[] {
+  return store
+    .prepare(
+      `WITH named AS (SELECT id, spread_id FROM ledger_entries WHERE user_id = @userId AND id IN (SELECT value FROM json_each(@ids)))
+       SELECT * FROM ledger_entries
+       WHERE id IN (SELECT id FROM named)
+          OR spread_id IN (SELECT spread_id FROM named WHERE spread_id IS NOT NULL)
+       ORDER BY day DESC, id`,
+    )
+    .all({ userId, ids }) as StoredEntry[];
+}

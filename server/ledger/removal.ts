@@ -1,0 +1,21 @@
+import type { Raise } from '#server/core/changes';
+import type { Store } from '#server/core/database';
+
+/** Takes rows out of the ledger for good. What a bank reported of them is not imported again. */
+export function removeEntries(store: Store, ids: readonly number[], raise: Raise): void {
+  const list = JSON.stringify(ids);
+  const freed = store
+    .prepare(
+      `UPDATE bank_records SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL
+       WHERE entry_id IN (SELECT value FROM json_each(?))`,
+    )
+    .run(list);
+  if (freed.changes > 0 || areImported(store, list)) raise('bankSync');
+  store.prepare('DELETE FROM ledger_entries WHERE id IN (SELECT value FROM json_each(?))').run(list);
+  raise('transactions');
+}
+
+/** Whether a bank reported any of these rows; `list` is their ids as JSON. */
+export function areImported(store: Store, list: string): boolean {
+  return store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id IN (SELECT value FROM json_each(?)) LIMIT 1').get(list) !== undefined;
+}
