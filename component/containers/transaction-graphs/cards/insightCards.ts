@@ -54,7 +54,8 @@ export class InsightCards {
       const isActive = ids.includes(card.id);
       card.classList.toggle('isActive', isActive);
       card.classList.toggle('isDisabled', !action);
-      card.ariaPressed = String(isActive && Boolean(action));
+      // Only a button can be pressed.
+      card.ariaPressed = action ? String(isActive) : null;
     }
   }
 
