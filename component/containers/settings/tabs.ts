@@ -2,6 +2,7 @@ import './forms.css';
 import './account/account.css';
 import './categories/categories.css';
 import './connections/connections.css';
+import './connections/mappings/mappings.css';
 import './help/help.css';
 import './interface/interface.css';
 import './review/review.css';

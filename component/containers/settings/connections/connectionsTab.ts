@@ -1,18 +1,23 @@
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { BankSection } from './banks/bankSection';
 import { BrokerageSection } from './brokerages/brokerageSection';
+import { MappingsDialog } from './mappings/mappingsDialog';
 
 /** The banks and brokerages that are linked. Everything here acts at once. */
 export class ConnectionsTab implements SettingsTab {
   private readonly banks: BankSection;
   private readonly brokerages = new BrokerageSection();
 
-  constructor({ service }: SettingsPanel) {
-    this.banks = new BankSection(service);
+  private readonly mappings: MappingsDialog;
+
+  constructor(panel: SettingsPanel) {
+    this.mappings = new MappingsDialog(panel);
+    this.banks = new BankSection(panel.service, this.mappings);
   }
 
   onInit(): void {
     this.banks.onInit();
+    this.mappings.onInit();
     this.brokerages.onInit();
   }
 
@@ -27,6 +32,8 @@ export class ConnectionsTab implements SettingsTab {
   }
 
   onClose(): boolean {
+    if (this.mappings.isSaving) return false;
+    this.mappings.close();
     return this.brokerages.close();
   }
 }

@@ -10,6 +10,7 @@ import { UserState } from '#core/state/userState';
 import type { BankConnection } from '#domain/banks';
 import { showSettingsWarning } from '../../settingsWarning';
 import { CardList } from '../cardList';
+import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { BankChoice } from './bankChoice';
 import { accountKey, BankSyncSettings } from './bankSyncSettings';
 import { attentionConnections, bankConnections, pendingConnections } from './bankTemplates';
@@ -25,10 +26,14 @@ export class BankSection {
   private readonly choice: BankChoice;
   private readonly accounts: BankSyncSettings;
 
-  constructor(private readonly service: LumetoService) {
+  constructor(
+    private readonly service: LumetoService,
+    mappings: MappingsDialog,
+  ) {
     this.choice = new BankChoice(service);
     this.accounts = new BankSyncSettings(
       service,
+      mappings,
       () => this.appendBankConnections(),
       (accountId) => this.cards.forget(accountKey(accountId)),
     );

@@ -6,6 +6,7 @@ import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import type { BankAccount, BankConnection } from '#domain/banks';
 import { FoldOuts } from '../foldOuts';
+import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
 import { bankSyncAccount, type ShownAccount } from './bankTemplates';
 
@@ -30,6 +31,7 @@ export class BankSyncSettings {
 
   constructor(
     private readonly lumetoService: LumetoService,
+    private readonly mappings: MappingsDialog,
     private readonly render: () => void,
     private readonly redraw: (accountId: string) => void,
   ) {}
@@ -38,6 +40,9 @@ export class BankSyncSettings {
     list.addEventListener('click', ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('.bankSyncAccountManage');
       if (button) this.foldOuts.toggle(button.dataset.bank_sync_account!);
+      const mappings = (target as Element).closest<HTMLElement>('.bankSyncMappings')?.dataset.bank_sync_account;
+      const account = this.accounts.find(({ accountId }) => accountId === mappings);
+      if (account) this.mappings.open(account.accountId, getAccountLabel(account, this.accounts));
     });
     list.addEventListener('change', ({ target }) => void this.handleSettingChange(target as HTMLInputElement));
   }
