@@ -1,4 +1,5 @@
 import { Bulk } from '#containers/bulk/bulk';
+import { BulkImport } from '#containers/bulk/bulk-import/bulk-import';
 import { FinancialOverview } from '#containers/financial-overview/financial-overview';
 import { MainAccount } from '#containers/financial-overview/main-account/main-account';
 import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
@@ -72,7 +73,7 @@ export const ContainerRegistry = {
       { container: Transaction },
       { container: TransactionGraphs },
       { container: InputLedger, children: [{ container: ManualEntry }] },
-      { container: Bulk },
+      { container: Bulk, children: [{ container: BulkImport }] },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],

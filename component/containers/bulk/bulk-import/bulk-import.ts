@@ -1,0 +1,115 @@
+import { Question } from '#containers/settings/question';
+import { Modal } from '#containers/shared-ui/modal';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus, type Remover } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { MappingPage } from './canvas/mappingPage';
+import { FileIntake } from './intake/fileIntake';
+import { renderFilePicker } from './intake/filePicker';
+import type { CsvTable } from './reading/csvColumns';
+import { recordChange, redoChange, undoChange } from './session/history';
+import { startImportSession } from './session/loadedFile';
+import { getMerchantHeader, getUserConnections } from './session/mappedSources';
+import { showBusy, showStep } from './steps/stepPanels';
+import type { ImportPage, ImportWorkspace } from './workspace';
+
+const fadeMs = 100;
+
+/** Where a bank's file becomes payments in the ledger: map its columns, name its merchants, review, upload. */
+export class BulkImport extends Container implements ImportWorkspace {
+  static override readonly containerId = 'BulkImport';
+
+  readonly service = new LumetoService();
+  session = startImportSession();
+  readonly #modal = new Modal({
+    id: 'bulkImportModal',
+    closeButtonId: 'closeBulkImport',
+    firstFocusId: 'bulkImportSavedMappingsClose',
+    fadeMs,
+    onDismiss: () => void this.closeModal(),
+  });
+  readonly #closeConfirm = new Question('bulkImportCloseConfirm', 'bulkImportCloseDiscard', 'bulkImportCloseKeep');
+  readonly #intake = new FileIntake(this, (name, table) => this.#load(name, table), showBusy);
+  readonly #mapping = new MappingPage(this);
+  #subscriptions: Remover[] = [];
+
+  override onInit(): void {
+    this.#subscriptions = [
+      EventBus.subscribe('BulkImport:Open', () => this.openModal()),
+      EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
+    ];
+    this.#intake.attach(document.getElementById('bulkImportModal')!);
+    this.#mapping.attach();
+    UiEvents.onClick('[data-bulk-import-saved-mapping-new]', () => this.#intake.openFilePicker());
+    UiEvents.onClick('#bulkImportSavedMappingsClose', () => this.closeModal());
+    UiEvents.onClick('#bulkImportUndo', () => this.#travel(undoChange));
+    UiEvents.onClick('#bulkImportRedo', () => this.#travel(redoChange));
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#modal.close();
+  }
+
+  openModal(): void {
+    renderFilePicker();
+    this.render();
+    this.#modal.open();
+  }
+
+  /** False when there is something to lose and the person wants to keep it. */
+  async closeModal(): Promise<boolean> {
+    if (!this.#modal.isOpen) return true;
+    const { session } = this;
+    const losesWork = session.upload === 'open' && getUserConnections(session).length > 0;
+    if (losesWork && !(await this.#closeConfirm.ask())) return false;
+    this.#modal.close();
+    this.session = startImportSession();
+    return true;
+  }
+
+  render(): void {
+    const { session } = this;
+    // Without the column that names the merchants there is nothing to go on with.
+    if (session.step !== 'headers' && !getMerchantHeader(session)) session.step = 'headers';
+    showStep(session);
+    this.#page.render();
+    this.refresh();
+  }
+
+  refresh(): void {
+    const { session } = this;
+    UiElement.getId<HTMLButtonElement>('bulkImportUndo').el!.disabled = session.undoStack.length === 0;
+    UiElement.getId<HTMLButtonElement>('bulkImportRedo').el!.disabled = session.redoStack.length === 0;
+  }
+
+  change(texts: { undone: string; redone: string }, run: () => void): boolean {
+    const hasChanged = recordChange(this.session, texts, run);
+    this.render();
+    return hasChanged;
+  }
+
+  say(message: string, isError = false): void {
+    if (!message.trim()) return;
+    const title = isError ? 'Check Bulk Import' : 'Bulk Import';
+    EventBus.emit('Notification:Show', { eyebrow: 'Bulk Import', title, message: message.trim(), tone: isError ? 'error' : 'info' });
+  }
+
+  get #page(): ImportPage {
+    return { headers: this.#mapping, categories: this.#mapping, review: this.#mapping }[this.session.step];
+  }
+
+  #load(name: string, table: CsvTable): void {
+    this.session = startImportSession(name, table);
+    this.render();
+    this.say(`${table.headers.length} CSV headers loaded. Drag from a CSV node to a Lumeto attribute.`);
+  }
+
+  #travel(step: typeof undoChange): void {
+    const status = step(this.session);
+    this.render();
+    this.say(status);
+  }
+}

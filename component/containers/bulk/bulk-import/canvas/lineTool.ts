@@ -1,0 +1,170 @@
+import {
+  getConnectionPairs,
+  getConnectionSources,
+  getConnectionTargets,
+  isConnectionAllowed,
+  removeConnection,
+  setConnection,
+  type ConnectionPair,
+} from '../session/connections';
+import { getLabelBlock } from '../session/items';
+import { getInitialLabelValue, setLabelBlockValues } from '../session/labels';
+import type { ImportWorkspace } from '../workspace';
+import type { LineLayer } from './lineLayer';
+
+const dragThreshold = 4;
+
+/** Draws and removes lines: by dragging and clicking, and with Enter, which takes a line up and puts it down. */
+export class LineTool {
+  #source = '';
+  /** The click that ends a drag means nothing by itself. */
+  #endedDrag = false;
+
+  constructor(
+    private readonly workspace: ImportWorkspace,
+    private readonly lines: LineLayer,
+  ) {}
+
+  attach(mapper: HTMLElement): void {
+    mapper.addEventListener('pointerdown', (event) => this.#startDrag(event));
+    mapper.addEventListener('pointerover', ({ target }) => this.#mark(nodeOf(target)));
+    mapper.addEventListener('pointerout', () => this.#mark(null));
+    mapper.addEventListener('click', (event) => this.#click(event));
+    mapper.addEventListener('keydown', (event) => {
+      const node = nodeOf(event.target);
+      if (event.key === 'Escape' && this.#source) {
+        event.stopPropagation();
+        this.#drop();
+      }
+      if (node && (event.key === 'Delete' || event.key === 'Backspace')) this.#disconnect(this.#lineAt(node));
+    });
+  }
+
+  /** Nothing is in hand any more: the boxes are about to be drawn anew. */
+  reset(): void {
+    this.#source = '';
+    Object.assign(this.lines.changing, { doomed: null, draft: null });
+  }
+
+  connect(source: string, target: string): void {
+    const { session } = this.workspace;
+    if (!isConnectionAllowed(session, source, target)) {
+      this.#drop();
+      return this.workspace.say('This IF connection is not available here.', true);
+    }
+    const hasChanged = this.workspace.change({ undone: 'Mapping connection undone.', redone: 'Mapping connected.' }, () => {
+      const label = getLabelBlock(session, source);
+      if (setConnection(session, source, target) && label) setLabelBlockValues(label, [getInitialLabelValue(session, target)]);
+    });
+    this.workspace.say(hasChanged ? `${this.#count()} connected.` : 'Mapping already connected.');
+  }
+
+  #disconnect(pair: ConnectionPair | null): void {
+    if (!pair) return;
+    const { session } = this.workspace;
+    this.workspace.change({ undone: 'Mapping disconnection undone.', redone: 'Mapping disconnected.' }, () =>
+      removeConnection(session, pair.source, pair.target),
+    );
+    const isLast = getConnectionPairs(session).length === 0;
+    this.workspace.say(isLast ? 'Local mapping disconnected.' : `Local mapping disconnected. ${this.#count()} connected.`);
+  }
+
+  #count(): string {
+    const { length } = getConnectionPairs(this.workspace.session);
+    return length === 1 ? '1 local mapping' : `${length} local mappings`;
+  }
+
+  #startDrag(event: PointerEvent): void {
+    const node = nodeOf(event.target);
+    const source = node?.dataset.bulkImportSourceNode;
+    if (!node || !source || event.button !== 0 || this.workspace.session.step !== 'headers') return;
+    event.preventDefault();
+    const { pointerId, clientX, clientY } = event;
+    let isDragged = false;
+    const listening = new AbortController();
+    const end = () => {
+      listening.abort();
+      node.closest('[data-bulk-import-source], .bulkImportLabelBlock')?.classList.remove('isDragging');
+    };
+    const options = { signal: listening.signal };
+    const isOther = (move: PointerEvent) => move.pointerId !== pointerId;
+    window.addEventListener(
+      'pointermove',
+      (move) => {
+        if (isOther(move)) return;
+        isDragged ||= Math.hypot(move.clientX - clientX, move.clientY - clientY) > dragThreshold;
+        if (!isDragged) return;
+        node.closest('[data-bulk-import-source], .bulkImportLabelBlock')?.classList.add('isDragging');
+        Object.assign(this.lines.changing, { doomed: null, draft: { source, point: { x: move.clientX, y: move.clientY } } });
+        this.lines.schedule();
+      },
+      options,
+    );
+    window.addEventListener('pointercancel', (cancel) => !isOther(cancel) && (end(), this.#drop()), options);
+    window.addEventListener(
+      'pointerup',
+      (up) => {
+        if (isOther(up)) return;
+        end();
+        if (!isDragged) return;
+        // It comes right after this event, if at all.
+        this.#endedDrag = true;
+        setTimeout(() => (this.#endedDrag = false));
+        const target = targetAt(up);
+        if (target) this.connect(source, target);
+        else this.#drop();
+      },
+      options,
+    );
+  }
+
+  #click(event: MouseEvent): void {
+    const node = nodeOf(event.target);
+    if (!node || this.#endedDrag || this.workspace.session.step !== 'headers') return;
+    const isByKeyboard = event.detail === 0;
+    if (!isByKeyboard) return this.#disconnect(this.#lineAt(node));
+    const { bulkImportSourceNode: source, bulkImportTargetNode: target } = node.dataset;
+    if (source) this.#takeUp(source, node);
+    else if (this.#source && target) this.connect(this.#source, target);
+  }
+
+  #takeUp(source: string, node: HTMLElement): void {
+    const { left, top, width, height } = node.getBoundingClientRect();
+    this.#source = source;
+    this.lines.changing.draft = { source, point: { x: left + width + 24, y: top + height / 2 } };
+    this.lines.render();
+    this.workspace.say('Line taken up. Press Enter on an attribute to connect it, or Escape to leave it.');
+  }
+
+  #drop(): void {
+    this.reset();
+    this.lines.render();
+  }
+
+  /** Shows which line a click would remove. */
+  #mark(node: HTMLElement | null): void {
+    if (this.lines.changing.draft) return;
+    const doomed = node && this.#lineAt(node);
+    if (doomed === this.lines.changing.doomed) return;
+    this.lines.changing.doomed = doomed;
+    this.lines.schedule();
+  }
+
+  #lineAt({ dataset }: HTMLElement): ConnectionPair | null {
+    const { session } = this.workspace;
+    const source = dataset.bulkImportSourceNode ?? getConnectionSources(session, dataset.bulkImportTargetNode ?? '')[0];
+    const target = dataset.bulkImportTargetNode ?? getConnectionTargets(session, source)[0];
+    return source && target ? { source, target } : null;
+  }
+}
+
+function nodeOf(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('.bulkImportNode') : null;
+}
+
+function targetAt({ clientX, clientY }: PointerEvent): string {
+  const found = document
+    .elementFromPoint(clientX, clientY)
+    ?.closest<HTMLElement>('[data-bulk-import-target-node], [data-bulk-import-target]');
+  return found?.dataset.bulkImportTargetNode ?? found?.dataset.bulkImportTarget ?? '';
+}

@@ -1,0 +1,93 @@
+import { bindBridge } from '#core/hostBridge';
+import { readCsvTable, type CsvTable } from '../reading/csvColumns';
+import type { ImportWorkspace } from '../workspace';
+
+/** A file from wherever it came. */
+interface CsvFilePayload {
+  name: string;
+  size: number;
+  text: string;
+  type?: string;
+}
+
+const maxFileBytes = 10 * 1024 * 1024;
+
+/** Gets a file from the host's dialog, the page's own or a drop, and reads it. */
+export class FileIntake {
+  #isChoosing = false;
+
+  constructor(
+    private readonly workspace: Pick<ImportWorkspace, 'say'>,
+    private readonly onLoad: (name: string, table: CsvTable) => void,
+    private readonly showBusy: (text: string) => void,
+  ) {}
+
+  attach(dialog: HTMLElement): void {
+    const field = getFileField();
+    field.addEventListener('change', () => void this.loadCsvFile(field.files?.[0]));
+    dialog.addEventListener('dragover', (event) => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+    });
+    dialog.addEventListener('drop', (event) => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      const file = [...event.dataTransfer.files].find(isCsvFile);
+      if (file) void this.loadCsvFile(file);
+      else this.workspace.say('Drop a CSV file.', true);
+    });
+  }
+
+  async openFilePicker(): Promise<void> {
+    const open = bindBridge('bulkImportCsv', 'open');
+    if (!open) return getFileField().click();
+    if (this.#isChoosing) return;
+    this.#isChoosing = true;
+    this.showBusy('Opening file picker');
+    try {
+      const result = await open();
+      if ('error' in result) this.workspace.say(result.error, true);
+      else if ('file' in result) await this.loadCsvFilePayload(result.file);
+    } catch {
+      this.workspace.say('Unable to open this CSV file.', true);
+    } finally {
+      this.#isChoosing = false;
+      this.showBusy('');
+    }
+  }
+
+  /** A file that can't be used leaves the one on the screen alone. */
+  async loadCsvFilePayload(payload: CsvFilePayload): Promise<void> {
+    if (!this.#accepts(payload)) return;
+    const table = readCsvTable(payload.text);
+    if (table.headers.length) this.onLoad(payload.name, table);
+    else this.workspace.say('No CSV headers were found.', true);
+  }
+
+  async loadCsvFile(file: File | undefined): Promise<void> {
+    try {
+      if (file && this.#accepts(file)) {
+        const { name, size, type } = file;
+        await this.loadCsvFilePayload({ name, size, type, text: await file.text() });
+      }
+    } catch {
+      this.workspace.say('Unable to read this CSV file.', true);
+    } finally {
+      // The same file can be chosen again.
+      getFileField().value = '';
+    }
+  }
+
+  #accepts(file: Pick<CsvFilePayload, 'name' | 'size' | 'type'>): boolean {
+    const problem = isCsvFile(file) ? file.size > maxFileBytes && 'Choose a CSV file smaller than 10 MB.' : 'Choose a CSV file.';
+    if (problem) this.workspace.say(problem, true);
+    return !problem;
+  }
+}
+
+const getFileField = () => document.getElementById('bulkImportFile') as HTMLInputElement;
+
+function isCsvFile({ name, type = '' }: Pick<CsvFilePayload, 'name' | 'type'>): boolean {
+  return name.toLowerCase().endsWith('.csv') || type.toLowerCase().includes('csv');
+}

@@ -1,0 +1,36 @@
+import type { ImportSession, ImportStep } from '../session/importSession';
+
+const element = (id: string) => document.getElementById(id)!;
+
+/** Which parts of the page belong to each step. */
+const shownIn: Record<string, readonly ImportStep[]> = {
+  bulkImportFileName: ['headers', 'categories'],
+  bulkImportReviewToolbarTitle: ['review'],
+  bulkImportAddConditionBlock: ['headers'],
+  bulkImportAddLabelBlock: ['headers'],
+  bulkImportClear: ['headers', 'categories'],
+  bulkImportBack: ['categories', 'review'],
+  bulkImportNext: ['headers'],
+  bulkImportFinishReview: ['categories'],
+  bulkImportUpload: ['review'],
+  bulkImportMapper: ['headers', 'categories'],
+  bulkImportPreviewPanel: ['headers'],
+  bulkImportReviewPanel: ['review'],
+};
+
+export function showStep({ step, csvFileName, headers }: ImportSession): void {
+  // Without a file the dialog is only there to choose one.
+  element('bulkImportModal').classList.toggle('isSavedMappingPickerOpen', headers.length === 0);
+  element('bulkImportFileName').textContent = csvFileName || 'No CSV selected';
+  for (const [id, steps] of Object.entries(shownIn)) element(id).hidden = !steps.includes(step);
+  element('bulkImportWorkspace').classList.toggle('isCategoryStep', step === 'categories');
+  element('bulkImportWorkspace').classList.toggle('isReviewStep', step === 'review');
+  element('bulkImportMapper').dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
+}
+
+/** Dims the page and says what it is busy with; an empty text ends it. */
+export function showBusy(text: string): void {
+  element('bulkImportWorkspace').classList.toggle('isTransitioning', text !== '');
+  element('bulkImportStepLoading').hidden = text === '';
+  if (text) element('bulkImportStepLoadingText').textContent = text;
+}
