@@ -71,6 +71,23 @@ test('an amount written by the program is exact in every region', () => {
   expect(MoneyField.read('amount')).toEqual({ amount: 1.234 });
 });
 
+test.each([
+  ['1.234,56 €', '1,234.56'],
+  ['12,3456', '12,3456'],
+])('"%s", pasted, shows "%s", and goes in one step', async (copied, shown) => {
+  const source = document.body.appendChild(document.createElement('input'));
+  source.value = copied;
+  source.select();
+  await userEvent.copy();
+  input().focus();
+  await userEvent.keyboard('7');
+  input().select();
+  await userEvent.paste();
+  expect(input().value).toBe(shown);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(input().value).toBe('7');
+});
+
 test('undoing leaves the form that an amount took when its field was left', async () => {
   await userEvent.keyboard('1234,5{Tab}{Shift>}{Tab}{/Shift}{Control>}zzzz{/Control}');
   expect(input().value).toBe('1,234.50');

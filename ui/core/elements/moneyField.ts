@@ -32,29 +32,31 @@ function rulesFor(text: string, field: Marked): AmountRules {
   return { ...usual, ...field.rules, region: isOwnText ? null : REGION };
 }
 
+const wholeInputs = new Set(['insertFromPaste', 'insertFromDrop']);
+
 function followTyping(el: HTMLInputElement, event: Event, field: Marked): void {
-  const isComposing = event instanceof InputEvent && event.isComposing;
-  const { caret, ...next } = retypeNumber(field, el.value, el.selectionStart ?? el.value.length, (event as InputEvent).inputType);
+  const { inputType, isComposing } = event as InputEvent;
+  const typed = retypeNumber(field, el.value, el.selectionStart ?? el.value.length, inputType);
+  // A pasted amount isn't going to be continued.
+  const whole = !typed.isGrouped && wholeInputs.has(inputType) ? usualText(el, field) : null;
+  const { caret, ...next } = whole === null ? typed : { ...writtenNumber(whole), caret: el.value.length };
   if (!isComposing) Object.assign(field, next);
   rewriteTyped(el, event, next.text, caret);
-  // A pasted amount is whole.
-  if (event instanceof InputEvent && event.inputType === 'insertFromPaste' && !next.isGrouped) settle(el, field);
 }
 
-/** Gives an amount that can be read its usual form. */
-function settle(el: HTMLInputElement, field: Marked): string | undefined {
-  const { amount, problem } = MoneyField.read(el);
-  if (amount === null) return problem;
-  const text = Number.isInteger(amount) || field.rules.isRate ? String(amount) : String(amount).replace(/\.\d$/, '$&0');
-  if (!field.isGrouped || field.isPointTyped) MoneyField.write(el, text);
-  return undefined;
+/** The form in which every amount shows; null for a text that can't be read. */
+function usualText(el: HTMLInputElement, { rules }: Marked): string | null {
+  const { amount } = MoneyField.read(el);
+  if (amount === null) return null;
+  return rules.isRate ? String(amount) : String(amount).replace(/\.\d$/, '$&0');
 }
 
 /** The text is judged as a whole, once it is finished. */
 function judge(el: HTMLInputElement, field: Marked): void {
   if (!document.hasFocus() && document.activeElement === el) return;
-  const problem = settle(el, field);
-  if (problem) showProblem(el, problem);
+  const { problem } = MoneyField.read(el);
+  if (problem) return showProblem(el, problem);
+  if (!field.isGrouped || field.isPointTyped) MoneyField.write(el, usualText(el, field) ?? '');
 }
 
 /**
