@@ -1,4 +1,5 @@
 import { Bulk } from '#containers/bulk/bulk';
+import { BulkEdit } from '#containers/bulk/bulk-edit/bulk-edit';
 import { BulkImport } from '#containers/bulk/bulk-import/bulk-import';
 import { FinancialOverview } from '#containers/financial-overview/financial-overview';
 import { MainAccount } from '#containers/financial-overview/main-account/main-account';
@@ -73,7 +74,7 @@ export const ContainerRegistry = {
       { container: Transaction },
       { container: TransactionGraphs },
       { container: InputLedger, children: [{ container: ManualEntry }] },
-      { container: Bulk, children: [{ container: BulkImport }] },
+      { container: Bulk, children: [{ container: BulkEdit }, { container: BulkImport }] },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
     ],

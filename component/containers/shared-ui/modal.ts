@@ -8,6 +8,8 @@ interface ModalOptions {
   /** Has the focus at first; otherwise the close button. */
   firstFocusId?: string;
   fadeMs: number;
+  /** A click beside it changes nothing: it holds work, or can be moved off what lies below. */
+  staysBesideClicks?: boolean;
   /** The user wants it gone: with the close button, Escape or a click beside the dialog. */
   onDismiss(): void;
 }
@@ -61,11 +63,12 @@ export class Modal {
   }
 
   private listen(backdrop: HTMLElement, closeButton: HTMLElement | null, signal: AbortSignal): void {
-    const { onDismiss } = this.options;
+    const { onDismiss, staysBesideClicks } = this.options;
+    closeButton?.addEventListener('click', onDismiss, { signal });
+    if (staysBesideClicks) return;
     // Text selected to beyond the dialog's edge ends in a click on the backdrop too.
     let pressed: EventTarget | null = backdrop;
     backdrop.addEventListener('pointerdown', ({ target }) => (pressed = target), { signal });
     backdrop.addEventListener('click', ({ target }) => target === backdrop && pressed === backdrop && onDismiss(), { signal });
-    closeButton?.addEventListener('click', onDismiss, { signal });
   }
 }

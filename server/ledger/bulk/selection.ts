@@ -11,10 +11,13 @@ export function readSelection(context: ServerContext, userId: number, request: R
   const ledger = readLedger(request.ledger);
   const ids = new Set(Array.isArray(request.ids) ? request.ids.filter(Number.isSafeInteger) : []);
   if (ids.size === 0) throw new Refusal('No transactions match the current selection.');
-  const isCurrent = Number(request.chosenFrom) === context.changes.versions(userId).transactions;
+  const resourceVersions = context.changes.versions(userId);
+  const isCurrent = Number(request.chosenFrom) === resourceVersions.transactions;
   const rows = readNamed(context.store, userId, JSON.stringify([...ids]));
   for (const row of rows) ids.delete(row.id);
-  if (!isCurrent || ids.size > 0 || rows.some((row) => row.ledger !== ledger)) throw new Refusal(MOVED_ON, { code: LEDGER_MOVED_ON });
+  // With the versions, the page knows that its own rows are old.
+  if (!isCurrent || ids.size > 0 || rows.some((row) => row.ledger !== ledger))
+    throw new Refusal(MOVED_ON, { code: LEDGER_MOVED_ON, resourceVersions });
   return rows;
 }
 

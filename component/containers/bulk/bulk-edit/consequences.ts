@@ -1,0 +1,48 @@
+import { formatMoney } from '#core/amounts';
+import type { CardLists } from '#domain/config';
+import type { BulkObstacle } from '#domain/ledger/bulk';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { cashOf, debtOf } from '#domain/ledger/kinds';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import { cardOf } from './selection';
+
+const RETURNED = 'returned to your main account';
+const REMOVED = 'removed from your main account';
+
+/** Where the money of deleted rows goes, each place with its sum. */
+export function describeDeletion(entries: readonly LedgerEntry[], cards: CardLists): string {
+  // The main account is told of first.
+  const sums = new Map<string, Pence>([
+    [RETURNED, 0],
+    [REMOVED, 0],
+  ]);
+  const add = (place: string, pence: Pence) => sums.set(place, (sums.get(place) ?? 0) + pence);
+  for (const entry of entries) {
+    const isOwed = cards.CREDIT.includes(cardOf(entry));
+    if (entry.sinkingFund) add(`returned to ${entry.sinkingFund}`, toPence(entry.amount));
+    else if (isOwed) {
+      const debt = debtOf(entry);
+      add(debt > 0 ? `taken off what you owe on ${cardOf(entry)}` : `owed on ${cardOf(entry)} again`, Math.abs(debt));
+    }
+    // What a credit card paid never left the account, and a card that is gone has no movements that count.
+    if (entry.sinkingFund || (entry.ledger === 'Spending' && isOwed) || (entry.ledger === 'CreditRepay' && !isOwed)) continue;
+    const cash = cashOf(entry);
+    add(cash > 0 ? REMOVED : RETURNED, Math.abs(cash));
+  }
+  const sentences = [...sums]
+    .filter(([, pence]) => pence > 0)
+    .map(([place, pence]) => `${formatMoney(fromPence(pence))} will be ${place}.`);
+  return ['This cannot be undone.', ...sentences].join(' ');
+}
+
+const reasons: Record<BulkObstacle, (count: number) => string> = {
+  opening: () => 'the opening balance',
+  brokerage: (count) => `${count} from a brokerage, which only the brokerage can change`,
+  fund: (count) => `${count} paid from a sinking fund, which can’t move to a credit card`,
+};
+
+/** What matches and stays as it is all the same; empty when nothing does. */
+export function describeLeftOut(leftOut: Partial<Record<BulkObstacle, number>>): string {
+  const told = (Object.entries(leftOut) as [BulkObstacle, number][]).map(([obstacle, count]) => reasons[obstacle](count));
+  return told.length > 0 ? `Left out: ${told.join('; ')}.` : '';
+}
