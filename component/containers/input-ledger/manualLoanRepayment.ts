@@ -4,12 +4,12 @@ import { write } from '#core/elements/write';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { formatMoney } from '#core/amounts';
 import type { LumetoService } from '#core/service/lumetoService';
-import { readFresh } from '#core/state/fresh';
 import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
 import { prompt } from './entryModes';
 import { markMissing } from './marking';
+import { loanLabel, readPayableLoans } from './payableLoans';
 import { SpentDateInput } from './spentDateInput';
 
 const [regularId, overpaymentId, selectId] = ['inputAmount', 'manualLoanOverpayment', 'manualLoanSelect'];
@@ -55,9 +55,9 @@ export class ManualLoanRepayment {
 
   async #refreshLoans(): Promise<void> {
     try {
-      const reply = await readFresh(['loans'], () => this.lumetoService.getComputedLoans(null));
-      if (!reply?.success || !Array.isArray(reply.loans)) return;
-      this.#loans = reply.loans.filter(({ isArchived, status }) => !isArchived && ['active', 'overdue'].includes(status.toLowerCase()));
+      const loans = await readPayableLoans(this.lumetoService);
+      if (!loans) return;
+      this.#loans = loans;
       this.#populate();
     } catch (failure) {
       console.warn('Unable to load loans for Manual Entry.', failure);
@@ -72,7 +72,7 @@ export class ManualLoanRepayment {
     const only = this.#loans.length === 1 ? this.#loans[0].id : '';
     select.replaceChildren();
     new UiElement(select)
-      .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: labelOf(loan), value: loan.id }))])
+      .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: loanLabel(loan), value: loan.id }))])
       .value(isOffered ? chosen : only);
   }
 
@@ -100,8 +100,4 @@ export class ManualLoanRepayment {
     }
     return { loanId: loan.id, name: loan.name.trim() || 'Loan', amount: total, overpaymentAmount: overpayment, date };
   }
-}
-
-function labelOf({ id, name, startDate }: LoanRecord): string {
-  return [name.trim() || 'Loan', /\d{4}/.exec(startDate)?.[0], `#${id}`].filter(Boolean).join(' · ');
 }

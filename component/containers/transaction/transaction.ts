@@ -6,6 +6,7 @@ import { openMerchantSite } from '#core/hostBridge';
 import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import { EditEngine } from './editing/editEngine';
 import { SubscriptionTracker } from './engine/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
 import { BadgeCards } from './interactions/badgeCards';
@@ -21,6 +22,7 @@ import type { ScopeChange, SpendingListRequest } from '#core/ledger/ledgerTopics
 import { ListRevealAnimation } from './listRevealAnimation';
 import { BankSyncReview } from './bankReview/bankSyncReview';
 import { LedgerViews } from './views/ledgerViews';
+import { offeredActions } from './rows/rowActions';
 import { MerchantIconFallback } from './rows/merchantIconFallback';
 
 /** The ledger: the list of everything that moved money, and what can be done with its rows. */
@@ -38,6 +40,7 @@ export class Transaction extends Container {
   readonly #views = new LedgerViews();
   readonly #bankSync = new BankSyncReview(this.#lumetoService, this.#views);
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
+  readonly #edits = new EditEngine(this.#lumetoService, () => this.#engine.renderRowsAnew());
   readonly #overlays = new DetachedOverlays();
   readonly #menus = new RowMenus(this.#overlays);
   readonly #cards = new BadgeCards(this.#overlays);
@@ -55,6 +58,7 @@ export class Transaction extends Container {
     EventBus.batchSubscribe('Spending:Filter FinancialMonth:Change FinancialYear:Change', (change) => this.#changeScope(change)),
     EventBus.batchSubscribe('HeatMap:SpendingMonth TransactionGraphs:DpaChanged', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
+    EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
     EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
     EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),
   ];
@@ -63,6 +67,8 @@ export class Transaction extends Container {
     this.#attachListeners();
     new MerchantIconFallback().attachListeners();
     this.#bankImports.attachListeners();
+    this.#edits.attachListeners();
+    offeredActions.add('edit');
     this.#addViews();
     this.#bankSync.attachListeners();
     void this.#load();

@@ -6,18 +6,21 @@ import '#core/notificationRequest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { scopeMatcher } from '#domain/ledger/scope';
 
-/** To whoever listens, and to all when the list doesn't show the entry: without a word it would seem lost, and be typed again. */
-export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
+/** Why the list doesn't show the rows, if it doesn't: without a word they would seem lost. */
+export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
   const state = readToolbarFilters();
   const [{ name, date }] = rows;
-  if (rows.some(listedBy(state))) {
-    const status = UiElement.getId('manualEntryStatus').text('');
-    requestAnimationFrame(() => status.text(`${name} is in your ledger.`));
-    return;
-  }
+  if (rows.some(listedBy(state))) return null;
   const isInScope = scopeMatcher(state.selectedMonths, state.selectedYears)(date);
-  const message = isInScope
+  return isInScope
     ? `${name} is in your ledger. The search or the filters on screen leave it out.`
     : `${name} is in your ledger under ${date}, which the months on screen leave out.`;
-  EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
+}
+
+/** To whoever listens, and to all when the list doesn't show the entry: it would be typed again. */
+export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
+  const message = describeHiddenRow(rows);
+  if (message) return EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
+  const status = UiElement.getId('manualEntryStatus').text('');
+  requestAnimationFrame(() => status.text(`${rows[0].name} is in your ledger.`));
 }

@@ -1,5 +1,6 @@
 import { VirtualList } from '#core/lists/virtualList';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
+import { EditedRow } from '../editing/editedRow';
 import { OpenRows } from '../interactions/openRows';
 import { syncTransactionVisibleIndexes } from '../interactions/rowNumbers';
 import { restoreOpenDetails } from '../interactions/transactionDetails';
@@ -49,5 +50,6 @@ function finishRows(): void {
   const content = document.getElementById(contentId)!;
   restoreOpenGroups(content);
   restoreOpenDetails(content);
+  EditedRow.restore();
   syncTransactionVisibleIndexes();
 }

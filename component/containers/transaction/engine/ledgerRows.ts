@@ -39,6 +39,8 @@ interface LedgerRowsSetup {
   /** Adds what the stores know of a row, just before it is drawn. */
   complete: (entry: LedgerEntry) => LedgerEntry & { sinkingFundColour?: string };
   emptyState: () => Markup;
+  /** Whether a row has to stand alone, whatever others of its name there are. */
+  standsAlone?: (entry: LedgerEntry) => boolean;
 }
 
 /**
@@ -111,7 +113,7 @@ export class LedgerRows implements RowSource {
         this.#days.push(day);
       }
       count(entry, day.totals);
-      const name = this.#names.of(entry);
+      const name = this.#nameOf(entry);
       if (name === null || seen.get(name) !== day) day.size++;
       if (name !== null) seen.set(name, day);
       day.end = position + 1;
@@ -124,6 +126,11 @@ export class LedgerRows implements RowSource {
       month = emptyTotals();
     }
     return day;
+  }
+
+  /** Null for a row that is no part of a group. */
+  #nameOf(entry: LedgerEntry): string | null {
+    return this.#setup.standsAlone?.(entry) ? null : this.#names.of(entry);
   }
 
   #dayAt(index: number): Day | undefined {
@@ -141,7 +148,7 @@ export class LedgerRows implements RowSource {
     if (day.rows) return day.rows;
     const groups = new Map<unknown, LedgerEntry[]>();
     for (const entry of this.#entries.slice(day.start, day.end)) {
-      const name = this.#names.of(entry) ?? entry;
+      const name = this.#nameOf(entry) ?? entry;
       const group = groups.get(name);
       if (group) group.push(entry);
       else groups.set(name, [entry]);

@@ -12,6 +12,7 @@ import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import type { ProcessTransactionsReply } from '#domain/ledger/replies';
+import { EditedRow } from '../editing/editedRow';
 import type { BankImportPresentation } from '../interactions/bankImportPresentation';
 import type { ListRevealAnimation, RevealContext } from '../listRevealAnimation';
 import { failedState } from '../rows/emptyStates';
@@ -206,7 +207,7 @@ export class TransactionEngine {
   /** Null when that is what the page shows already. */
   #compose(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): Draft | null {
     const movements = FinancialState.REST_EASY.ENTRY;
-    const from = [JSON.stringify(state), ledgerEntries, movements, ...rowSources()];
+    const from = [JSON.stringify(state), ledgerEntries, movements, EditedRow.current, ...rowSources()];
     if (this.#shown && sameList(from, this.#shown.from)) return null;
     const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(movements, state)];
     return { state, from, ledgerEntries, entries, rows: this.#createRows(entries, () => emptyState(state)) };
@@ -214,7 +215,7 @@ export class TransactionEngine {
 
   #createRows(entries: readonly LedgerEntry[], empty: () => Markup): LedgerRows {
     const complete = (entry: LedgerEntry) => addKnowledge(this.#bankImports?.decorateEntries([entry])[0] ?? entry, this.#loanLedger);
-    return new LedgerRows(entries, { order: this.#order, complete, emptyState: empty });
+    return new LedgerRows(entries, { order: this.#order, complete, emptyState: empty, standsAlone: EditedRow.standsAlone });
   }
 
   #show(draft: Draft | null): void {

@@ -1,4 +1,5 @@
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
+import { EditedRow } from '../editing/editedRow';
 import { isShutting, openHeight, releaseHeight, shutHeight } from './heightAnimation';
 import { OpenRows } from './openRows';
 import { writeContents } from './rowContents';
@@ -19,6 +20,7 @@ export function transactionGroupToggle(event: Event, summary: Element): void {
 function openTransactionGroup(group: HTMLDetailsElement, body: HTMLElement): void {
   writeContents(group, 'rows');
   group.open = true;
+  EditedRow.restore();
   syncTransactionVisibleIndexes();
   openHeight(body, refreshLedgerHeights);
 }

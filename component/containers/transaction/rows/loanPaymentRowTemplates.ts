@@ -87,7 +87,8 @@ export class LoanPaymentRowTemplates {
   }
 }
 
-function isLinkedToBank({ bankImport, lumetoBankTransaction, source }: LoanPaymentRow): boolean {
+/** Its total and its day are the bank's. */
+export function isLinkedToBank({ bankImport, lumetoBankTransaction, source }: Partial<LedgerEntry>): boolean {
   return Boolean(bankImport?.bankImportId || lumetoBankTransaction?.bankImportId) || String(source ?? '').toLowerCase() === 'bank_sync';
 }
 

@@ -1,0 +1,255 @@
+import { isCreditCard } from '#containers/input-ledger/fundChoice';
+import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { EventBus } from '#core/eventBus';
+import { changeLedger } from '#core/ledger/changeLedger';
+import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
+import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import type { RowUpdates } from '#domain/api/ledgerChanges';
+import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import { toPence } from '#domain/money';
+import { editedKinds, NO_FUND } from './editedKinds';
+import { EditedRow } from './editedRow';
+import { LoanPaymentEdit } from './loanPaymentEdit';
+import { RowForm } from './rowForm';
+
+interface OpenEdit {
+  /** The row's key in the list. */
+  index: string;
+  entry: LedgerEntry;
+  form: RowForm;
+  loan: LoanPaymentEdit | null;
+  /** Another merchant's icon may stand in its place meanwhile. */
+  icon: Element | null;
+}
+
+const warning = { title: 'Edit Failed', message: 'The transaction was not updated.' };
+
+/** Edits one row of the ledger where it stands. */
+export class EditEngine {
+  readonly #merchants: MerchantResolver;
+  #open: OpenEdit | null = null;
+
+  /** `redraw` brings the list's rows up to date, which held back while somebody was typing in one. */
+  constructor(
+    private readonly service: LumetoService,
+    private readonly redraw: () => void,
+  ) {
+    this.#merchants = new MerchantResolver(service);
+  }
+
+  attachListeners(): void {
+    UiEvents.onClick('.editRow', (_event, { dataset }) => this.editTransaction(dataset));
+    UiEvents.onClick('#saveTransactionEdit', () => this.saveTransactionEdit());
+    UiEvents.onClick('#cancelTransactionEdit', () => this.cancelTransactionEdit());
+    UiElement.onEvent('transactionContent', 'keydown', 'rowEditorKeys', (event) => this.#followKey(event));
+  }
+
+  editTransaction({ index, flow, db_id }: DOMStringMap): void {
+    const entry = findEntry(flow, Number(db_id));
+    const kind = entry && editedKinds[entry.ledger];
+    if (!index || !entry || !kind) return;
+    this.cancelTransactionEdit();
+    const form = new RowForm(kind.fields(entry));
+    const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
+    const open: OpenEdit = { index, entry, form, loan, icon: null };
+    this.#open = open;
+    const isAlone = !findRow(index)?.closest('.transactionGroupRow');
+    EditedRow.set({ row: entry, isAlone, mount: () => this.#mount(open) });
+    this.#mount(open);
+    // The menu that was chosen from gives the focus back first.
+    requestAnimationFrame(() => {
+      if (this.#open !== open) return;
+      form.focusFirst();
+      findRow(index)?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  async saveTransactionEdit(): Promise<void> {
+    const open = this.#open;
+    if (!open) return;
+    if (open.loan) return this.#saveLoanPayment(open, open.loan);
+    const updates = this.#readUpdates(open);
+    if (!updates) return;
+    if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
+    // Another device may have changed the rest of it since the editor opened.
+    const entry = findEntry(open.entry.ledger, open.entry.id);
+    if (!entry) {
+      showTransactionWarning(warning.title, 'This entry is no longer in your ledger.');
+      return this.cancelTransactionEdit();
+    }
+    const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
+    if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
+    this.#close(open);
+    const { title } = editedKinds[entry.ledger]!;
+    const { name, card, date, amount, sinkingFund, category } = row;
+    const saving = changeLedger({
+      take: [entry],
+      put: [row],
+      alsoChanges: ['merchantMap'],
+      send: () => this.service.edit({ id: entry.id!, tag: entry.ledger as LedgerKind, updates: toRequest(updates) }),
+      warn: warning,
+      record: {
+        title: `Edited ${title(row)}: ${name}`,
+        amount,
+        details: [date, entry.ledger === 'Income' ? category : card, sinkingFund && `Sinking fund: ${sinkingFund}`],
+      },
+    });
+    focusRow(open.index);
+    if ((await saving).success) sayWhereItWent(row);
+  }
+
+  cancelTransactionEdit(): void {
+    const open = this.#open;
+    if (!open) return;
+    const hadFocus = open.form.element.contains(document.activeElement);
+    this.#close(open);
+    this.redraw();
+    if (hadFocus) focusRow(open.index);
+  }
+
+  /** What is left of a loan is worked out by the server alone, so the editor stays until it has agreed. */
+  async #saveLoanPayment(open: OpenEdit, loan: LoanPaymentEdit): Promise<void> {
+    const payment = loan.read();
+    if (!payment) return;
+    const { total, ...updates } = payment;
+    if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
+    const { id, name, date } = open.entry;
+    open.form.isBusy = true;
+    const reply = await changeLedger({
+      reads: ['loans', 'transactions'],
+      alsoChanges: ['bankSync'],
+      send: () => this.service.edit({ id: id!, tag: 'LoanRepay', updates }),
+      warn: warning,
+      record: { title: `Edited loan payment: ${name}`, amount: total, details: [updates.date ?? date] },
+    });
+    open.form.isBusy = false;
+    if (reply.success && this.#open === open) this.cancelTransactionEdit();
+  }
+
+  /** What was changed; null when it can't be taken, which the person has been told. */
+  #readUpdates({ form, entry }: OpenEdit): RowUpdates | null {
+    const changes = form.changes();
+    if (!changes) return null;
+    const updates = { ...changes } as RowUpdates;
+    if ('sinkingFund' in updates && updates.sinkingFund === NO_FUND) updates.sinkingFund = null;
+    if ('description' in updates) updates.description ||= null;
+    const { sinkingFund: fund, card, amount } = { ...entry, ...(updates as Partial<LedgerEntry>) };
+    if (!fund || entry.ledger !== 'Spending') return updates;
+    if (isCreditCard(card)) {
+      form.mark('card', 'sinkingFund');
+      showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
+      return null;
+    }
+    const held =
+      toPence(Number(FinancialState.SINKING_FUND.DEPOSITS[fund]) || 0) + (fund === entry.sinkingFund ? toPence(entry.amount) : 0);
+    if (toPence(amount) <= held) return updates;
+    form.mark('amount');
+    const message = 'This edited amount is higher than the selected sinking fund balance. Lower the amount or choose another fund.';
+    showTransactionWarning('Sinking Fund Balance', message);
+    return null;
+  }
+
+  #mount(open: OpenEdit): void {
+    const row = findRow(open.index);
+    if (!row || row.contains(open.form.element)) return;
+    row.classList.add('editingContainer');
+    row.classList.toggle('brokerageEditing', Boolean(open.entry.brokerage));
+    if (open.form.mount(row)) this.#prepare(open);
+    announceHeight(row);
+  }
+
+  #prepare({ form, loan, entry, index }: OpenEdit): void {
+    loan?.prepare(this.service);
+    const card = entry.ledger === 'Spending' ? form.control('card') : null;
+    card?.addEventListener('change', () => followCard(form));
+    if (card) followCard(form);
+    const name = form.control('name');
+    if (!(name instanceof HTMLInputElement)) return;
+    const regionOf = () => String(form.value('region') || UserState.REGION || '');
+    this.#merchants.attach({ input: name, resolveRegion: regionOf, onSelect: (suggestion) => this.#takeMerchant(form, index, suggestion) });
+  }
+
+  /** A merchant that is chosen from the list brings its icon, region, category and card. */
+  #takeMerchant(form: RowForm, index: string, suggestion: MerchantSuggestion): void {
+    const region = suggestion.region || String(form.value('region') || UserState.REGION || '');
+    const known = this.#merchants.getLocalMerchant(suggestion.name, region);
+    const icon = findRow(index)?.querySelector<HTMLElement>('[data-merchant_icon]');
+    if (icon && this.#open) {
+      this.#open.icon ??= icon.cloneNode(true) as Element;
+      this.#merchants.applyIcon(icon, suggestion);
+    }
+    const wanted = { region, category: suggestion.category || known.category, card: suggestion.card || known.card };
+    for (const [field, text] of Object.entries(wanted)) {
+      const select = form.control(field as keyof typeof wanted);
+      const value = select && this.#merchants.resolveSelectValue(select.id, text);
+      if (value && value !== select.value) new UiElement(select).value(value).trigger('change');
+    }
+  }
+
+  #close({ index, form, icon }: OpenEdit): void {
+    this.#open = null;
+    EditedRow.set(null);
+    const row = findRow(index);
+    form.remove();
+    if (!row) return;
+    row.classList.remove('editingContainer', 'brokerageEditing');
+    if (icon) row.querySelector('[data-merchant_icon]')?.replaceWith(icon);
+    announceHeight(row);
+  }
+
+  /** Enter saves from a line of text, Escape leaves the row as it was. Lists and calendars take their own keys first. */
+  #followKey(event: KeyboardEvent): void {
+    const { target, key } = event;
+    if (event.defaultPrevented || event.isComposing || !(target instanceof HTMLElement) || !target.closest('.editingContainer')) return;
+    if (key === 'Enter' && target instanceof HTMLInputElement && !event.repeat) void this.saveTransactionEdit();
+    else if (key === 'Escape') this.cancelTransactionEdit();
+    else return;
+    event.preventDefault();
+  }
+}
+
+/** Only money that leaves an account at once can come out of a fund. */
+function followCard(form: RowForm): void {
+  const fund = form.control('sinkingFund')!;
+  const isUnavailable = isCreditCard(form.value('card'));
+  if (isUnavailable) new UiElement(fund).value(NO_FUND);
+  fund.closest<HTMLElement>('.field')!.hidden = isUnavailable;
+}
+
+/** Amounts are sent as they are written. */
+function toRequest({ amount, ...updates }: RowUpdates): RowUpdates {
+  return amount === undefined ? updates : { ...updates, amount: String(amount) };
+}
+
+function findEntry(ledger: string | undefined, id: number | undefined): LedgerEntry | undefined {
+  return id ? FinancialState.TRANSACTION.LIST.find((entry) => entry.id === id && entry.ledger === ledger) : undefined;
+}
+
+function findRow(index: string): HTMLElement | undefined {
+  const rows = document.querySelectorAll<HTMLElement>('#transactionContent .rowContainer');
+  return [...rows].find(({ dataset }) => dataset.index === `row_${index}`);
+}
+
+function announceHeight(row: HTMLElement): void {
+  EventBus.emit('Transaction:DetailsContentChanged', { dropdown: row.querySelector<HTMLElement>(':scope > .transactionDropdown')! });
+  const group = row.closest<HTMLElement>('.transactionGroupRow[open]');
+  if (group) EventBus.emit('Transaction:GroupContentChanged', { group });
+}
+
+/** For whoever works by keyboard: where they came from. */
+function focusRow(index: string): void {
+  requestAnimationFrame(() => {
+    if (document.activeElement !== document.body) return;
+    findRow(index)?.querySelector<HTMLElement>('.rowDropDownMenuIcon')?.focus({ preventScroll: true });
+  });
+}
+
+function sayWhereItWent(row: LedgerEntry): void {
+  const message = describeHiddenRow([row]);
+  if (message) EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Edited', message, tone: 'success' });
+}

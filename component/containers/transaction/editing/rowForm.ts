@@ -1,0 +1,112 @@
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { ringInRed } from '#core/elements/warningRing';
+import { UserState } from '#core/state/userState';
+import type { RowUpdates } from '#domain/api/ledgerChanges';
+import { amountEditor, idOf, rowEditor, type EditField } from './editTemplates';
+
+type Value = string | number;
+type Control = HTMLElement & { value: string };
+
+/** The fields of a row under edit. They keep what was typed wherever the row goes. */
+export class RowForm {
+  readonly element = Object.assign(document.createElement('div'), { className: 'rowEditor' });
+  readonly #amount = Object.assign(document.createElement('div'), { className: 'rowEditorAmount' });
+  readonly #fields: readonly EditField[];
+  /** As the fields showed it at first, which may differ from how it is stored. */
+  #before: Map<EditField, Value> | null = null;
+  #focused: HTMLElement | null = null;
+
+  constructor(fields: readonly EditField[]) {
+    this.#fields = fields;
+    const amount = fields.find(({ name }) => name === 'amount');
+    new UiElement(this.element).html(rowEditor(fields.filter((field) => field !== amount)));
+    if (amount) new UiElement(this.#amount).html(amountEditor(Number(amount.value)));
+    for (const part of [this.element, this.#amount])
+      part.addEventListener('focusin', ({ target }) => (this.#focused = target as HTMLElement));
+  }
+
+  /** True when the form stands in the row for the first time. */
+  mount(row: HTMLElement): boolean {
+    const main = row.querySelector<HTMLElement>(':scope > .mainTransactionRow');
+    if (!main || row.contains(this.element)) return false;
+    main.after(this.element);
+    if (this.#amount.childElementCount > 0) main.querySelector('.editAmount')!.append(this.#amount);
+    if (this.#before) {
+      // The row was written anew under somebody's hands.
+      if (document.activeElement === document.body) this.#focused?.focus({ preventScroll: true });
+      return false;
+    }
+    for (const field of this.#fields.filter(({ type }) => type === 'money')) {
+      const control = new UiElement(this.control(field.name)!).setInputBehaviour('num');
+      if (field.name === 'amount') control.attachRightAlignedSymbol(UserState.CURRENCY);
+      else control.attachSymbol(UserState.CURRENCY);
+    }
+    this.#before = new Map(this.#fields.map((field) => [field, this.#read(field)]));
+    return true;
+  }
+
+  remove(): void {
+    this.element.remove();
+    this.#amount.remove();
+  }
+
+  control(name: keyof RowUpdates): Control | null {
+    const field = this.#fields.find((each) => each.name === name);
+    const selector = field && `#${idOf(field)}`;
+    return selector ? (this.element.querySelector<Control>(selector) ?? this.#amount.querySelector<Control>(selector)) : null;
+  }
+
+  focusFirst(): void {
+    const first = this.#fields.find(({ type }) => type === 'text' || type === 'money') ?? this.#fields[0];
+    const control = this.control(first.name);
+    control?.focus({ preventScroll: true });
+    if (control instanceof HTMLInputElement) control.select();
+  }
+
+  /** What the field holds now: an amount that can't be read counts as 0. */
+  value(name: keyof RowUpdates): Value {
+    const field = this.#fields.find((each) => each.name === name);
+    return field ? this.#read(field) : '';
+  }
+
+  /** What the person changed; null when a field is missing or can't be taken, which the field then says. */
+  changes(): Partial<Record<keyof RowUpdates, Value>> | null {
+    const wrong = this.#fields.find((field) => field.type === 'money' && this.#refuses(field));
+    if (wrong) return null;
+    const missing = this.#fields.filter((field) => !field.isOptional && this.#read(field) === '' && this.#before?.get(field) !== '');
+    if (missing.length > 0) {
+      this.mark(...missing.map(({ name }) => name));
+      return null;
+    }
+    const changed = this.#fields.filter((field) => this.#read(field) !== this.#before?.get(field));
+    return Object.fromEntries(changed.map((field) => [field.name, this.#read(field)]));
+  }
+
+  /** Rings the fields, and leads to the first one. */
+  mark(...names: (keyof RowUpdates)[]): void {
+    const controls = names.map((name) => this.control(name)).filter((control) => control !== null);
+    for (const control of controls) ringInRed(control);
+    controls[0]?.focus();
+  }
+
+  set isBusy(isBusy: boolean) {
+    for (const button of this.element.querySelectorAll<HTMLButtonElement>('.editButtonsRow > button')) button.disabled = isBusy;
+  }
+
+  #refuses(field: EditField): boolean {
+    const control = this.control(field.name);
+    const { amount, problem } = MoneyField.read(control);
+    const refusal = problem ?? (amount === 0 && !field.isOptional ? 'Enter an amount above zero.' : undefined);
+    if (refusal && control) MoneyField.refuse(control, refusal);
+    return refusal !== undefined;
+  }
+
+  #read(field: EditField): Value {
+    const control = this.control(field.name)!;
+    if (field.type === 'money') return MoneyField.read(control).amount ?? (field.isOptional ? 0 : '');
+    return control.value.trim();
+  }
+}
