@@ -17,7 +17,7 @@ interface CollapseRequest {
 declare module '#core/eventBus' {
   interface Topics {
     'ToolBar:Context': ToolBarContext | undefined;
-    'Loans:ToolbarAction': { action: string };
+    'Loans:ToolbarAction': { action: string; portfolioView?: string };
     'Budget:CloseNewBudgetDropdown': void;
     'Budget:CollapseRequested': CollapseRequest | undefined;
     'Loans:CollapseRequested': CollapseRequest | undefined;

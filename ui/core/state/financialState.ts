@@ -1,3 +1,6 @@
+import type { LoanRepayment } from '#domain/ledger/replies';
+import type { LoanRecord } from '#domain/loans';
+import { emptyLoans } from './emptyLoans';
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
 import { fromPence, toPence } from '#domain/money';
@@ -65,13 +68,13 @@ export const FinancialState = {
     Object.assign(sinkingFund, { GOALS, DEPOSITS, COLOUR, STATS });
   },
   LOANS: {
-    LIST: [] as StoreRecord[],
-    ACTIVE: [] as StoreRecord[],
-    ARCHIVED: [] as StoreRecord[],
-    COMPUTED: [] as StoreRecord[],
-    METRICS: {} as StoreRecord,
+    LIST: [] as LoanRecord[],
+    ACTIVE: [] as LoanRecord[],
+    ARCHIVED: [] as LoanRecord[],
+    COMPUTED: emptyLoans.computed,
+    METRICS: emptyLoans.metrics,
     PORTFOLIO_VIEW: 'active' as 'active' | 'archived',
-    REPAYMENTS: [] as StoreRecord[],
+    REPAYMENTS: [] as LoanRepayment[],
     REPAID: 0,
     BALANCE: 0,
   },

@@ -1,0 +1,75 @@
+import { formatAmount, formatMoney } from '#core/amounts';
+import { Palette } from '#core/appearance/palette';
+import { standOut } from '#core/charts/standOut';
+import { formatYearsMonths } from '#core/dates';
+import { html, titleCase, type Markup } from '#core/markup';
+import type { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import type { LoanSummary, RecordedMonth } from '#domain/loans';
+import { metric, metricsDescription } from '../templates/analyticsTemplates';
+import { formatMetricDate, parseMonthKey } from './months';
+
+type Loans = (typeof FinancialState)['LOANS'];
+
+/** All that is known of the loan, or of all loans that run, with alerts below. */
+export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
+  const { REMAINING, PROJECTED_INTEREST, LE_RATIO, SUMMARY } = METRICS;
+  const { totalOverpayment, interestSaved } = COMPUTED.accum.metrics;
+  const { isArchived } = SUMMARY;
+  const saved = standOut(interestSaved < 0 ? Palette.CONSTANT.NEGATIVE : Palette.CONSTANT.POSITIVE);
+  return html`${[
+    metric(
+      'Current Outstanding Balance',
+      html`<span class="currency">${UserState.CURRENCY}</span>${formatAmount(SUMMARY.currentOutstandingBalance)}`,
+    ),
+    metric('Total Interest Remaining', formatMoney(SUMMARY.totalInterestRemaining || PROJECTED_INTEREST)),
+    metric('Principal', formatMoney(LE_RATIO.principal)),
+    metric(isArchived ? 'Total Cost' : 'Total Projected Cost', formatMoney(SUMMARY.projectedTotalCost)),
+    metric('Projected Payoff Date', formatMetricDate(SUMMARY.projectedPayoffDate)),
+    metric('Contractual End Date', formatMetricDate(SUMMARY.contractualEndDate)),
+    metric('Current Monthly Payment', formatMoney(SUMMARY.currentMonthlyPayment)),
+    metric('Projected Time Remaining', formatYearsMonths(REMAINING / 12)),
+    metric('Loan-to-Value', `${(LE_RATIO.loanToValue * 100).toFixed(2)}%`),
+    metric('Debt-to-Equity', `${LE_RATIO.loanToEquity.toFixed(2)}×`),
+    metric('Total Overpayment', formatMoney(totalOverpayment)),
+    metric('Recorded Payments', formatMoney(SUMMARY.recordedRepaymentTotal)),
+    metric(
+      isArchived ? 'Interest Paid' : 'Interest Accrued',
+      formatMoney(isArchived ? SUMMARY.interestPaid : SUMMARY.interestAccruedToDate),
+    ),
+    metric(
+      interestSaved < 0 ? 'Negatively Amortised Interest' : 'Interest Saved',
+      html`<span id="interestSaved" style="color: ${saved}">${formatMoney(Math.abs(interestSaved))}</span>`,
+    ),
+    COMPUTED.negAmortAlert.loan === undefined ? '' : projectedAlert(COMPUTED.negAmortAlert.loan),
+    repaymentAlert(COMPUTED.repaySchedule.filter(({ isNegAmort }) => isNegAmort)),
+  ]}`;
+}
+
+const ALERT = '\u26A0\uFE0F';
+
+function projectedAlert(loan: string): Markup {
+  const body = html`Negative amortisation projected in <b>${titleCase(loan)}</b> and will negatively amortise if the scheduled payment path is followed.`;
+  return metricsDescription(`${ALERT} Projected Negative Amortisation Spiral.`, body, 'spiral');
+}
+
+function repaymentAlert(rows: readonly RecordedMonth[]): Markup | string {
+  if (rows.length === 0) return '';
+  const month = parseMonthKey(rows[0].date);
+  const period =
+    rows.length > 1 ? 'multiple payment entries' : `${month?.toLocaleDateString('en-GB', { month: 'long' })}, ${month?.getFullYear()}`;
+  const total = (amountOf: (row: RecordedMonth) => number) => formatMoney(rows.reduce((sum, row) => sum + amountOf(row), 0));
+  const names = [...new Set(rows.map(({ name }) => titleCase(name) || 'Loan'))].join(', ');
+  const body = html`Negative amortisation detected in ${period}. <b>${names}</b> entered payments will negatively amortise.<br />Payment = ${total(
+    ({ totalPayment }) => totalPayment,
+  )}, Interest = ${total(({ totalInterest }) => totalInterest)}.`;
+  return metricsDescription(`${ALERT} Insufficient Payment.`, body, 'insufficient');
+}
+
+export function lifecycleMessage({ status, completedDate, currentOutstandingBalance }: LoanSummary): string {
+  if (status === 'archived')
+    return `Finished and archived · Repaid ${formatMetricDate(completedDate)}. Analytics and payment history are read-only.`;
+  if (status === 'overdue')
+    return `Overdue · The contractual end date has passed with ${formatMoney(currentOutstandingBalance)} still outstanding.`;
+  return status === 'upcoming' ? 'Upcoming · This loan is not included in active portfolio analytics until its start date.' : '';
+}

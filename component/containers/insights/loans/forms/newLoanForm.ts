@@ -1,0 +1,66 @@
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import type { LumetoService } from '#core/service/lumetoService';
+import { normaliseOverpaymentMode } from '#domain/loans';
+import { changeLoans, showLoanWarning } from '../changeLoans';
+import { isValidMonthCount, markInvalid, readDate, readNumber, setToday } from './fields';
+import { InterestStructure } from './interestStructure';
+
+const amounts = ['newLoanPrinciple', 'newLoanDeposit', 'newLoanTerm'];
+
+export class NewLoanForm {
+  readonly interest = new InterestStructure();
+
+  constructor(
+    private readonly service: LumetoService,
+    private readonly onCreated: (id: number) => unknown,
+  ) {}
+
+  setup(): void {
+    for (const id of amounts) MoneyField.mark(id);
+    setToday('newLoanStartDate');
+    this.interest.setup();
+  }
+
+  async addNewLoan(): Promise<void> {
+    const name = UiElement.getValue('newLoanName') as string;
+    const [principal, deposit, term] = amounts.map(readNumber);
+    const startDate = readDate('newLoanStartDate');
+    const isStructured = this.interest.validate(term.value);
+    const invalid = [
+      !(principal.value > 0) && 'newLoanPrinciple',
+      !deposit.isEmpty && !(deposit.value >= 0) && 'newLoanDeposit',
+      !isValidMonthCount(term.value) && 'newLoanTerm',
+      !startDate && 'newLoanStartDate',
+    ];
+    const isNameless = name.trim() === '';
+    markInvalid([isNameless && 'newLoanName', ...invalid]);
+    if (invalid.some(Boolean)) {
+      showLoanWarning(
+        'Loan Details Invalid',
+        'Loan amount must be greater than 0, term must be whole months, deposit cannot be negative, and start date must be valid.',
+      );
+    }
+    if (isNameless || !isStructured || invalid.some(Boolean)) return;
+    const reply = await changeLoans(() =>
+      this.service.insert(
+        {
+          name,
+          amount: principal.value,
+          duration: term.value,
+          deposit: deposit.isEmpty ? 0 : deposit.value,
+          startDate,
+          periods: this.interest.getInterest(),
+          overpaymentMode: normaliseOverpaymentMode(UiElement.getValue('newLoanOverpaymentMode')),
+        },
+        'loan/new',
+      ),
+    );
+    if (!reply.success) return showLoanWarning('Loan Not Added', reply.message || 'The loan could not be added. Please try again.');
+    this.interest.reset();
+    for (const id of ['newLoanName', ...amounts]) UiElement.getId(id).value('');
+    for (const id of amounts) MoneyField.write(id, '');
+    setToday('newLoanStartDate');
+    await this.onCreated(reply.loan?.id ?? 0);
+  }
+}

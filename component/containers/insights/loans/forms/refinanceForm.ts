@@ -1,0 +1,83 @@
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import type { LumetoService } from '#core/service/lumetoService';
+import { normaliseOverpaymentMode, normaliseTermMode } from '#domain/loans';
+import { changeLoans, showLoanWarning } from '../changeLoans';
+import { findLoan, normaliseLoanId } from '../loanStore';
+import { isValidMonthCount, markInvalid, readDate, readNumber, setToday } from './fields';
+import { fractionOf } from './interestStructure';
+
+const REFUSED = 'The remortgage must start after the loan begins, before payoff, and use a valid term or monthly payment.';
+const texts = ['refinanceInterest', 'refinanceDuration', 'refinanceMonthlyPayment'];
+const termMode = () => normaliseTermMode(UiElement.getValue('refinanceTermMode'));
+
+export class RefinanceForm {
+  constructor(
+    private readonly service: LumetoService,
+    private readonly onChanged: (id: number) => unknown,
+  ) {}
+
+  setup(): void {
+    MoneyField.mark('refinanceInterest', { isRate: true });
+    for (const id of texts.slice(1)) MoneyField.mark(id);
+    setToday('refinanceDate');
+    this.syncRemortgageTermFields();
+  }
+
+  /** Shows what the chosen way of refinancing asks for. */
+  syncRemortgageTermFields(): void {
+    const mode = termMode();
+    document.getElementById('refinanceDurationField')!.hidden = mode === 'SAME_MATURITY';
+    document.getElementById('refinanceMonthlyPaymentField')!.hidden = mode !== 'KEEP_MONTHLY_PAYMENT';
+  }
+
+  choose(loanId: number): void {
+    UiElement.getId('refinanceLoanOption').value(loanId);
+  }
+
+  async refinanceLoan(): Promise<void> {
+    const id = normaliseLoanId(UiElement.getValue('refinanceLoanOption'));
+    const [rate, duration, payment] = texts.map(readNumber);
+    const mode = termMode();
+    const [asksDuration, asksPayment] = [mode !== 'SAME_MATURITY', mode === 'KEEP_MONTHLY_PAYMENT'];
+    const hasDuration = isValidMonthCount(duration.value);
+    const isDateEmpty = !document.getElementById('refinanceDate')?.shadowRoot?.querySelector('input')?.value;
+    const isIncomplete = markInvalid([
+      id === null && 'refinanceLoanOption',
+      rate.isEmpty && 'refinanceInterest',
+      isDateEmpty && 'refinanceDate',
+      asksDuration && !hasDuration && (mode === 'SHORTER_TERM' || !duration.isEmpty) && 'refinanceDuration',
+      asksPayment && !payment.isEmpty && !(payment.value > 0) && 'refinanceMonthlyPayment',
+    ]);
+    if (isIncomplete || id === null || !findLoan(id)) return;
+    if (!(rate.value >= 0)) return refuse('refinanceInterest', 'Refinance Rate Invalid', 'Refinance interest must be 0 or higher.');
+    const refinanceDate = readDate('refinanceDate');
+    if (!refinanceDate)
+      return refuse('refinanceDate', 'Refinance Date Invalid', 'Enter a valid refinance date before updating the loan schedule.');
+
+    const reply = await changeLoans(() =>
+      this.service.insert(
+        {
+          id,
+          rate: fractionOf(rate.value),
+          refinanceDate,
+          termMode: mode,
+          ...(asksDuration && hasDuration && { duration: duration.value }),
+          ...(asksPayment && payment.value > 0 && { monthlyPayment: payment.value }),
+          overpaymentMode: normaliseOverpaymentMode(UiElement.getValue('refinanceOverpaymentMode')),
+        },
+        'loan/refinance',
+      ),
+    );
+    if (reply.isLost) return showLoanWarning('Refinance Not Confirmed', reply.message!);
+    if (!reply.success) return refuse('refinanceDate', 'Refinance Schedule Invalid', REFUSED);
+    for (const field of texts) MoneyField.write(field, '');
+    setToday('refinanceDate');
+    await this.onChanged(id);
+  }
+}
+
+function refuse(field: string, title: string, message: string): void {
+  markInvalid([field]);
+  showLoanWarning(title, message);
+}

@@ -1,0 +1,97 @@
+import { AnchorWatch } from '#containers/shared-ui/floating/anchorWatch';
+import { placePanel, type Size } from '#containers/shared-ui/floating/placement';
+import { UiEvents } from '#core/elements/uiEvents';
+import { reducedMotion } from '#core/motion/motion';
+
+interface OpenMenu {
+  anchor: HTMLElement;
+  menu: HTMLElement;
+  watch: AnchorWatch;
+  listening: AbortController;
+}
+
+const LEAVE_DISTANCE = 80;
+const FADE_MS = 100;
+
+/** The menus of the loans in the list; one is open at a time. */
+export class LoanMenu {
+  #open: OpenMenu | null = null;
+
+  toggle(anchor: HTMLElement, isByPointer: boolean): void {
+    if (this.#open?.anchor === anchor) return this.close();
+    this.close();
+    const menu = document.querySelector<HTMLElement>(`[data-loan_menu="${CSS.escape(anchor.dataset.loan_id ?? '')}"]`);
+    if (!menu) return;
+    const watch = new AnchorWatch({
+      anchors: [anchor],
+      onMove: (box, viewport) => this.#place(box, viewport),
+      onLost: () => this.close(),
+    });
+    const listening = new AbortController();
+    this.#open = { anchor, menu, watch, listening };
+    anchor.ariaExpanded = 'true';
+    menu.showPopover();
+    watch.start();
+    if (!reducedMotion.matches) menu.animate({ opacity: [0, 1] }, FADE_MS);
+
+    const { signal } = listening;
+    menu.addEventListener('keydown', (event) => this.#followKey(event), { signal });
+    const closeFromOutside = ({ target }: Event) =>
+      target instanceof Node && !menu.contains(target) && !anchor.contains(target) && this.close();
+    document.addEventListener('pointerdown', closeFromOutside, { signal, capture: true });
+    document.addEventListener('focusin', closeFromOutside, { signal });
+    this.#items()[0]?.focus({ preventScroll: true });
+    if (isByPointer) UiEvents.mouseOutDistance([anchor, menu], () => this.#open?.menu === menu && this.close(), LEAVE_DISTANCE);
+  }
+
+  /** The focus goes back to where it came from. */
+  close(): void {
+    if (!this.#open) return;
+    const { anchor, menu, watch, listening } = this.#open;
+    const hadFocus = menu.contains(document.activeElement);
+    this.#open = null;
+    listening.abort();
+    watch.stop();
+    anchor.ariaExpanded = 'false';
+    if (menu.isConnected) menu.hidePopover();
+    if (hadFocus) anchor.focus({ preventScroll: true });
+  }
+
+  #place(anchor: DOMRect, viewport: Size): void {
+    const { menu } = this.#open!;
+    const size = { width: menu.offsetWidth, height: menu.scrollHeight + 2 };
+    const { left, top, height, opensUpward } = placePanel({
+      anchor,
+      viewport,
+      size,
+      gap: 10,
+      minHeight: 140,
+      maxHeight: size.height,
+      alignment: 'right',
+    });
+    menu.dataset.position = opensUpward ? 'top' : 'bottom';
+    Object.assign(menu.style, { left: `${left}px`, top: `${top}px`, maxHeight: `${height}px` });
+  }
+
+  #items(): HTMLElement[] {
+    return [...(this.#open?.menu.querySelectorAll<HTMLElement>('.loanMenuItem:enabled') ?? [])];
+  }
+
+  #followKey(event: KeyboardEvent): void {
+    const items = this.#items();
+    const place = items.indexOf(document.activeElement as HTMLElement);
+    const actions: Record<string, (() => void) | undefined> = {
+      ArrowDown: () => items[(place + 1) % items.length].focus(),
+      ArrowUp: () => items.at((place > 0 ? place : items.length) - 1)!.focus(),
+      Home: () => items[0].focus(),
+      End: () => items.at(-1)!.focus(),
+      Escape: () => this.close(),
+      Tab: () => this.close(),
+    };
+    const action = actions[event.key];
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    action();
+  }
+}

@@ -1,0 +1,40 @@
+import { UiElement } from '#core/elements/element';
+import { capitalise } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
+import type { LoanRecord } from '#domain/loans';
+import type { LoanSelection } from './loanStore';
+
+export const selectorIds = ['selectLoanPreview', 'selectLoanExpanded'] as const;
+const REFINANCE = 'refinanceLoanOption';
+
+export function getLoanOptionLabel({ id, name, startDate }: LoanRecord): string {
+  const title = capitalise(name.trim().toLowerCase()) || 'Loan';
+  return [title, /\d{4}/.exec(startDate)?.[0], `#${id}`].filter(Boolean).join(' · ');
+}
+
+/** Offers the loans wherever one is chosen. */
+export function populateSelectionElements(selected: LoanSelection): void {
+  const { LIST } = FinancialState.LOANS;
+  const loans = LIST.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === selected }));
+  const all = { text: 'Active Portfolio', value: 'portfolio', selected: selected === null };
+  for (const id of selectorIds) {
+    offer(id, LIST.length > 1 ? [all, ...loans] : loans);
+    document.getElementById(id)!.hidden = LIST.length < 2;
+  }
+  const open = LIST.filter(({ isArchived, status }) => !isArchived && (status === 'active' || status === 'overdue'));
+  const chosen = Number(UiElement.getValue(REFINANCE));
+  offer(
+    REFINANCE,
+    open.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === chosen || open.length === 1 })),
+  );
+}
+
+function offer(id: string, options: { text: string; value: string | number; selected: boolean }[]): void {
+  const select = document.getElementById(id)!;
+  const shape = JSON.stringify(options);
+  if (select.dataset.offered === shape) return;
+  select.dataset.offered = shape;
+  select.replaceChildren();
+  const element = new UiElement(select).addOptions(options);
+  if (!options.some(({ selected }) => selected)) element.value('');
+}

@@ -1,0 +1,207 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import { emptyLoans } from '#core/state/emptyLoans';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { LoanRecord, LoanScheduleEntry } from '#domain/loans';
+import '../../../../ui/styles/main.css';
+import { Insights } from '../insights';
+import { Loans } from './loans';
+
+const car: LoanRecord = {
+  id: 1,
+  name: 'car <b>',
+  amount: 12_000,
+  duration: 24,
+  startDate: '10/01/2026',
+  periods: [{ rate: 0.05, length: 12 }, { rate: 0.0625 }],
+  phases: [],
+  overpaymentMode: 'REDUCE_TERM',
+  status: 'active',
+  isArchived: false,
+  completedDate: null,
+  currentOutstandingBalance: 9000,
+  repaymentCount: 1,
+  repaidAmount: 531.85,
+};
+const kitchen: LoanRecord = { ...car, id: 2, name: 'Kitchen', status: 'archived', isArchived: true, completedDate: '01/02/2026' };
+const month = (date: string, remainingBalance: number, totalPayment: number): LoanScheduleEntry => ({
+  date,
+  remainingBalance,
+  totalPayment,
+  totalPrincipal: totalPayment,
+  totalInterest: 0,
+  totalCapitalisedInterest: 0,
+  isNegAmort: false,
+});
+
+/** What the server holds, and how it answers. */
+let loans: LoanRecord[] = [car];
+let answer: (path: string) => object | Promise<object> = () => ({ success: true });
+let version = 1;
+const sent: { path: string; body: Record<string, unknown> }[] = [];
+const warnings: string[] = [];
+
+const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const metrics = () => byId('loanMetricsList').textContent;
+const soon = { timeout: 3000 };
+const changes = () => sent.filter(({ path }) => path !== '/loans/engine');
+
+function engineReply(id: unknown): object {
+  const loan = loans.find((each) => each.id === id);
+  if (id && !loan) return { success: false, message: 'Gone.' };
+  const schedule = [month('2026-01', 200, 0), month('2026-02', 90, 110), month('2026-03', 0, 90)];
+  const baselineSchedule = [month('2026-01', 200, 0), month('2026-02', 100, 100), month('2026-03', 0, 100)];
+  return {
+    success: true,
+    loans,
+    repayments: [],
+    computed: { ...emptyLoans.computed, schedule, baselineSchedule, monthsFromStart: 1 },
+    LE_ratio: emptyLoans.metrics.LE_RATIO,
+    remainingMonths: 1,
+    projectedInterest: 0,
+    summary: { ...emptyLoans.metrics.SUMMARY, status: loan?.status ?? 'active', currentOutstandingBalance: loan ? loan.id * 10 : 90 },
+  };
+}
+
+/** As news from the server arrive. */
+async function follow(): Promise<void> {
+  localStorage.clear();
+  await EventBus.emitAsync('Loans:Change', { source: 'realtime' });
+}
+
+beforeAll(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  await page.viewport(1440, 900);
+  answerRequests(async (path, { body }) => {
+    const content = JSON.parse(String(body ?? '{}'));
+    sent.push({ path, body: content });
+    if (path === '/loans/engine') return { body: engineReply(content.loanId) };
+    return { body: { resourceVersions: { loans: ++version }, ...(await answer(path)) } };
+  });
+  EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => warnings.push(`${title}: ${message}`));
+  UserState.INTERFACE.LOANS = true;
+  document.body.insertAdjacentHTML('beforeend', '<div id="fiscalExpandedPortal" style="height: 700px"></div>');
+  expect(await loadContainers([{ container: Insights, children: [{ container: Loans }] }])).toBe(true);
+});
+
+beforeEach(async () => {
+  await expect.poll(() => document.getElementById('loanMetricsList')?.childElementCount, soon).toBeGreaterThan(0);
+  answer = () => ({ success: true });
+  loans = [car, kitchen];
+  EventBus.emit('Loans:CollapseRequested', { animate: false });
+  await follow();
+  sent.length = 0;
+  warnings.length = 0;
+});
+
+afterAll(removeHost);
+
+function openSection(action: string): void {
+  EventBus.emit('Shortcut:ExpandLoans', { animate: false });
+  EventBus.emit('Loans:ToolbarAction', { action, portfolioView: 'active' });
+}
+
+async function fillNewLoan(): Promise<void> {
+  openSection('loans');
+  for (const [id, text] of Object.entries({ newLoanName: 'Solar', newLoanPrinciple: '7.200,50', newLoanTerm: '60' }))
+    await userEvent.fill(byId(id), text);
+}
+
+test('without loans there is one way on, and with them the chosen one stays until it is gone', async () => {
+  loans = [];
+  await follow();
+  expect(byId('loanEmptyState').checkVisibility()).toBe(true);
+  await userEvent.click(byId('addLoanFromEmptyState'));
+  expect(byId('loanWorkspaceTitle').textContent).toBe('New Loans');
+
+  loans = [car, kitchen];
+  await follow();
+  const select = byId<HTMLElementTagNameMap['custom-select']>('selectLoanPreview');
+  select.value = '2';
+  select.dispatchEvent(new Event('change'));
+  await expect.poll(metrics, soon).toContain('20.00');
+  EventBus.emit('Loans:ToolbarAction', { action: 'portfolio' });
+  expect(byId('loanListContent').textContent).toContain('Finished · 01/02/2026');
+
+  loans = [car, { ...car, id: 3 }];
+  await follow();
+  expect(select.value).toBe('portfolio');
+  expect(metrics()).toContain('90.00');
+});
+
+test('a loan is sent as it was typed, once, with its stages', async () => {
+  await fillNewLoan();
+  const type = byId<HTMLElementTagNameMap['custom-select']>('interestType');
+  type.value = 'adjustable';
+  type.dispatchEvent(new Event('change', { bubbles: true }));
+  const stage = async (place: number, rate: string, months: string) => {
+    await userEvent.fill(document.querySelector(`[data-interest="interest_${place}"]`)!, rate);
+    await userEvent.fill(document.querySelector(`[data-period="month_${place}"]`)!, months);
+  };
+  await stage(1, '4,9', '60');
+  await userEvent.click(byId('addInterestPeriod'));
+  await stage(2, '6', '');
+  await userEvent.click(byId('addAdjustableLoan'));
+  expect(warnings.splice(0)).toEqual([expect.stringContaining('Adjustable Interest Schedule')]);
+  expect(changes()).toEqual([]);
+
+  await stage(1, '4,9', '12');
+  answer = () => ({ success: true, loan: { id: 1 } });
+  await userEvent.dblClick(byId('addAdjustableLoan'));
+  expect(warnings).toEqual([]);
+  await expect.poll(() => byId<HTMLInputElement>('newLoanName').value, soon).toBe('');
+  expect(changes()).toEqual([
+    {
+      path: '/insert/loan/new',
+      body: expect.objectContaining({
+        name: 'Solar',
+        amount: 7200.5,
+        duration: 60,
+        deposit: 0,
+        periods: [{ rate: 0.049, length: 12 }, { rate: 0.06 }],
+      }),
+    },
+  ]);
+  type.value = 'fixed';
+  type.dispatchEvent(new Event('change', { bubbles: true }));
+});
+
+test('a refused refinance has its own words, and a lost answer never those', async () => {
+  openSection('refinance');
+  await userEvent.fill(byId('refinanceInterest'), '-2');
+  await userEvent.click(byId('refinanceLoan'));
+  expect(warnings.splice(0)).toEqual(['Refinance Rate Invalid: Refinance interest must be 0 or higher.']);
+  await userEvent.fill(byId('refinanceInterest'), '2');
+  answer = () => ({ success: false, message: 'Inner words' });
+  await userEvent.click(byId('refinanceLoan'));
+  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('The remortgage must start after the loan begins')]);
+  answer = () => Promise.reject(new Error('offline'));
+  await userEvent.click(byId('refinanceLoan'));
+  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('No answer came')]);
+  expect(byId<HTMLInputElement>('refinanceInterest').value).toBe('2');
+});
+
+test('a held Enter opens the question and does not answer it', async () => {
+  openSection('portfolio');
+  document.querySelector<HTMLElement>('.loanMenuToggle')!.focus();
+  await userEvent.keyboard('{Enter}{End}{Enter>5/}');
+  const dialog = byId('loanDeleteDialog');
+  await expect.poll(() => document.activeElement?.id, soon).toBe('confirmLoanDeletion');
+  await userEvent.keyboard('{Enter>}');
+  expect(dialog.textContent).toContain('removes 1 payment. £531.85 from those payments will return to your main pot.');
+  expect(dialog.querySelector('h2 b')).toBeNull();
+  await expect.poll(changes, soon).toEqual([{ path: '/delete/loan', body: { loanId: 1, repaidAmount: 531.85 } }]);
+  await userEvent.keyboard('{/Enter}');
+});
+
+test('the product tour finds the section again that it left', () => {
+  openSection('portfolio');
+  const snapshot: { loans?: { option: 'portfolio'; portfolioView: 'active' } } = {};
+  EventBus.emit('Loans:ProductTourCapture', snapshot);
+  EventBus.emit('Loans:ToolbarAction', { action: 'analytics' });
+  EventBus.emit('Loans:ProductTourRestore', snapshot.loans);
+  expect(byId('loanWorkspaceTitle').textContent).toBe('Your Loans');
+});

@@ -1,0 +1,255 @@
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { whileBusy } from '#core/elements/whileBusy';
+import { EventBus } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { Retry } from '#core/service/retry';
+import { FinancialState } from '#core/state/financialState';
+import { LoanAnalytics } from './analytics/loanAnalytics';
+import { changeLoans, showLoanWarning } from './changeLoans';
+import { LoanDeleteDialog } from './deleteDialog';
+import { NewLoanForm } from './forms/newLoanForm';
+import { RefinanceForm } from './forms/refinanceForm';
+import { LoanMenu } from './loanMenu';
+import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
+import { populateSelectionElements, selectorIds } from './loanSelectors';
+import { findLoan, LoanStore, normaliseLoanId, type LoanSelection } from './loanStore';
+import { LoanWorkspace } from './loanWorkspace';
+
+interface LoanWorkspaceSnapshot {
+  option: LoanWorkspaceOption;
+  portfolioView: PortfolioView;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    /** Takes down in the snapshot where the loans stand. */
+    'Loans:ProductTourCapture': { loans?: LoanWorkspaceSnapshot };
+    'Loans:ProductTourRestore': LoanWorkspaceSnapshot | undefined;
+  }
+}
+
+/** Loans: what is owed, how it goes on, and what paying more is good for. */
+export class Loans extends Container {
+  static override readonly containerId = 'Loans';
+
+  readonly #service = new LumetoService();
+  readonly #store = new LoanStore(this.#service);
+  readonly #analytics = new LoanAnalytics(() => this.#workspace.isExpanded);
+  readonly #menu = new LoanMenu();
+  readonly #deleteDialog = new LoanDeleteDialog(this.#service, () => this.#showAnew(null));
+  readonly #newLoan = new NewLoanForm(this.#service, (id) => this.#showAnew(normaliseLoanId(id)));
+  readonly #refinance = new RefinanceForm(this.#service, (id) => this.setupLoans(id));
+  readonly #sections = new LoanSections({
+    isExpanded: () => this.#workspace.isExpanded,
+    onLeave: () => {
+      this.#menu.close();
+      this.#deleteDialog.close();
+    },
+  });
+  readonly #workspace = new LoanWorkspace({
+    draw: (isExpanded) => {
+      if (isExpanded) this.#sections.loanOptionsToggle('analytics', { animate: false, syncToolbarContext: false });
+      else this.#sections.syncLoanLayout();
+      this.#analytics.resize();
+    },
+    syncToolbarContext: () => this.#sections.syncToolbarContext(),
+  });
+  readonly #retry = new Retry(() => this.setupLoans());
+  #selected: LoanSelection = null;
+
+  readonly #subscriptions = [
+    EventBus.subscribe('Loans:Change', () => this.setupLoans()),
+    EventBus.subscribe('Loans:Selected', () => this.onLoansSelected()),
+    EventBus.subscribe('Loader:RevealStart', (timing) => this.#isOnShow() && this.#analytics.revealNow(timing)),
+    EventBus.subscribe('Shortcut:ExpandLoans', (options) => this.#workspace.toggleContainerSize(true, options)),
+    EventBus.subscribe('Loans:CollapseRequested', (options) => this.#workspace.toggleContainerSize(false, options)),
+    // Whoever asks for a preview wants to see it, and the tool bar has lost its way back.
+    EventBus.subscribe('Shortcut:PreviewLoans', (request) => {
+      if (!request?.skipDefaultToolbarContext) void this.#workspace.toggleContainerSize(false);
+    }),
+    EventBus.batchSubscribe('SinkingFund:Selected Budgets:Selected', () =>
+      this.#workspace.toggleContainerSize(false, { animate: false, syncToolbarContext: false }),
+    ),
+    EventBus.subscribe('Loans:ToolbarAction', ({ action, portfolioView }) => {
+      if (isPortfolioView(portfolioView)) this.#sections.portfolioView = portfolioView;
+      if (isLoanOption(action)) this.#sections.loanOptionsToggle(action);
+    }),
+    EventBus.subscribe('Loans:ProductTourCapture', (snapshot) => {
+      snapshot.loans = { option: this.#sections.option, portfolioView: this.#sections.portfolioView };
+    }),
+    EventBus.subscribe('Loans:ProductTourRestore', (snapshot) => {
+      if (!snapshot) return;
+      this.#sections.portfolioView = snapshot.portfolioView;
+      this.#sections.loanOptionsToggle(snapshot.option, { animate: false });
+    }),
+  ];
+
+  override async onInit(): Promise<void> {
+    this.#attachListeners();
+    this.#newLoan.setup();
+    this.#refinance.setup();
+    this.#deleteDialog.setup();
+    this.#sections.syncLoanLayout();
+    // The first look at the workspace needn't wait for loans.
+    void this.setupLoans();
+  }
+
+  override onDestroy(): void {
+    this.#retry.stop();
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#menu.close();
+    this.#deleteDialog.destroy();
+    this.#workspace.destroy();
+    this.#analytics.destroy();
+  }
+
+  /** Reads the loans again, and shows the given one, or those that were on show. */
+  async setupLoans(requested: unknown = this.#selected): Promise<void> {
+    this.#selected = normaliseLoanId(requested);
+    let read = await this.#store.fetch(this.#selected);
+    if (read === 'refused' && this.#selected !== null) {
+      this.#selected = null;
+      read = await this.#store.fetch(null);
+    }
+    if (read === 'outdated') return;
+    this.#retry.note(read === 'failed');
+    document.getElementById('loansUnread')!.hidden = read === 'stored';
+    if (read !== 'stored') return;
+
+    const { LIST, ACTIVE, ARCHIVED } = FinancialState.LOANS;
+    const only = LIST.length === 1 ? LIST[0] : ACTIVE.length === 0 ? ARCHIVED[0] : undefined;
+    if (this.#selected === null && only) {
+      this.#selected = only.id;
+      if ((await this.#store.fetch(only.id)) === 'outdated') return;
+    }
+    this.#followSelection();
+    this.refreshLoanUi();
+    EventBus.emit('Loans:Refreshed');
+  }
+
+  async selectLoan(value: unknown): Promise<void> {
+    const id = normaliseLoanId(value);
+    if (id === this.#selected) return;
+    if (id === null) this.#sections.portfolioView = 'active';
+    await this.#showAnew(id);
+  }
+
+  refreshLoanUi(): void {
+    EventBus.emit('LoanRepayment:Change');
+    EventBus.emit('LoanBalance:Change');
+    this.#analytics.draw();
+    populateSelectionElements(this.#selected);
+    this.#sections.syncLoanLayout();
+    if (this.#workspace.isExpanded) this.#sections.syncToolbarContext();
+  }
+
+  onLoansSelected(): void {
+    this.#sections.syncLoanLayout();
+    if (this.#workspace.isExpanded) this.#sections.syncToolbarContext();
+    if (EventBus.get('Loader:Active') !== true) this.#analytics.revealNow();
+  }
+
+  /** The list shows the kind of loan that is chosen. */
+  #followSelection(): void {
+    const loan = findLoan(this.#selected);
+    if (loan) this.#sections.portfolioView = loan.isArchived ? 'archived' : 'active';
+  }
+
+  #showAnew(id: LoanSelection): Promise<void> {
+    this.#analytics.requestLoanGraphReveal();
+    return this.setupLoans(id);
+  }
+
+  #isOnShow(): boolean {
+    return document.getElementById('showLoansContainer')?.classList.contains('activeButtons') === true;
+  }
+
+  #attachListeners(): void {
+    UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.toggleContainerSize(true));
+    UiEvents.onClick('#loansUnread', () => this.setupLoans());
+    for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
+
+    for (const id of ['addNewLoan', 'addAdjustableLoan']) UiEvents.onClick(`#${id}`, () => whileBusy(id, () => this.#newLoan.addNewLoan()));
+    UiElement.onEvent('interestType', 'change', 'Loans:interest', () => this.#newLoan.interest.toggleInterestType());
+    UiEvents.onClick('#addInterestPeriod', () => this.#newLoan.interest.addInterestPeriod());
+    UiEvents.onClick('.removeInterestPeriod', (_event, { dataset }) =>
+      this.#newLoan.interest.removeInterestPeriod(Number(dataset.interest_period)),
+    );
+    UiElement.onEvent('refinanceTermMode', 'change', 'Loans:term', () => this.#refinance.syncRemortgageTermFields());
+    UiEvents.onClick('#refinanceLoan', () => whileBusy('refinanceLoan', () => this.#refinance.refinanceLoan()));
+
+    UiEvents.onClick('.loanPortfolioTab', (_event, tab) => this.#sections.setLoanPortfolioView(tab));
+    UiElement.onEvent('loanPortfolioTabs', 'keydown', 'Loans:tabs', (event) => this.#sections.handleLoanPortfolioTabKeydown(event));
+    UiEvents.onClick('.loanMenuToggle', ({ detail }, toggle) => this.#menu.toggle(toggle, detail > 0));
+    UiEvents.onClick('.viewLoanPayments', (_event, { dataset }) => this.#viewLoanPayments(dataset));
+    UiEvents.onClick('.viewLoanRateStructure', (_event, item) => this.#toggleLoanDropdown(item));
+    UiEvents.onClick('.editLoan', (_event, { dataset }) => this.#editLoan(dataset.loan_id));
+    UiEvents.onClick('.deleteLoan', (_event, { dataset }) => {
+      const loan = findLoan(dataset.loan_id);
+      this.#menu.close();
+      if (loan) this.#deleteDialog.open(loan);
+    });
+    UiEvents.onClick('#confirmLoanDeletion', () => this.#deleteDialog.confirm());
+    UiEvents.onClick('.deleteLoanPeriod', (_event, button) => whileBusy(button, () => this.#deleteLoanPeriod(button.dataset)));
+    UiEvents.onClick('.deleteLoanRefinance', (_event, button) => whileBusy(button, () => this.#deleteLoanRefinance(button.dataset)));
+    UiEvents.onClick('.toggleDetails', (_event, toggle) => toggleMetricDetails(toggle));
+  }
+
+  #viewLoanPayments({ loan_id: id, loan_name: name = '' }: DOMStringMap): void {
+    this.#menu.close();
+    const loanId = normaliseLoanId(id);
+    if (loanId === null) return;
+    EventBus.emit('ToolBar:ApplyLoanFilter', { loanId, loanName: name.trim() });
+    void this.#workspace.toggleContainerSize(false);
+  }
+
+  #toggleLoanDropdown(item: HTMLElement): void {
+    const details = document.getElementById(`loanRateStructure-${item.dataset.loan_id}`);
+    this.#menu.close();
+    if (!details) return;
+    details.hidden = !details.hidden;
+    item.ariaExpanded = String(!details.hidden);
+  }
+
+  async #editLoan(value: unknown): Promise<void> {
+    const id = normaliseLoanId(value);
+    this.#menu.close();
+    if (id === null) return;
+    await this.selectLoan(id);
+    this.#refinance.choose(id);
+    this.#sections.loanOptionsToggle('refinance');
+  }
+
+  async #deleteLoanPeriod({ loan_id: id, period_index: index }: DOMStringMap): Promise<void> {
+    const loan = findLoan(id);
+    const [periodIndex, period] = [Number(index), loan?.periods[Number(index)]];
+    if (!loan || !period) return;
+    const reply = await changeLoans(() => this.#service.insert({ id: loan.id, periodIndex, period }, 'loan/refinance'));
+    if (reply.success) return this.setupLoans(loan.id);
+    showLoanWarning('Interest Period Not Removed', reply.message || 'The interest period could not be removed. Please try again.');
+  }
+
+  async #deleteLoanRefinance({ loan_id: id, phase_id: phase }: DOMStringMap): Promise<void> {
+    const loan = findLoan(id);
+    const phaseId = Number(phase);
+    if (!loan || loan.phases.at(-1)?.id !== phaseId) return;
+    const reply = await changeLoans(() => this.#service.delete({ id: loan.id, phaseId }, 'loan/refinance'));
+    if (reply.success) return this.setupLoans(loan.id);
+    const refused = 'This refinance phase could not be removed. Delete newer refinance phases first and try again.';
+    showLoanWarning('Refinance Not Removed', reply.isLost ? reply.message! : refused);
+  }
+}
+
+function toggleMetricDetails(toggle: HTMLElement): void {
+  const details = document.getElementById(toggle.dataset.metric ?? '');
+  if (!details) return;
+  details.hidden = !details.hidden;
+  const icon = toggle.querySelector('i') ?? toggle;
+  icon.classList.toggle('icon-down', details.hidden);
+  icon.classList.toggle('icon-up', !details.hidden);
+  toggle.ariaExpanded = String(!details.hidden);
+}
