@@ -6,7 +6,7 @@ import type { Pence } from '#domain/money';
 export interface AmountReading {
   pence: Pence | null;
   /** In another currency than the ledger's: the person has to say what it cost. */
-  isForeign?: true;
+  foreign?: Pence;
 }
 
 type DecimalSign = '.' | ',';
@@ -34,13 +34,18 @@ export function readAmounts(cells: readonly string[], region: string | null): Am
 }
 
 function readParts({ isNegative, digits, isForeign }: SignedDigits, format: NumberFormat): AmountReading {
-  if (isForeign) return { pence: null, isForeign: true };
-  const pence = readDigits(digits, format);
-  if (pence === null) return unreadable;
-  return { pence: isNegative && pence !== 0 ? -pence : pence };
+  const read = readDigits(digits, format);
+  if (read === null) return unreadable;
+  const pence = isNegative && read !== 0 ? -read : read;
+  return isForeign ? { pence: null, foreign: pence } : { pence };
 }
 
+/** Nearly every amount is one, and files have tens of thousands of them. */
+const plainAmount = /^([-+]?)(\d[\d.,]*)$/;
+
 function splitAmount(cell: string, region: string | null): SignedDigits | null {
+  const [, sign, plainDigits] = plainAmount.exec(cell) ?? [];
+  if (plainDigits) return { isNegative: sign === '-', digits: plainDigits, isForeign: false };
   let text = cell.trim().replace(/[\u2212\u2013]/g, '-');
   let isNegative = /\b(?:debit|dr)\b/i.test(text);
   const inside = /^\((.*)\)$/.exec(text)?.[1];

@@ -49,9 +49,9 @@ test.each([
 test('a single comma counts as the region has it, and other currencies are never taken for the own', () => {
   expect(pence(['1.234'], 'Germany')).toEqual([123400]);
   expect(readAmounts(['€100', '£5', '10.00 USD', 'GBP 3'], 'United Kingdom')).toEqual([
-    { pence: null, isForeign: true },
+    { pence: null, foreign: 10000 },
     { pence: 500 },
-    { pence: null, isForeign: true },
+    { pence: null, foreign: 1000 },
     { pence: 300 },
   ]);
 });

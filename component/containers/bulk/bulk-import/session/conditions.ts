@@ -1,4 +1,5 @@
 import { parseDay, type Day } from '#domain/dates';
+import type { AmountReading } from '../reading/amounts';
 import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
 import { getAmountReadings, getDayReadings } from './columnReadings';
 import { getConnectionSources } from './connections';
@@ -61,21 +62,25 @@ const valueConfig = (options: ConditionOption[]): ConditionConfig => ({
 });
 
 function getColumnConditionConfig(session: ImportSession, header: CsvHeader, conditions: readonly BlockCondition[]): ConditionConfig {
-  const values = getVisibleCsvValues(session, header);
   const filled = header.values.flatMap(({ id, rawValue }, index) => (rawValue && !isDeleted(session, 'csvValue', id) ? [index] : []));
-  const amounts = filled.length ? filled.map((index) => getAmountReadings(header)[index].pence) : [null];
-  const asksSign = conditions.some(({ value }) => isAmountCondition(value));
-  const has = (condition: AmountCondition) => amounts.some((pence) => pence !== null && amountConditions[condition].holds(pence));
+  // One cell that says nothing doesn't make a column of amounts anything else.
+  const areMost = (read: readonly unknown[]) => read.length * 2 > filled.length;
+  const amounts = getAmountReadings(header).map(signedAmount);
+  const read = filled.map((index) => amounts[index]).filter((amount) => amount !== null);
+  const has = (condition: AmountCondition) => read.some(amountConditions[condition].holds);
   const hasBothSigns = has('__condition:number:negative') && has('__condition:number:positive');
-  if (!amounts.includes(null) && (hasBothSigns || asksSign)) {
+  if (areMost(read) && (hasBothSigns || conditions.some(({ value }) => isAmountCondition(value)))) {
     const options = [toOption('__condition:number:negative'), toOption('__condition:number:positive')];
     if (has('__condition:number:zero')) options.push(toOption('__condition:number:zero'));
     return { kind: 'number', prefix: 'When amount is', placeholder: 'Choose amount condition', options };
   }
-  if (filled.length && filled.every((index) => getDayReadings(header)[index] !== null))
+  if (areMost(filled.filter((index) => getDayReadings(header)[index] !== null)))
     return { kind: 'date', prefix: 'When date is', placeholder: 'Choose date range', options: [] };
-  return valueConfig(values.map(({ rawValue, label }) => ({ rawValue: rawValue || blankCondition, label })));
+  return valueConfig(getVisibleCsvValues(session, header).map(({ rawValue, label }) => ({ rawValue: rawValue || blankCondition, label })));
 }
+
+/** What a payment cost may be open while it is clear that it was one. */
+const signedAmount = ({ pence, foreign }: AmountReading) => pence ?? foreign ?? null;
 
 export function isConditionComplete({ kind }: ConditionConfig, condition: BlockCondition): boolean {
   if (kind !== 'date') return condition.value !== '';
@@ -101,7 +106,13 @@ export function matchValues(header: CsvHeader, condition: BlockCondition): boole
   if (range) return getDayReadings(header).map((day) => day !== null && day >= range.from && day <= range.to);
   const { value } = condition;
   if (!value) return null;
-  if (isAmountCondition(value)) return getAmountReadings(header).map(({ pence }) => pence !== null && amountConditions[value].holds(pence));
+  if (isAmountCondition(value)) {
+    const { holds } = amountConditions[value];
+    return getAmountReadings(header).map((reading) => {
+      const amount = signedAmount(reading);
+      return amount !== null && holds(amount);
+    });
+  }
   const key = normaliseCsvValueKey(value);
   return header.values.map(({ rawValue }) => normaliseCsvValueKey(rawValue || blankCondition) === key);
 }

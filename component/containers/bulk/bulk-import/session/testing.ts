@@ -12,7 +12,7 @@ export const sampleStatement = `Date,Payee,Type,Amount,Balance,Notes
 07/10/2026,SAINSBURYS S/MKT,Card payment,-22.74,1161.92,
 07/10/2026,Sainsburys  s/mkt,Card payment,-22.74,1139.18,
 09/10/2026,VINTED,Card payment,-11.50,1127.68,
-13/10/2026,CAFE DE FLORE,Card payment,€12.00,1117.20,Paris
+13/10/2026,CAFE DE FLORE,Card payment,-€12.00,1117.20,Paris
 28/10/2026,NORTHLINE PRESS,Transfer,"1,950.00",3067.20,October
 `;
 
