@@ -21,6 +21,7 @@ import { cards } from './planning/cards';
 import { filterPresets } from './planning/filterPresets';
 import { loans } from './planning/loans/loans';
 import { sinkingFunds } from './planning/sinkingFunds';
+import { monthlyReports } from './reports/monthlyReports';
 import { usage } from './usage/usage';
 
 /** Everything the server offers, in the order its tables are made. */
@@ -42,6 +43,7 @@ export const fields: readonly Field[] = [
   brokerageLinks,
   banks,
   bankReview,
+  monthlyReports,
   consentPages,
   releaseNotes,
   termsPage,

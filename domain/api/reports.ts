@@ -1,4 +1,5 @@
 import type { ActivityReply } from '../activity';
+import type { MonthlyReport, MonthlyReportMonth } from '../monthlyReport';
 import type { FinancialSummary } from '../summary';
 import { form, type RouteTable } from './route';
 
@@ -11,7 +12,14 @@ export const reports = {
   },
   'GET /api/financial/activity': { query: form<{ limit?: number; offset?: number }>(), answers: form<ActivityReply>() },
 
-  'GET /api/financial/monthly-report/months': { isComing: true },
-  'GET /api/financial/monthly-report': { isComing: true, query: form<{ year: number; month: number }>() },
-  'POST /api/financial/monthly-report/seen': { isComing: true, body: form<{ month: number; year: number }>() },
+  /** The newest first. */
+  'GET /api/financial/monthly-report/months': { answers: form<{ reports: MonthlyReportMonth[] }>() },
+  'GET /api/financial/monthly-report': {
+    query: form<{ year: number; month: number }>(),
+    answers: form<{ report: MonthlyReport }>(),
+  },
+  'POST /api/financial/monthly-report/seen': {
+    body: form<{ month: number; year: number }>(),
+    answers: form<{ seenAt: string }>(),
+  },
 } satisfies RouteTable;

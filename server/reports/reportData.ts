@@ -1,0 +1,20 @@
+import { normaliseSpendingBuckets } from '#domain/config';
+import { currencies } from '#domain/currencies';
+import { readConfig } from '#server/config/config';
+import type { ServerContext } from '#server/core/context';
+import { readReserve } from '#server/ledger/reserve';
+import { readBudgetData } from '#server/planning/budgets';
+import { readCards } from '#server/planning/cards';
+import type { ReportData } from './facts';
+
+export function readReportData(context: ServerContext, userId: number): ReportData {
+  const { store } = context;
+  const { region = '', spendingBuckets } = readConfig(store, userId);
+  return {
+    budgets: readBudgetData(context, userId),
+    cards: readCards(store, userId),
+    buckets: normaliseSpendingBuckets(spendingBuckets),
+    reserve: readReserve(store, userId),
+    currency: Object.hasOwn(currencies, region) ? currencies[region].SYMBOL : '£',
+  };
+}

@@ -1,0 +1,60 @@
+import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
+import type { Pence } from '#domain/money';
+import type { MonthFacts } from './facts';
+
+/** An area neither good nor bad. */
+const EVEN = 62;
+
+type Money = (pence: Pence) => string;
+
+/** How each area did, and the figures that say so. An area without figures has no part in the score. */
+export function scoreRows(facts: MonthFacts, money: Money): ScoreRow[] {
+  return [cashFlow(facts, money), spending(facts, money), budgets(facts, money), debtAndReserve(facts, money)].filter(
+    (row) => row !== null,
+  );
+}
+
+export function overallScore(rows: readonly ScoreRow[]): MonthlyReport['summary']['score'] {
+  if (rows.length === 0) return null;
+  const value = Math.round(rows.reduce((sum, row) => sum + row.value, 0) / rows.length);
+  return { value, ...gradeOf(value) };
+}
+
+function row(label: string, score: number, title: string, body: string): ScoreRow {
+  const value = clampScore(score);
+  return { value, label, title, body, tone: gradeOf(value).tone };
+}
+
+function cashFlow({ moneyIn, moneyOut }: MonthFacts, money: Money): ScoreRow | null {
+  const greater = Math.max(moneyIn, moneyOut);
+  if (greater === 0) return null;
+  const title = moneyIn >= moneyOut ? 'Money in covered the spending.' : 'Spending was more than money in.';
+  return row('Cash flow', EVEN + (76 * (moneyIn - moneyOut)) / greater, title, `${money(moneyIn)} in, ${money(moneyOut)} out.`);
+}
+
+function spending({ moneyOut, buckets }: MonthFacts, money: Money): ScoreRow | null {
+  if (moneyOut === 0) return null;
+  const open = buckets.flexible + buckets.irregular;
+  const body = `${money(open)} of ${money(moneyOut)} was flexible or irregular.`;
+  return row('Spending', 100 - (58 * open) / moneyOut, 'Fixed costs are planned, the rest is a choice.', body);
+}
+
+function budgets({ budgets: { set, spent } }: MonthFacts, money: Money): ScoreRow | null {
+  if (set === 0) return null;
+  const title = spent <= set ? 'The budgets held together.' : 'The budgets were not enough.';
+  return row('Budgets', 100 - (39 * spent) / set, title, `${money(spent)} of ${money(set)} spent.`);
+}
+
+function debtAndReserve(facts: MonthFacts, money: Money): ScoreRow | null {
+  const { cardDebt, reserved, onCreditCards, repaid } = facts;
+  const hasCards = onCreditCards > 0 || repaid > 0 || cardDebt !== 0;
+  if (!hasCards && reserved === 0) return null;
+  const cards = hasCards ? (cardDebt > 0 ? -10 : 10) : 0;
+  const reserve = reserved === 0 ? 0 : reserved > 0 ? 10 : -10;
+  const body = [
+    hasCards &&
+      (cardDebt === 0 ? 'Card debt stayed the same.' : `Card debt ${cardDebt > 0 ? 'rose' : 'fell'} by ${money(Math.abs(cardDebt))}.`),
+    reserved !== 0 && `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} the reserve.`,
+  ];
+  return row('Debt & reserve', EVEN + cards + reserve, 'What you owe and what you put aside.', body.filter(Boolean).join(' '));
+}

@@ -1,0 +1,185 @@
+import { monthNames } from '#domain/dates';
+import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
+import { fromPence, toPence, type Pence } from '#domain/money';
+import { overspent, type MonthFacts } from './facts';
+import { nextSteps } from './nextSteps';
+
+export interface Story {
+  facts: MonthFacts;
+  /** The month before, to compare with. */
+  before: MonthFacts;
+  /** The index of the month. */
+  month: number;
+  money: (pence: Pence) => string;
+}
+
+type Section = Omit<ReportSection, 'id' | 'eyebrow' | 'points'> & { points?: ReportPoint[] };
+
+/** In the order in which they are told; one without anything to tell is left out. */
+export function reportSections(story: Story): ReportSection[] {
+  const told: [id: string, eyebrow: string, section: Section | null][] = [
+    ['cashflow', 'Cash flow', cashFlow(story)],
+    ['spending', 'Spending', spending(story)],
+    ['budget', 'Budgets', budgets(story)],
+    ['debt-reserve', 'Debt & reserve', debtAndReserve(story)],
+    ['activity', 'Activity', activity(story)],
+    ['next-focus', 'Next focus', nextFocus(story)],
+  ];
+  return told.flatMap(([id, eyebrow, section]) => (section ? { id, eyebrow, points: [], ...section } : []));
+}
+
+export const percentOf = (part: Pence, whole: Pence): number => (whole === 0 ? 0 : Math.round((part / whole) * 100));
+
+/** "Salary and Sales". */
+const listNames = (names: Iterable<string>): string => [...names].slice(0, 2).join(' and ');
+
+const figure = (label: string, value: number, tone: ReportTone, format: ReportFigure['format']): ReportFigure => ({
+  label,
+  value,
+  tone,
+  format,
+});
+
+function amount(label: string, pence: Pence, context: string, tone: ReportTone = 'neutral'): ReportMetric {
+  return { ...figure(label, fromPence(pence), tone, 'currency'), context };
+}
+
+function point(label: string, text: string, pence: Pence, tone: ReportTone = 'neutral'): ReportPoint {
+  return { ...figure(label, fromPence(pence), tone, 'currency'), text };
+}
+
+function cashFlow({ facts, money }: Story): Section | null {
+  const { moneyIn, moneyOut, income, loanPayments, onCreditCards } = facts;
+  if (moneyIn === 0 && moneyOut === 0) return null;
+  const result = moneyIn - moneyOut;
+  const kept = `kept ${percentOf(result, moneyIn)}% of money in`;
+  const title = result > 0 ? 'More came in than went out' : result < 0 ? 'More went out than came in' : 'As much came in as went out';
+  return {
+    title,
+    body: result > 0 ? `You ${kept}.` : result < 0 ? `The month cost ${money(-result)} more than it brought.` : 'Nothing was left over.',
+    tone: result >= 0 ? 'good' : 'bad',
+    metrics: [
+      amount('Money in', moneyIn, listNames(income.keys()) || 'nothing came in'),
+      amount('Spending recorded', moneyOut, loanPayments > 0 ? 'purchases and loan payments' : 'purchases on all cards'),
+      amount('Money in minus spending', result, result > 0 ? kept : 'money in minus spending', result >= 0 ? 'good' : 'bad'),
+      amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
+    ],
+  };
+}
+
+function spending({ facts, before, month, money }: Story): Section | null {
+  const { moneyOut, buckets, loanPayments } = facts;
+  if (moneyOut === 0) return null;
+  const lastMonth = monthNames[(month + 11) % 12];
+  const compare = (now: Pence, then: Pence) =>
+    now === then ? `as much as in ${lastMonth}` : `${now > then ? 'up' : 'down'} ${money(Math.abs(now - then))} on ${lastMonth}`;
+  const [[first, most]] = facts.spending;
+  const share = (part: Pence) => `makes ${percentOf(part, moneyOut)}% of spending`;
+  return {
+    title: `${first} took ${percentOf(most, moneyOut)}%`,
+    body: before.moneyOut > 0 ? `Spending was ${compare(moneyOut, before.moneyOut)}.` : `You spent ${money(moneyOut)}.`,
+    tone: 'neutral',
+    metrics: [
+      amount('Fixed', buckets.fixed, loanPayments > 0 ? `${share(buckets.fixed)}, with loan payments` : share(buckets.fixed)),
+      amount('Flexible', buckets.flexible, share(buckets.flexible)),
+      amount('Irregular', buckets.irregular, share(buckets.irregular)),
+    ],
+    points: [...facts.spending].slice(0, 3).map(([category, pence]) => {
+      const then = before.spending.get(category) ?? 0;
+      return point(category, then === 0 ? `nothing in ${lastMonth}` : compare(pence, then), pence);
+    }),
+  };
+}
+
+function budgets({ facts, money }: Story): Section | null {
+  const { stats, set, spent } = facts.budgets;
+  if (set === 0) return null;
+  const over = overspent(facts);
+  const count = stats.length === 1 ? '1 budget' : `${stats.length} budgets`;
+  return {
+    title: over.length > 0 ? `${over[0].name} finished ${money(over[0].excess)} over` : 'Every budget held',
+    body: over.length > 0 ? `Over plan: ${over.length} of ${count}.` : `In the end ${money(set - spent)} was left.`,
+    tone: over.length > 0 ? 'watch' : 'good',
+    metrics: [
+      amount('Budget set', set, `across ${count}`),
+      amount('Spent in budgets', spent, `took ${percentOf(spent, set)}% of what was set`),
+      amount('Left in budgets', set - spent, `of ${money(set)} across ${count}`, spent <= set ? 'neutral' : 'bad'),
+    ],
+    points: over.slice(0, 3).map(({ name, excess, total }) => point(name, `over its ${money(total)}`, excess, 'watch')),
+  };
+}
+
+function debtAndReserve({ facts, money }: Story): Section | null {
+  const { onCreditCards, repaid, loanPayments, reserved, cardDebt } = facts;
+  const hasCards = onCreditCards > 0 || repaid > 0 || cardDebt !== 0;
+  if (!hasCards && loanPayments === 0 && reserved === 0) return null;
+  const cards =
+    cardDebt > 0 ? 'more spent on cards than repaid' : cardDebt < 0 ? 'more repaid than spent on cards' : 'as much spent as repaid';
+  const moved = `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
+  const title =
+    cardDebt !== 0
+      ? `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`
+      : reserved !== 0
+        ? moved
+        : hasCards
+          ? 'Card balances stayed as they were'
+          : `${money(loanPayments)} went to your loans`;
+  const metrics = [
+    hasCards && amount('Credit card spending', onCreditCards, `makes ${percentOf(onCreditCards, facts.moneyOut)}% of spending`),
+    hasCards && amount('Credit card repayments', repaid, 'paid back to your cards'),
+    loanPayments > 0 && amount('Loan payments', loanPayments, 'counted as spending'),
+    reserved !== 0 && amount('Moved to Rava Devi', reserved, reserved > 0 ? 'put aside' : 'taken out'),
+  ];
+  return {
+    title,
+    body:
+      reserved === 0
+        ? 'Nothing was put aside in Rava Devi.'
+        : `${reserved > 0 ? 'Put aside in' : 'Taken out of'} Rava Devi: ${money(Math.abs(reserved))}.`,
+    tone: cardDebt > 0 ? 'watch' : 'good',
+    metrics: metrics.filter((metric) => metric !== false),
+    points: hasCards ? [point('Credit card balance change', cards, cardDebt, cardDebt > 0 ? 'watch' : 'good')] : [],
+  };
+}
+
+function activity({ facts }: Story): Section | null {
+  const { rows } = facts;
+  if (rows.length === 0) return null;
+  const [card, uses] = mostFrequent(rows.map((row) => row.card ?? ''));
+  const [merchant, visits] = mostFrequent(rows.map(({ ledger, name }) => (ledger === 'Spending' ? name : '')));
+  const largest = rows.filter(({ ledger }) => ledger === 'Spending').toSorted((one, other) => other.amount - one.amount)[0];
+  const entries = rows.length === 1 ? '1 entry' : `${rows.length} entries`;
+  return {
+    title: uses > rows.length / 2 ? `${entries}, most of them on ${card}` : entries,
+    body: visits > 1 ? `You paid ${merchant} ${visits} times, more often than anybody else.` : 'No merchant was paid more than once.',
+    tone: 'quiet',
+    metrics: [{ ...figure('Tracked changes', rows.length, 'neutral', 'number'), context: 'entries in your ledger' }],
+    points: largest ? [point('Largest payment', `${largest.name}, ${largest.date}`, toPence(largest.amount))] : [],
+  };
+}
+
+function mostFrequent(names: readonly string[]): [name: string, count: number] {
+  const counts = new Map<string, number>();
+  for (const name of names) if (name) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), ['', 0]);
+}
+
+function nextFocus({ facts, money }: Story): Section {
+  const [first, ...others] = nextSteps(facts, money);
+  const over = overspent(facts).length;
+  return {
+    title: first.title,
+    body: first.reason,
+    tone: over > 0 ? 'watch' : 'neutral',
+    metrics:
+      facts.budgets.set > 0
+        ? [
+            {
+              ...figure('Budget lines over plan', over, over > 0 ? 'watch' : 'good', 'number'),
+              context: `of ${facts.budgets.stats.length}`,
+            },
+          ]
+        : [],
+    points: others.slice(0, 2).map(({ title, reason }) => ({ label: title, text: reason, value: null, format: 'number', tone: 'neutral' })),
+  };
+}
