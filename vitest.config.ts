@@ -34,6 +34,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'page',
+          setupFiles: ['test/patience.ts', 'ui/core/testing/emptyStorage.ts'],
           include: pageTests,
           browser: {
             enabled: true,

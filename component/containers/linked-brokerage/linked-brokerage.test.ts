@@ -118,8 +118,12 @@ test('brokerages are connected on the aggregator’s own portal only, and discon
   const openExternalUrl = vi.fn(async () => {});
   window.externalUrl = { openExternalUrl } as unknown as typeof window.externalUrl;
   EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
-  const select = element('settingsSnapTradeBrokerage') as unknown as HTMLElementTagNameMap['custom-select'];
-  await vi.waitFor(() => expect(select.visibleOptionCount).toBe(1));
+  // The tab's page comes by itself once the settings are open.
+  const select = await vi.waitFor(() => {
+    const found = element('settingsSnapTradeBrokerage') as unknown as HTMLElementTagNameMap['custom-select'];
+    expect(found?.visibleOptionCount).toBe(1);
+    return found;
+  });
   expect(text('settingsSnapTradeSummary')).toBe('1 of 5 connection slots used');
   select.selectValue('ALPACA');
   const portals = [`http://${settings.snapTradePortalHost}/x`, 'https://example.com/x', `https://${settings.snapTradePortalHost}/x`];
