@@ -172,13 +172,22 @@ function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: S
 }
 
 /** Money from a shop onto a credit card takes something off its purchase. */
-function judgeRefund(record: StoredRecord, { accounts, purchases: all }: Surroundings): Verdict | null {
+function judgeRefund(record: StoredRecord, { accounts, purchases: all, records }: Surroundings): Verdict | null {
   const purchases = all.filter(({ id }) => !record.keptApart.includes(String(id)));
   if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit || purchases.length === 0) return null;
+  // The purchase itself may be on its way still.
+  const isIncomplete = records.some(
+    (other) => isOnItsWay(other) && other.accountId === record.accountId && other.payeeKey === record.payeeKey,
+  );
+  if (isIncomplete) return null;
   const whole = purchases.filter(({ pence }) => pence === record.amount);
   const [only] = whole.length === 1 ? whole : purchases;
   if (whole.length === 1 || purchases.length === 1) return { is: 'refund', entryId: only.id };
   return ask('repayment_ambiguity', [], purchases);
+}
+
+function isOnItsWay({ amount, entryId, state, goneAt }: StoredRecord): boolean {
+  return amount < 0 && entryId === null && goneAt === null && (state === 'new' || state === 'needs_review');
 }
 
 function closest(records: readonly StoredRecord[], to: StoredRecord): StoredRecord {

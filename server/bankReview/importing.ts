@@ -1,14 +1,15 @@
 import type { BankImportResult, MappingOutcome } from '#domain/bankReview';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
-import { toPence, type Pence } from '#domain/money';
+import { fromPence, toPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { editEntry } from '#server/ledger/edit';
 import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
-import { checkSeen, reconsider } from './decide';
+import { checkSeen, keepRecord, reconsider } from './decide';
 import { judge } from './engine';
 import { importRecord, link, note, settle } from './links';
 import { nothingToRemember, saveMapping } from './mappings/storedMappings';
@@ -89,6 +90,11 @@ function readAmount({ amount }: StoredRecord, value: unknown, isForeign: boolean
 /** The payment keeps its place in the ledger, with all records that belong to it. */
 function replaceRow(desk: Desk, record: StoredRecord, row: StoredEntry, choices: RowChoices): BankImportResult {
   const { store } = desk.context;
+  if (row.ledger === choices.ledger) {
+    editEntry(desk.context, desk.userId, { id: row.id, tag: row.ledger, updates: updatesOf(choices) }, desk.raise);
+    keepRecord(desk, record);
+    return { rowId: row.id, updatedExisting: true };
+  }
   if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
   const linked = store.prepare('SELECT import_id AS importId, role FROM bank_records WHERE entry_id = ?').all(row.id) as {
     importId: string;
@@ -99,8 +105,17 @@ function replaceRow(desk: Desk, record: StoredRecord, row: StoredEntry, choices:
   link(desk, record, rowId, { source: 'manual', role: record.role });
   const relink = store.prepare("UPDATE bank_records SET entry_id = ?, role = ?, import_state = 'imported' WHERE import_id = ?");
   for (const { importId, role } of linked) relink.run(rowId, role, importId);
-  if (row.ledger === choices.ledger) return { rowId, updatedExisting: true };
   return { rowId, reclassifiedExisting: true, previousLedger: { type: row.ledger } };
+}
+
+function updatesOf({ ledger, name, category, card, region, sinkingFund, action, loanId, overpaidPence = 0 }: RowChoices): object {
+  const updates = {
+    Spending: { name, category, card, region, sinkingFund },
+    Income: { name, category, region },
+    CreditRepay: { card, action },
+    LoanRepay: { loanId, overpaymentAmount: fromPence(overpaidPence) },
+  };
+  return updates[ledger];
 }
 
 const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {

@@ -51,7 +51,8 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
      VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, @today, @now)
      ON CONFLICT DO UPDATE
      SET connection_id = excluded.connection_id, source_id = excluded.source_id, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
-         is_after_pause = last_success_at IS NOT NULL`,
+         is_after_pause = last_success_at IS NOT NULL,
+         imports_from = iif(last_success_at IS NULL, excluded.imports_from, imports_from)`,
   );
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const { userId, institutionId } = connection;
@@ -83,16 +84,20 @@ function accountIdOf(institutionId: string, number: string): string {
 
 /**
  * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row stays known, so that
- * it is not imported twice when the bank is linked again.
+ * it is not imported twice when the bank is linked again; so do accounts for which the user has made rules.
  */
 export function dropAccounts(store: Store, { id, userId, institutionId }: BankConnection): void {
-  const dropped = store
+  const ofBank = 'user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId))';
+  const dropped = store.prepare(`SELECT id FROM bank_accounts WHERE ${ofBank}`).pluck().all({ id, userId, institutionId });
+  store
     .prepare(
-      `DELETE FROM bank_accounts
-       WHERE user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId)) RETURNING id`,
+      `DELETE FROM bank_accounts WHERE ${ofBank}
+       AND NOT EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND account_id = bank_accounts.id)`,
     )
-    .pluck()
-    .all({ id, userId, institutionId });
+    .run({ id, userId, institutionId });
+  store
+    .prepare(`UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL WHERE ${ofBank}`)
+    .run({ id, userId, institutionId });
   store
     .prepare('DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))')
     .run(userId, JSON.stringify(dropped));

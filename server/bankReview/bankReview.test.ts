@@ -1,0 +1,230 @@
+import { expect, test } from 'vitest';
+import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
+import { isoDate, type BankAggregator, type BankTransaction } from '#server/banks/aggregator';
+import type { BankConnection } from '#server/banks/storedConnections';
+import { syncDueAccounts } from '#server/banks/sync';
+import { addAccount } from '#server/brokerage/portfolio';
+import { DAY_MS } from '#server/core/time';
+import { writeCards } from '#server/planning/cards';
+import { openTestApp, type TestReply } from '#server/testing/testApp';
+
+/** A user with a current account and a credit card, whose banks say what the test puts into `says`. */
+async function openHousehold() {
+  let time = Date.UTC(2026, 4, 4, 12);
+  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { store } = context;
+  const user = addUser();
+  writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
+  const says: Record<string, BankTransaction[]> = { current: [], credit: [] };
+  const accounts: Record<string, string> = {};
+  for (const [name, institution, card] of [
+    ['current', 'Monzo', 'Monzo'],
+    ['credit', 'American Express', 'Amex'],
+  ]) {
+    store
+      .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
+      .run(name, user.id, name, institution, name);
+    const connection = { id: name, userId: user.id, institutionId: name, name: institution } as BankConnection;
+    attachAccounts(context, connection, [{ id: name, number: name, name: `${name} account`, currency: 'GBP' }]);
+    accounts[name] = readBankAccounts(store, user.id).at(-1)!.accountId;
+    configureCard(store, user.id, accounts[name], card);
+  }
+  const readAccount: BankAggregator['readAccount'] = async (id) => ({ balance: 0, transactions: says[id] });
+  const sync = async (days = 1) => {
+    time += days * DAY_MS;
+    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
+    await syncDueAccounts(context, { readAccount } as BankAggregator, () => undefined);
+  };
+  await sync();
+  let count = 0;
+  const read = async (query = 'importState=new,needs_review'): Promise<BankReviewRow[]> =>
+    (await user.get(`/api/bank-sync/review?${query}`)).transactions;
+  return {
+    context,
+    user,
+    accounts,
+    says,
+    sync,
+    read,
+    one: async () => (await read())[0].lumetoBankTransaction,
+    /** A payment of today. */
+    pay(counterparty: string, amount: number, more: Partial<BankTransaction> = {}): BankTransaction {
+      const day = isoDate(time);
+      return { id: `${(count += 1)}`, status: 'booked', bookedOn: day, valuedOn: day, amount, counterparty, reference: '', ...more };
+    },
+    decide: (record: BankTransactionMeta, action: string, body: object = {}): Promise<TestReply> =>
+      user.post(`/api/bank-sync/review/${record.bankImportId}/${action}`, {
+        expectedMatcherToken: record.mapping.expectedMatcherToken,
+        ...body,
+      }),
+    rows: async () =>
+      (await user.get('/api/transactions/bootstrap')).transaction.map(({ ledger, name, amount }: Record<string, unknown>) => [
+        ledger,
+        name,
+        amount,
+      ]),
+  };
+}
+
+const details = { ledger: 'Spending', name: 'Smith', category: 'Repairs', card: 'Monzo', region: 'United Kingdom' };
+
+test('what is clear is imported, what isn’t is asked once and remembered', async () => {
+  const { says, sync, pay, one, decide, rows, user, accounts } = await openHousehold();
+  says.current = [pay('TESCO STORES 3124', -1250), pay('J SMITH 0815', -4000)];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'Tesco', 12.5]]);
+  const reply = await decide(await one(), 'import', { ...details, amount: '40.00', rememberMapping: true });
+  expect(reply).toMatchObject({ success: true, mapping: { saved: true } });
+  says.current = [...says.current, pay('J SMITH 4711', -5500)];
+  await sync();
+  expect(await rows()).toContainEqual(['Spending', 'Smith', 55]);
+
+  const list = `/api/bank-sync/mappings?accountId=${accounts.current}`;
+  const [mapping] = (await user.get(list)).mappings;
+  expect(mapping).toMatchObject({
+    outcome: 'import',
+    status: 'active',
+    matchCount: 1,
+    when: 'Payments to J SMITH 0815 from Monzo current account',
+  });
+  expect(await user.post(`/api/bank-sync/mappings/${mapping.id}/status`, { status: 'paused' })).toMatchObject({
+    mappings: [{ status: 'paused', statusReason: 'user_paused' }],
+    counts: { active: 0, paused: 1 },
+  });
+  await user.post('/insert/card', { cards: { CREDIT: ['Amex'], DEBIT: ['Starling'] } });
+  expect(await user.post(`/api/bank-sync/mappings/${mapping.id}/status`, { status: 'active' })).toMatchObject({ success: false });
+  expect((await user.get(list)).mappings).toMatchObject([{ status: 'paused', statusReason: 'card_missing' }]);
+  expect(await user.post(`/api/bank-sync/mappings/${mapping.id}/delete`)).toMatchObject({ mappings: [] });
+});
+
+test('pending payments wait outside the review, and settle without a second row', async () => {
+  const { says, sync, pay, read, rows, user, decide } = await openHousehold();
+  const hotel = pay('HARBOUR HOTEL', -20_000, { status: 'pending' });
+  says.current = [hotel];
+  await sync();
+  expect(await read()).toEqual([]);
+  const status = async () => (await user.get('/api/bank-sync/status')).accounts[0];
+  expect(await status()).toMatchObject({ reviewKey: '', counts: {} });
+  const [{ lumetoBankTransaction: pending }] = await read('history=true');
+  expect(pending).toMatchObject({ waitsForBooking: true, canImport: true });
+  await decide(pending, 'import', { ...details, amount: '200.00', name: 'Hotel', category: 'Travel' });
+  says.current = [pay('HARBOUR HOTEL', -21_250, { valuedOn: hotel.valuedOn })];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'Hotel', 212.5]]);
+  expect(await read()).toEqual([]);
+  says.current = [];
+  await sync();
+  expect(await read(), 'one bad day asks nothing').toEqual([]);
+  await sync();
+  const [{ lumetoBankTransaction: gone }] = await read();
+  expect(gone).toMatchObject({ importState: 'needs_review', canImport: true, ledgerLink: { type: 'Spending' } });
+  expect(await decide(gone, 'remove')).toMatchObject({ success: true });
+  expect(await rows()).toEqual([]);
+});
+
+test('a decision counts for what was seen, once, on any number of devices', async () => {
+  const { says, sync, pay, one, decide, rows, read } = await openHousehold();
+  says.current = [pay('J SMITH', -4000)];
+  await sync();
+  const seen = await one();
+  says.current = [{ ...says.current[0], amount: -4100 }];
+  await sync();
+  const changed = 'The bank details changed. Check your choices and try again.';
+  for (const action of ['ignore', 'import'])
+    expect(await decide(seen, action, { ...details, amount: '40.00' })).toMatchObject({ message: changed });
+  const now = await one();
+  const request = { ...details, amount: '41.00' };
+  const replies = await Promise.all([decide(now, 'import', request), decide(now, 'import', request)]);
+  expect(replies.map(({ success, alreadyImported = false }) => [success, alreadyImported]).sort()).toEqual([
+    [true, false],
+    [true, true],
+  ]);
+  expect(await rows()).toEqual([['Spending', 'Smith', 41]]);
+  expect(await decide(now, 'remove')).toMatchObject({ success: true });
+  expect(await decide(now, 'remove')).toMatchObject({ success: true });
+  expect(await rows()).toEqual([]);
+  expect(await decide(now, 'restore')).toMatchObject({ success: true });
+  await sync();
+  expect((await read())[0].lumetoBankTransaction).toMatchObject({ importState: 'needs_review', canImport: true, ledgerLink: null });
+});
+
+test('what was typed before is found, and asked about where the names differ', async () => {
+  const { says, sync, pay, one, decide, rows, user, read } = await openHousehold();
+  const typed = { ...details, date: '06/05/2026', isDpa: '0', description: '', sinkingFund: null };
+  await user.post('/insert/spending', { ...typed, amount: 12.5, name: 'Tesco' });
+  await user.post('/insert/spending', { ...typed, amount: 9, name: 'Lunch' });
+  says.current = [pay('TESCO STORES 3124', -1250), pay('PRET A MANGER', -900)];
+  await sync();
+  const record = await one();
+  expect(record).toMatchObject({ classification: { reviewReasons: ['possible_duplicate'] }, reconciliation: { requiresAction: true } });
+  const { reviewToken: expectedReviewToken, candidates } = record.reconciliation!;
+  const [{ ledgerId, ledgerType }] = candidates;
+  const link = { action: 'link', ledgerId, ledgerType };
+  expect(await decide(record, 'reconcile', { ...link, expectedReviewToken: 'old' })).toMatchObject({
+    success: false,
+    code: 'BANK_IMPORT_RECONCILIATION_CONFLICT',
+    message: 'The bank or ledger details changed. Refresh Bank Activity and review again.',
+  });
+  const reply = await decide(record, 'reconcile', { ...link, expectedReviewToken });
+  expect(reply.reviewUpdate).toMatchObject({
+    affectedBankImportIds: [record.bankImportId],
+    transactions: [{ lumetoBankTransaction: { importState: 'imported', ledgerLink: { id: ledgerId } } }],
+  });
+  expect((await rows()).sort()).toEqual([
+    ['Spending', 'Lunch', 9],
+    ['Spending', 'Tesco', 12.5],
+  ]);
+  expect(await read()).toEqual([]);
+});
+
+test('a card’s bill and its payment are one row, whichever account tells first', async () => {
+  for (const order of [
+    ['current', 'credit'],
+    ['credit', 'current'],
+  ]) {
+    const { says, sync, pay, rows, read } = await openHousehold();
+    const sides = { current: pay('AMERICAN EXPRESS', -30_000), credit: pay('PAYMENT RECEIVED', 30_000, { reference: 'THANK YOU' }) };
+    for (const account of order as ('current' | 'credit')[]) {
+      says[account] = [sides[account]];
+      await sync();
+      expect(await rows()).toEqual([['CreditRepay', 'Amex', 300]]);
+    }
+    expect(await read()).toEqual([]);
+  }
+});
+
+test('a refund takes something off its purchase, and gives it back when it is removed', async () => {
+  const { says, sync, pay, rows, read, decide } = await openHousehold();
+  says.credit = [pay('IKEA LIMITED', -10_000)];
+  await sync();
+  says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
+  const refund = (await read('history=true')).find(({ transactionAmount }) => transactionAmount.amount === '25.00')!;
+  await decide(refund.lumetoBankTransaction, 'remove');
+  expect(await rows()).toEqual([['Spending', 'IKEA', 100]]);
+});
+
+test('payments abroad ask for their amount, and those to a brokerage are never spending by themselves', async () => {
+  const { context, says, sync, pay, one, read, decide, rows, user } = await openHousehold();
+  addAccount(context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
+  says.current = [pay('VANTAGE ISA', -50_000)];
+  await sync();
+  const deposit = await one();
+  expect(deposit.brokerageCandidates).toMatchObject([{ accountId: 'isa' }]);
+  expect(await decide(deposit, 'brokerage-transfer', { brokerageAccountId: 'isa', rememberMapping: true })).toMatchObject({
+    mapping: { saved: true },
+  });
+  says.current = [...says.current, pay('VANTAGE ISA', -60_000)];
+  await sync();
+  expect([await read(), await rows()]).toEqual([[], []]);
+
+  context.store.prepare("UPDATE bank_records SET currency = 'EUR' WHERE amount = -60000").run();
+  const [{ lumetoBankTransaction: abroad }] = await read('importState=ignored&limit=1');
+  await decide(abroad, 'restore');
+  const euros = (await read()).find(({ transactionAmount }) => transactionAmount.currency === 'EUR')!.lumetoBankTransaction;
+  expect(euros.asksAmount).toBe(true);
+  expect(await decide(euros, 'import', { ...details, amount: '512.34' })).toMatchObject({ success: true });
+  expect(await rows()).toEqual([['Spending', 'Smith', 512.34]]);
+});
