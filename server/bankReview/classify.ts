@@ -54,7 +54,7 @@ function suggestPayment(household: Household, account: HouseholdAccount | undefi
     return fill(household, account, record, choices, true);
   }
   const isOwnMove = others.some((each) => !each.isCredit && (mentions(text, each.institutionName) || mentions(text, each.name)));
-  const category = found?.merchant.category ?? '';
+  const category = household.spendingCategory(found?.merchant.category ?? '');
   return { ...fill(household, account, record, { ...spending, category }, found?.isSure === true && !isOwnMove), isOwnMove };
 }
 
@@ -73,11 +73,9 @@ function suggestIncome(household: Household, account: HouseholdAccount | undefin
   const others = [...household.accounts.values()].filter(({ id }) => id !== record.accountId);
   const text = `${record.counterparty} ${record.reference}`;
   const isOwnMove = others.some((each) => mentions(text, each.institutionName) || mentions(text, each.name));
-  // Money from a shop is money back.
-  return {
-    ...fill(household, account, record, { ...income, category: found || known ? 'Refund' : '' }, found?.isSure === true),
-    isOwnMove,
-  };
+  // Money from a shop is money back; what an employer pays says so.
+  const category = found || known ? 'Refund' : (household.incomeCategories.find((each) => mentions(text, each)) ?? '');
+  return { ...fill(household, account, record, { ...income, category }, found?.isSure !== false && !isOwnMove), isOwnMove };
 }
 
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. */

@@ -172,12 +172,12 @@ function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: S
 }
 
 /** Money from a shop onto a credit card takes something off its purchase. */
-function judgeRefund(record: StoredRecord, { accounts, purchases: all, records }: Surroundings): Verdict | null {
+function judgeRefund(record: StoredRecord, { accounts, purchases: all, records, at }: Surroundings): Verdict | null {
   const purchases = all.filter(({ id }) => !record.keptApart.includes(String(id)));
   if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit || purchases.length === 0) return null;
   // The purchase itself may be on its way still.
   const isIncomplete = records.some(
-    (other) => isOnItsWay(other) && other.accountId === record.accountId && other.payeeKey === record.payeeKey,
+    (other) => isOnItsWay(other, at) && other.accountId === record.accountId && other.payeeKey === record.payeeKey,
   );
   if (isIncomplete) return null;
   const whole = purchases.filter(({ pence }) => pence === record.amount);
@@ -186,8 +186,10 @@ function judgeRefund(record: StoredRecord, { accounts, purchases: all, records }
   return ask('repayment_ambiguity', [], purchases);
 }
 
-function isOnItsWay({ amount, entryId, state, goneAt }: StoredRecord): boolean {
-  return amount < 0 && entryId === null && goneAt === null && (state === 'new' || state === 'needs_review');
+/** Some banks show a payment neither as pending nor as booked for a day or two. */
+function isOnItsWay({ amount, entryId, state, goneAt }: StoredRecord, at: string): boolean {
+  const isOpen = amount < 0 && entryId === null && (state === 'new' || state === 'needs_review');
+  return isOpen && (goneAt === null || (at !== '' && daysFrom(goneAt.slice(0, 10), at.slice(0, 10)) <= 3));
 }
 
 function closest(records: readonly StoredRecord[], to: StoredRecord): StoredRecord {

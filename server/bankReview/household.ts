@@ -37,6 +37,8 @@ export interface Brokerage {
 export class Household {
   readonly region: string;
   readonly currency: string;
+  readonly incomeCategories: readonly string[];
+  private readonly spendingCategories: readonly string[];
   readonly creditCards: readonly string[];
   readonly debitCards: readonly string[];
   readonly accounts: ReadonlyMap<string, HouseholdAccount>;
@@ -51,7 +53,8 @@ export class Household {
     /** Accounts import now, whatever their settings say. */
     private readonly isImporting = false,
   ) {
-    const { region } = readConfig(store, userId);
+    const { region, catIncome = [], catSpending = [] } = readConfig(store, userId);
+    [this.incomeCategories, this.spendingCategories] = [catIncome, catSpending];
     this.region = isRegion(region) ? region : 'United Kingdom';
     this.currency = currencies[this.region].CODE;
     const { CREDIT, DEBIT } = readCards(store, userId);
@@ -72,6 +75,12 @@ export class Household {
          WHERE brokerage_accounts.user_id = ? ORDER BY brokerage_accounts.rowid`,
       )
       .all(userId) as Brokerage[];
+  }
+
+  /** The user's own word for a category of the catalogue: "Health & Beauty" for "Health". */
+  spendingCategory(name: string): string {
+    if (this.spendingCategories.length === 0 || this.spendingCategories.includes(name)) return name;
+    return this.spendingCategories.find((category) => name !== '' && category.split(' & ').includes(name)) ?? '';
   }
 
   get loans(): readonly Loan[] {

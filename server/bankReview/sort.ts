@@ -39,8 +39,8 @@ const UNEXPLAINED = `INDEXED BY bank_records_by_account
     AND is_manual = 0 AND gone_at IS NULL`;
 
 /** Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. */
-const LOST = `INDEXED BY bank_records_by_account
-  WHERE user_id = ? AND account_id = ? AND import_state = 'imported' AND role IS NULL AND gone_at < ? AND dismissed IS NULL`;
+const LOST = `INDEXED BY bank_records_gone
+  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND import_state = 'imported' AND role IS NULL AND dismissed IS NULL`;
 
 /** Once an account imports by itself, what was ready before is imported too. */
 export function sortWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {

@@ -93,14 +93,16 @@ function readPurchases({ store, userId }: Household, record: StoredRecord): { id
     `SELECT DISTINCT ledger_entries.id, ledger_entries.pence
        FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
        WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND booked_on BETWEEN @from AND @to
-         AND entry_id IS NOT NULL AND amount < 0 AND role IS NULL
+         AND ifnull(pending_on, valued_on) <= @day AND entry_id IS NOT NULL AND amount < 0 AND role IS NULL
          AND ledger = 'Spending' AND spread_id IS NULL AND pence >= @refund ORDER BY day DESC LIMIT 10`,
   ).all({
     userId,
     accountId: record.accountId,
     payeeKey: record.payeeKey,
     from: shift(record.bookedOn, -REFUNDED_WITHIN_DAYS),
-    to: record.bookedOn,
+    // A purchase may be booked later than its refund.
+    to: shift(record.bookedOn, LOOK_AHEAD_DAYS),
+    day: record.bookedOn,
     refund: record.amount,
   }) as { id: number; pence: number }[];
 }

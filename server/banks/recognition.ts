@@ -48,7 +48,7 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
 
 /** A payment that was withdrawn and is settled for the user; an equal one is another. */
 function canReturn({ state, goneAt }: StoredRecord): boolean {
-  return state !== 'superseded' && (state !== 'ignored' || goneAt === null);
+  return goneAt === null || (state !== 'superseded' && state !== 'ignored');
 }
 
 /** Some banks list a payment among the pending ones and among the booked ones, some give one id to two payments. */

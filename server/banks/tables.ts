@@ -143,4 +143,8 @@ export const bankMigrations: Migration[] = [
     sql: `CREATE INDEX bank_records_linked ON bank_records (user_id, account_id, payee_key, booked_on) WHERE entry_id IS NOT NULL;
           CREATE INDEX bank_records_moved ON bank_records (user_id, account_id, payee_key, booked_on) WHERE mate_id IS NOT NULL`,
   },
+  {
+    name: 'banks-7',
+    sql: 'CREATE INDEX bank_records_gone ON bank_records (user_id, account_id, gone_at) WHERE gone_at IS NOT NULL',
+  },
 ];

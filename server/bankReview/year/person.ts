@@ -96,6 +96,8 @@ export class Person {
       const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
       return behind !== undefined && (behind === happening || behind === happening.refundOf);
     });
+    // Its bank has a bad day.
+    if (same?.bankImportId && !same.canSettle) return false;
     if (same) {
       const { bankImportId: candidateBankImportId, ledgerType, ledgerId } = same;
       const action = candidateBankImportId ? 'settle' : 'link';

@@ -17,7 +17,7 @@ import { RandomBank } from './randomBank';
 const DAYS = 365;
 /** Long enough for the last payment to be booked, and asked about. */
 const LAST_DAYS = 25;
-const seeds = [1];
+const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)(
   'after a year of a bank that does everything, the ledger tells the truth (%i)',
