@@ -130,6 +130,8 @@ export interface TrackedSubscription {
   transactionId: number;
   occurrenceCount: number;
   averageAmount: number;
+  /** What it comes to in a month, however often it is paid; nothing once it has ended. */
+  monthlyAmount: number;
   lastAmount: number;
   firstSeenDate: string;
   lastSeenDate: string;

@@ -17,7 +17,7 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
   const { store } = context;
 
   const tracking = (userId: number): Pick<SubscriptionTrackingReply, 'subscriptionTracking'> => {
-    const items = subscriptions(ledgerBook(store, userId), readSubscriptionChoices(store, userId));
+    const items = subscriptions(ledgerBook(store, userId), readSubscriptionChoices(store, userId), dayOf(context.now()));
     return { subscriptionTracking: { transactionFlags: subscriptionFlags(items), items } };
   };
 

@@ -52,10 +52,10 @@ export function writeScope({ months, years }: { months: readonly number[]; years
   selectOf('selectYear')?.setValue(years);
 }
 
-export function writeSearch(search: string, field = 'all'): void {
+export function writeSearch(search: string, fields: readonly string[] = ['all']): void {
   const input = document.querySelector<HTMLInputElement>('#searchSpending');
   if (input) input.value = search;
-  selectOf('searchFields')?.setValue([field]);
+  selectOf('searchFields')?.setValue(fields);
 }
 
 /** Each group takes the filters that it knows. */

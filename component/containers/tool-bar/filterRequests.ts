@@ -123,7 +123,7 @@ export function showDays(days: readonly string[]): void {
   writeScope({ months: [ALL_MONTHS], years: years.length > 0 ? years : getToolbarDateFilters().selectedYears });
   setFilterMatchMode('any');
   writeFilters(() => []);
-  writeSearch(days.join(' | '), days.length > 0 ? 'date' : 'all');
+  writeSearch(days.join(' | '), [days.length > 0 ? 'date' : 'all']);
   // Panels that follow the months hear of them; the ledger reloads once.
   EventBus.emit('FinancialMonth:Change', { skipTransactionRefresh: true });
   EventBus.emit('HeatMap:SpendingMonth', 'heatMap');

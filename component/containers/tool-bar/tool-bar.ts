@@ -9,6 +9,7 @@ import { bindBridge } from '#core/hostBridge';
 import { sameList } from '#core/state/selections';
 import { filterTokens } from '#domain/ledger/filters';
 import { ContextModes, requestCollapse } from './contextModes';
+import { FilterPresets } from './filterPresets';
 import { groupIds, mirrorGroups, refreshChoices, showFilterState, writeFilters, writeScope } from './filterControls';
 import {
   announceYears,
@@ -44,7 +45,11 @@ export class ToolBar extends Container {
   static override readonly containerId = 'ToolBar';
 
   readonly notifications = new NotificationsButton();
-  readonly #panels = new ToolbarPanels(() => this.#followStores());
+  readonly #presets = new FilterPresets();
+  readonly #panels = new ToolbarPanels((open) => {
+    this.#followStores();
+    if (open === 'presets') void this.#presets.refresh();
+  });
   readonly #contexts = new ContextModes();
   readonly #monthlyReport = new MonthlyReportButton();
   readonly #bridges: (Remover | undefined)[] = [];
@@ -106,6 +111,7 @@ export class ToolBar extends Container {
     onEvent('selectLedger', 'select', (event) => selectLedger(event as CustomEvent<CustomSelectEventDetail>));
 
     this.#panels.attachListeners();
+    this.#presets.attachListeners();
     UiEvents.onClick('#toolbarFilterMatchMode', toggleFilterMatchMode);
     UiEvents.onClick('#clearToolbarFilters', clearCategoryFilters);
     UiEvents.onClick('#restFilterOptions', restFilterOptions);

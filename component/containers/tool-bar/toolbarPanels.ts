@@ -11,6 +11,12 @@ const panels = {
     panel: 'toolbarFilterDropdown',
     field: 'filterSpendingCategories',
   },
+  presets: {
+    control: 'toolbarPresetControl',
+    toggle: 'toolbarPresetToggle',
+    panel: 'toolbarPresetDropdown',
+    field: 'filterPresetName',
+  },
 };
 
 type PanelName = keyof typeof panels;
@@ -20,7 +26,7 @@ export class ToolbarPanels {
   #open: PanelName | null = null;
 
   /** `refresh` brings the choices and the toggles up to date whenever a panel opens or closes. */
-  constructor(private readonly refresh: () => void) {}
+  constructor(private readonly refresh: (open: PanelName | null) => void) {}
 
   attachListeners(): void {
     for (const name of Object.keys(panels) as PanelName[]) {
@@ -49,7 +55,7 @@ export class ToolbarPanels {
     button.classList.remove('is-active');
     UiElement.getId(control).dataset('open', false);
     new UiElement(element).fadeOut(FADE_MS, 0, false);
-    this.refresh();
+    this.refresh(this.#open);
   }
 
   #show(name: PanelName): void {
@@ -63,7 +69,7 @@ export class ToolbarPanels {
     button.classList.add('is-active');
     UiElement.getId(control).dataset('open', true);
     new UiElement(element).fadeIn(FADE_MS, 'grid', 0, null, false);
-    this.refresh();
+    this.refresh(this.#open);
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
   }
 

@@ -7,7 +7,8 @@ import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { EditEngine } from './editing/editEngine';
-import { SubscriptionTracker } from './engine/subscriptionTracker';
+import { SubscriptionList } from './subscriptions/subscriptionList';
+import { SubscriptionTracker } from './subscriptions/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
 import { BadgeCards } from './interactions/badgeCards';
 import { BankImportPresentation } from './interactions/bankImportPresentation';
@@ -37,6 +38,7 @@ export class Transaction extends Container {
     transactionListAnimation: this.#listAnimation,
   });
   readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
+  readonly #subscriptionList = new SubscriptionList();
   readonly #views = new LedgerViews();
   readonly #bankSync = new BankSyncReview(this.#lumetoService, this.#views);
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
@@ -59,6 +61,10 @@ export class Transaction extends Container {
     EventBus.batchSubscribe('HeatMap:SpendingMonth TransactionGraphs:DpaChanged', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
+    EventBus.subscribe('SubscriptionTracking:Updated', () => {
+      this.#overlays.hideDetachedOverlay('subscription-hover');
+      this.#showSubscriptions();
+    }),
     EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
     EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),
   ];
@@ -68,7 +74,7 @@ export class Transaction extends Container {
     new MerchantIconFallback().attachListeners();
     this.#bankImports.attachListeners();
     this.#edits.attachListeners();
-    offeredActions.add('edit');
+    offeredActions.add('edit').add('track');
     this.#addViews();
     this.#bankSync.attachListeners();
     void this.#load();
@@ -95,12 +101,23 @@ export class Transaction extends Container {
         this.#bankImports.scheduleVisibilityCheck();
       },
     });
+    this.#views.add('subscriptions', {
+      summary: ['subscriptionActivitySummary'],
+      panels: ['subscriptionListPanel'],
+      list: { contentId: 'subscriptionList', tableId: 'subscriptionListPanel', viewportId: 'subscriptionListScroll' },
+      render: () => this.#subscriptionList.render(this.#subscriptions.items),
+    });
   }
 
   /** With the subscriptions, whose badges the rows carry. */
   #load(options?: LedgerLoadOptions): Promise<void> {
-    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#engine.renderRowsAnew());
+    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#showSubscriptions());
     return this.#show(options);
+  }
+
+  #showSubscriptions(): void {
+    this.#engine.renderRowsAnew();
+    this.#subscriptionList.render(this.#subscriptions.items);
   }
 
   #show(options?: LedgerLoadOptions): Promise<void> {
@@ -147,10 +164,14 @@ export class Transaction extends Container {
     UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));
     UiEvents.onClick('.transactionGroupSummary', transactionGroupToggle);
     UiEvents.onClick('.deleteSpendingRow', (_event, button) => this.#deletion.deleteTransaction(button));
+    UiEvents.onClick('.trackSubscription', (_event, button) => this.#subscriptions.update(button));
     UiEvents.onClick('.txWebsite', (_event, line) => openWebsite(line));
     UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));
 
     UiElement.onEvent('transactionContent', 'click', 'ledgerRowClick', openDetails);
+    UiElement.onEvent('subscriptionList', 'click', 'ledgerRowClick', openDetails);
+    UiElement.onEvent('subscriptionList', 'mousedown', 'ledgerRowPress', keepUnselected);
+    UiElement.onEvent('subscriptionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });
     UiElement.onEvent('transactionContent', 'mousedown', 'ledgerRowPress', keepUnselected);
     UiElement.onEvent('transactionContent', 'keydown', 'ledgerEntry', enterAtView, { key: 'Tab' });
     UiElement.onEvent('transactionListScroll', 'scroll', 'hideRowOverlay', () => this.#overlays.hideWhenScrolled(), { passive: true });

@@ -5,6 +5,7 @@ import { kindRules } from '#domain/ledger/kinds';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
+import { hasEnded, isRecurring, paymentsPerMonth, type Payment } from './rhythm';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */
@@ -17,7 +18,7 @@ export interface SubscriptionChoice {
 
 export type Subscription = SubscriptionTrackingReply['subscriptionTracking']['items'][number];
 
-/** Payments in this category are watched from the second one on, unless the user said otherwise. */
+/** Payments in this category are watched from the second one on, others once they have a rhythm, unless the user said otherwise. */
 const WATCHED_CATEGORY = SUBSCRIPTION.toLowerCase();
 
 const STATUS: Record<SubscriptionState, { statusLabel: string; warningText: string }> = {
@@ -36,15 +37,18 @@ function canRecur(entry: LedgerEntry): boolean {
 }
 
 /** The recurring payments that the user watches, the one paid last first. */
-export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[]): Subscription[] {
-  const payments = paymentsByMerchant(book);
+export function subscriptions(book: LedgerBook, choices: readonly SubscriptionChoice[], today: Day): Subscription[] {
+  const merchants = paymentsByMerchant(book);
   const decided = new Map(choices.map((choice) => [`${choice.merchant}\n${choice.region}`, choice]));
   const keys = new Set([...watchedByThemselves(book), ...decided.keys()]);
   return [...keys]
     .flatMap((key) => {
-      const rows = payments.get(key);
+      const rows = merchants.get(key);
       const choice = decided.get(key);
-      return rows && choice?.choice !== 'remove' ? [describe(key, rows, choice)] : [];
+      if (!rows || choice?.choice === 'remove') return [];
+      const payments = rows.map(toPayment);
+      // What was found by itself and is over is nothing to watch.
+      return !choice && hasEnded(payments, today) ? [] : [describe(key, rows, choice, payments, today)];
     })
     .sort((first, second) => dayOf(second.lastSeenDate) - dayOf(first.lastSeenDate) || first.merchant.localeCompare(second.merchant));
 }
@@ -60,7 +64,15 @@ export function subscriptionFlags(
   return flags;
 }
 
-function describe(key: string, rows: readonly LedgerEntry[], choice: SubscriptionChoice | undefined): Subscription {
+const toPayment = ({ date, amount }: LedgerEntry): Payment => ({ day: dayOf(date), pence: toPence(amount) });
+
+function describe(
+  key: string,
+  rows: readonly LedgerEntry[],
+  choice: SubscriptionChoice | undefined,
+  payments: readonly Payment[],
+  today: Day,
+): Subscription {
   const [latest, first] = [rows[0], rows[rows.length - 1]];
   const cancelled = choice?.choice === 'cancel' ? choice.day : null;
   const lastWanted = cancelled === null ? undefined : rows.find((row) => dayOf(row.date) <= cancelled);
@@ -79,6 +91,7 @@ function describe(key: string, rows: readonly LedgerEntry[], choice: Subscriptio
     matchedTransactionIds: rows.map((row) => row.id ?? 0),
     occurrenceCount: rows.length,
     averageAmount: fromPence(Math.round(total / rows.length)),
+    monthlyAmount: hasEnded(payments, today) ? 0 : fromPence(Math.round((total / rows.length) * paymentsPerMonth(payments))),
     lastAmount: latest.amount,
     firstSeenDate: first.date,
     lastSeenDate: latest.date,
@@ -112,6 +125,9 @@ const paymentsByMerchant = remembered((book: LedgerBook) => {
 
 const watchedByThemselves = remembered((book: LedgerBook) =>
   [...paymentsByMerchant(book)]
-    .filter(([, rows]) => rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2)
+    .filter(
+      ([, rows]) =>
+        rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2 || isRecurring(rows.map(toPayment)),
+    )
     .map(([key]) => key),
 );

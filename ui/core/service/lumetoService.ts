@@ -221,7 +221,7 @@ export class LumetoService extends BankSyncService {
   }
 
   /** Changes answer with the whole list, which spares the next read. */
-  cacheTransactionFilterPresets(reply: Answer<PresetsReply>): Answer<PresetsReply> {
+  cacheTransactionFilterPresets<Reply extends PresetsReply>(reply: Answer<Reply>): Answer<Reply> {
     const { keptAs, signedBy } = contract['GET /api/transaction/filter-presets'];
     const isList = reply?.success === true && Array.isArray(reply.presets);
     if (isList) cacheReply(keptAs, resolveCacheVersionSignature(signedBy), JSON.stringify(reply));

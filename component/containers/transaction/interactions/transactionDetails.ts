@@ -6,7 +6,7 @@ import { refreshLedgerHeights } from './transactionGroups';
 
 /** Clicks on these mean something of their own. */
 const controls =
-  '.transactionDropdown, .rowDropDownMenu, .rowDropDownMenuIcon, button, a, input, select, textarea, [role="listbox"], custom-select, custom-date, [contenteditable]';
+  '.transactionDropdown, .subscriptionIndicator[role="button"], .rowDropDownMenu, .rowDropDownMenuIcon, button, a, input, select, textarea, [role="listbox"], custom-select, custom-date, [contenteditable]';
 
 /** Opens and closes the lines below a ledger row. */
 export class TransactionDetails {

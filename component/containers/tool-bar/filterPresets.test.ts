@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { FilterPreset } from '#domain/ledger/replies';
+import { captureFilters, applyFilters } from './presetFilters';
+import { ToolBar } from './tool-bar';
+import page from './tool-bar.html?raw';
+
+let bar: ToolBar;
+let presets: FilterPreset[];
+let sent: Record<string, unknown>[];
+const $ = (id: string) => document.getElementById(id) as HTMLInputElement;
+const status = () => $('filterPresetStatus').textContent;
+const select = (id: string, value: unknown) => {
+  Object.assign($(id), { value });
+  $(id).dispatchEvent(new Event('change', { bubbles: true }));
+};
+
+beforeEach(() => {
+  UserState.CARDS.DEBIT = ['Monzo'];
+  FinancialState.YEARS = ['2024', '2025'];
+  [presets, sent] = [[], []];
+  answerRequests((path, { body }) => {
+    if (!path.includes('filter-preset')) return { body: { success: false } };
+    const request = body ? JSON.parse(String(body)) : null;
+    if (request) sent.push(request);
+    if (path.startsWith('/delete')) presets = presets.filter(({ id }) => id !== request.id);
+    else if (request) presets = [...presets.filter(({ id }) => id !== request.id), { id: 7, ...request }];
+    return { body: { success: true, presets, preset: presets.at(-1) } };
+  });
+  document.body.innerHTML = page;
+  bar = new ToolBar(document.body);
+  bar.afterInit();
+});
+afterEach(() => {
+  bar.onDestroy();
+  removeHost();
+});
+
+test('a preset is saved, brings its view back whole, says what Save replaces, and goes', async () => {
+  $('toolbarPresetToggle').click();
+  await vi.waitFor(() => expect(status()).toBe('Save or apply filter presets.'));
+  select('filterCards', ['Monzo']);
+  select('searchFields', ['name', 'date']);
+  select('selectYear', ['2024', '2025']);
+  $('searchSpending').value = 'tesco';
+  const view = captureFilters();
+  $('filterPresetName').value = ` ${'x'.repeat(90)}`;
+  $('filterPresetName').dispatchEvent(new Event('input'));
+  $('filterPresetSave').click();
+  await vi.waitFor(() => expect(status()).toBe('Preset saved.'));
+  expect(sent).toEqual([{ name: 'x'.repeat(80), filters: view }]);
+
+  $('restFilterOptions').click();
+  expect(captureFilters()).not.toEqual(view);
+  $('filterPresetApply').click();
+  expect(captureFilters()).toEqual(view);
+
+  $('filterPresetName').value = 'Shops';
+  $('filterPresetName').dispatchEvent(new Event('input'));
+  expect(status()).toBe(`Save replaces “${'x'.repeat(80)}”.`);
+  $('filterPresetDelete').click();
+  await vi.waitFor(() => expect(status()).toBe('Preset deleted.'));
+  expect([$('filterPresetName').value, $('filterPresetApply')]).toMatchObject(['', { disabled: true }]);
+});
+
+test('what is no longer there is left out of a stored view', () => {
+  const { date } = captureFilters();
+  applyFilters({
+    date: { months: ['x'], years: [] },
+    filters: { groups: { cards: ['Gone', 'Monzo'] }, matchMode: 'both' },
+    search: { fields: ['all', 'name'] },
+  });
+  expect(captureFilters()).toMatchObject({
+    date,
+    filters: { groups: { cards: ['Monzo'], spending: [] }, matchMode: 'any' },
+    search: { fields: ['all'], query: '' },
+  });
+});
