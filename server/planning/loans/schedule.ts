@@ -64,7 +64,7 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
     const rest = balance + interest;
     const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * NO_DEBT;
     const due = isLast ? rest : Math.min(agreed, rest);
-    const { due: regular, extra, latest } = recorded.get(month) ?? nothing;
+    const { due: regular, extra, count } = recorded.get(month) ?? nothing;
     const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
     const given = regular + extra + (month < now ? assumed : 0);
     const paid = Math.min(rest, regular + extra + assumed);
@@ -75,9 +75,9 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
       balance = 0;
     }
 
-    // Two instalments may fall into one month, and one may be paid in parts.
-    const usual = regular <= agreed * (1 + NO_DEBT) ? regular : latest;
-    if (balance > 0 && usual > 0 && usual >= interest) agreed = usual;
+    // An instalment may be paid in parts; but two of them in one month say nothing of the months to come.
+    const isUsual = count === 1 || regular <= agreed * (1 + NO_DEBT);
+    if (balance > 0 && regular > 0 && regular >= interest && isUsual) agreed = regular;
     if (balance > 0 && extra > 0 && terms.monthsLeft > 1 && terms.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
       agreed = instalment(balance, terms.rate, terms.monthsLeft - 1);
     months.push({
@@ -118,18 +118,18 @@ export function surplusOf(schedule: readonly LoanMonth[], payments: readonly Loa
 interface MonthsPayments {
   due: Pence;
   extra: Pence;
-  /** The due part of the last payment that had one. */
-  latest: Pence;
+  /** Payments with a due part. */
+  count: number;
 }
 
-const nothing: MonthsPayments = { due: 0, extra: 0, latest: 0 };
+const nothing: MonthsPayments = { due: 0, extra: 0, count: 0 };
 
 function sumByMonth(payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
   const months = new Map<number, MonthsPayments>();
   for (const { day, pence, overpaidPence = 0 } of payments) {
-    const { due, extra, latest } = months.get(monthIndexOfDay(day)) ?? nothing;
+    const { due, extra, count } = months.get(monthIndexOfDay(day)) ?? nothing;
     const regular = pence - overpaidPence;
-    months.set(monthIndexOfDay(day), { due: due + regular, extra: extra + overpaidPence, latest: regular || latest });
+    months.set(monthIndexOfDay(day), { due: due + regular, extra: extra + overpaidPence, count: count + (regular > 0 ? 1 : 0) });
   }
   return months;
 }

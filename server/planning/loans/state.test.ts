@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addMonths } from '#domain/dates';
 import type { Loan } from './agreement';
-import type { LoanPaymentRecord } from './schedule';
+import { loanSchedule, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
 
 const car: Loan = {
@@ -16,6 +16,16 @@ const paid = (months: number, pence: number): LoanPaymentRecord[] =>
   Array.from({ length: months }, (_, index) => ({ day: addMonths(20240201, index), pence }));
 
 /** The lender asks for 856.07 a month. */
+test.each<[string, number[], number]>([
+  ['in halves', [42_804, 42_804], 85_608],
+  ['twice, after a month without', [85_608, 85_608], 85_608],
+  ['with some more beside it', [85_608, 10_000], 85_608],
+  ['once, and higher', [90_000], 90_000],
+])('an instalment paid %s tells what the next ones will be', (_how, amounts, next) => {
+  const payments = amounts.map((pence, index) => ({ day: 20240205 + index, pence }));
+  expect(loanSchedule(car, payments, 20240220)[2].paid).toBe(next);
+});
+
 test.each<[string, LoanPaymentRecord[], number, object]>([
   ['before it starts', [], 20240114, { status: 'upcoming', currentOutstandingBalance: 0 }],
   ['on its first day', [], 20240115, { status: 'active', currentOutstandingBalance: 10_000 }],

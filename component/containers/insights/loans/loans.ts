@@ -40,7 +40,11 @@ export class Loans extends Container {
   readonly #store = new LoanStore(this.#service);
   readonly #analytics = new LoanAnalytics(() => this.#workspace.isExpanded);
   readonly #menu = new LoanMenu();
-  readonly #deleteDialog = new LoanDeleteDialog(this.#service, () => this.#showAnew(null));
+  readonly #deleteDialog = new LoanDeleteDialog(this.#service, () => {
+    // The row that had the focus is gone.
+    document.getElementById('loanExpansionPopup')?.focus({ preventScroll: true });
+    return this.#showAnew(null);
+  });
   readonly #newLoan = new NewLoanForm(this.#service, (id) => this.#showAnew(normaliseLoanId(id)));
   readonly #refinance = new RefinanceForm(this.#service, (id) => this.setupLoans(id));
   readonly #sections = new LoanSections({
@@ -121,10 +125,12 @@ export class Loans extends Container {
     if (read !== 'stored') return;
 
     const { LIST, ACTIVE, ARCHIVED } = FinancialState.LOANS;
-    const only = LIST.length === 1 ? LIST[0] : ACTIVE.length === 0 ? ARCHIVED[0] : undefined;
-    if (this.#selected === null && only) {
-      this.#selected = only.id;
-      if ((await this.#store.fetch(only.id)) === 'outdated') return;
+    // Together count only those that run.
+    const hasPortfolio = LIST.length > 1 && ACTIVE.some(({ status }) => status !== 'upcoming');
+    const first = hasPortfolio ? undefined : (ACTIVE[0] ?? ARCHIVED[0]);
+    if (this.#selected === null && first) {
+      this.#selected = first.id;
+      if ((await this.#store.fetch(first.id)) === 'outdated') return;
     }
     this.#followSelection();
     this.refreshLoanUi();
