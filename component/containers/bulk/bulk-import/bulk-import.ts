@@ -8,11 +8,14 @@ import { LumetoService } from '#core/service/lumetoService';
 import { MappingPage } from './canvas/mappingPage';
 import { FileIntake } from './intake/fileIntake';
 import { renderFilePicker } from './intake/filePicker';
+import { PreviewPane } from './preview/previewPane';
 import type { CsvTable } from './reading/csvColumns';
 import { recordChange, redoChange, undoChange } from './session/history';
 import { startImportSession } from './session/loadedFile';
 import { getMerchantHeader, getUserConnections } from './session/mappedSources';
 import { showBusy, showStep } from './steps/stepPanels';
+import { ColumnValues } from './values/columnValues';
+import { deleteItems, findDeletion } from './values/deletions';
 import type { ImportPage, ImportWorkspace } from './workspace';
 
 const fadeMs = 100;
@@ -33,6 +36,8 @@ export class BulkImport extends Container implements ImportWorkspace {
   readonly #closeConfirm = new Question('bulkImportCloseConfirm', 'bulkImportCloseDiscard', 'bulkImportCloseKeep');
   readonly #intake = new FileIntake(this, (name, table) => this.#load(name, table), showBusy);
   readonly #mapping = new MappingPage(this);
+  readonly #preview = new PreviewPane(this);
+  readonly #columnValues = new ColumnValues(this);
   #subscriptions: Remover[] = [];
 
   override onInit(): void {
@@ -42,8 +47,13 @@ export class BulkImport extends Container implements ImportWorkspace {
     ];
     this.#intake.attach(document.getElementById('bulkImportModal')!);
     this.#mapping.attach();
+    this.#columnValues.attach();
     UiEvents.onClick('[data-bulk-import-saved-mapping-new]', () => this.#intake.openFilePicker());
     UiEvents.onClick('#bulkImportSavedMappingsClose', () => this.closeModal());
+    UiEvents.onClick('.bulkImportBoxDelete', (_event, { dataset }) =>
+      this.#delete(dataset.bulkImportDeleteType!, dataset.bulkImportDeleteId!),
+    );
+    UiEvents.onClick('#bulkImportClear', () => this.clearMapping());
     UiEvents.onClick('#bulkImportUndo', () => this.#travel(undoChange));
     UiEvents.onClick('#bulkImportRedo', () => this.#travel(redoChange));
   }
@@ -83,6 +93,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     const { session } = this;
     UiElement.getId<HTMLButtonElement>('bulkImportUndo').el!.disabled = session.undoStack.length === 0;
     UiElement.getId<HTMLButtonElement>('bulkImportRedo').el!.disabled = session.redoStack.length === 0;
+    this.#preview.schedule();
   }
 
   change(texts: { undone: string; redone: string }, run: () => void): boolean {
@@ -97,6 +108,14 @@ export class BulkImport extends Container implements ImportWorkspace {
     EventBus.emit('Notification:Show', { eyebrow: 'Bulk Import', title, message: message.trim(), tone: isError ? 'error' : 'info' });
   }
 
+  /** Takes all lines away; what merchants are called stays. */
+  clearMapping(): void {
+    const { session } = this;
+    session.step = 'headers';
+    const texts = { undone: 'Local CSV mappings restored.', redone: 'Local CSV mappings cleared.' };
+    if (this.change(texts, () => session.connections.clear())) this.say(texts.redone);
+  }
+
   get #page(): ImportPage {
     return { headers: this.#mapping, categories: this.#mapping, review: this.#mapping }[this.session.step];
   }
@@ -105,6 +124,11 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.session = startImportSession(name, table);
     this.render();
     this.say(`${table.headers.length} CSV headers loaded. Drag from a CSV node to a Lumeto attribute.`);
+  }
+
+  #delete(type: string, id: string): void {
+    const deletion = findDeletion(this.session, type, id);
+    if (deletion) deleteItems(this, deletion);
   }
 
   #travel(step: typeof undoChange): void {

@@ -1,0 +1,70 @@
+import type { MappedRows } from '../rows/mappedRows';
+import { getTargetKeys, getTargetLabel, transactionAttributes, type TransactionAttribute } from '../session/attributes';
+import { getConditionBlockConditionConfig } from '../session/conditions';
+import { getConnectionPairs, getConnectionSources, isConditionEntryTarget, type ConnectionPair } from '../session/connections';
+import type { ImportSession } from '../session/importSession';
+import { getConditionBlockByConditionId } from '../session/items';
+import { getMerchantHeader, isConnectionSourceAvailable } from '../session/mappedSources';
+
+export interface IncompleteSource extends ConnectionPair {
+  message: string;
+}
+
+/** The first IF condition or label with a line, but without what it should say. */
+export function findIncompleteSource(session: ImportSession): IncompleteSource | null {
+  const pair = getConnectionPairs(session).find(
+    ({ source, target }) => !isConditionEntryTarget(target) && !isConnectionSourceAvailable(session, source),
+  );
+  if (!pair) return null;
+  const block = getConditionBlockByConditionId(session, pair.source);
+  const name = getTargetLabel(pair.target) ?? 'mapping';
+  if (!block) return { ...pair, message: `Set the connected ${name} label before continuing.` };
+  const isDate = getConditionBlockConditionConfig(session, block).kind === 'date';
+  return { ...pair, message: `${isDate ? 'Set the IF date condition' : 'Choose the IF condition'} for ${name} before continuing.` };
+}
+
+/** Attributes that every payment needs and that nothing leads to. */
+export function findMissingTargets(session: ImportSession): TransactionAttribute[] {
+  return transactionAttributes.filter((attribute) => {
+    if (attribute.optional) return false;
+    if (attribute.key === 'merchant') return getMerchantHeader(session) === null;
+    const sources = getTargetKeys(attribute).flatMap((target) => getConnectionSources(session, target));
+    return !sources.some((source) => isConnectionSourceAvailable(session, source));
+  });
+}
+
+export function getMissingTargetsMessage(missing: readonly TransactionAttribute[]): string {
+  return missing.length === 1
+    ? `Complete ${missing[0].label} before continuing.`
+    : `Complete ${missing.length} fixed headers before continuing.`;
+}
+
+/** Why the rows can't be reviewed yet; empty when they can. */
+export function findInvalidRow(rows: MappedRows): string {
+  if (rows.visible.length === 0) return 'No transactions to review.';
+  for (const [index, row] of rows.visible.entries()) {
+    const problem = findRowProblem(rows, row);
+    if (problem) return `Transaction ${index + 1}: ${problem}`;
+  }
+  return '';
+}
+
+function findRowProblem(rows: MappedRows, row: number): string {
+  const mode = rows.getLedgerMode(row);
+  const has = (attribute: string) => rows.getText(attribute, row).trim() !== '';
+  // What a payment in another currency cost is asked in the review.
+  const { pence, foreign } = rows.getAmount(row);
+  if (!mode) return 'Choose a ledger for every transaction.';
+  if (pence === null && foreign === undefined) return `Fix the amount before reviewing.${wayOut(rows, 'amount', row)}`;
+  if (rows.getDay(row) === null) return `Fix the date before reviewing.${wayOut(rows, 'date', row)}`;
+  if (!has('merchant')) return 'Set a merchant for every transaction.';
+  if (mode === 'creditRepayment') return has('card') ? '' : 'Set a card type for every credit repayment.';
+  if (!has('region')) return 'Set a region for every transaction.';
+  if (!has('category')) return 'Choose a category for every transaction.';
+  return mode === 'income' || has('card') ? '' : 'Set a card type for every spending transaction.';
+}
+
+function wayOut(rows: MappedRows, attribute: string, row: number): string {
+  const text = rows.getText(attribute, row) || 'Blank';
+  return ` Go back, press View on its column and delete "${text}" to leave it out.`;
+}
