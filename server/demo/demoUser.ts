@@ -1,7 +1,9 @@
+import { dayOf, monthIndexOfDay } from '#domain/dates';
 import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
 import { addUser, findUser } from '#server/accounts/users';
 import { linkDemoAccount } from './demoBrokerage';
 import type { ServerContext } from '#server/core/context';
+import { noteSeen } from '#server/reports/monthlyReports';
 import { settings } from '#settings';
 import { seedDemo } from './seed';
 
@@ -26,5 +28,7 @@ function addDemoUser(context: ServerContext, rows: number | undefined): { id: nu
   context.store.prepare('UPDATE users SET has_onboarded = 1, has_seen_intro = 1 WHERE id = ?').run(user.id);
   seedDemo(context, user.id, { rows });
   linkDemoAccount(context, user.id);
+  // The demo begins with the workspace, not with a report that opens over it.
+  noteSeen(context, user.id, monthIndexOfDay(dayOf(context.now())) - 1);
   return user;
 }

@@ -1,4 +1,4 @@
-import type { Field } from '#server/core/context';
+import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
@@ -45,19 +45,23 @@ export const monthlyReports: Field = {
 
     routes.write('POST /api/financial/monthly-report/seen', ({ user, body }) => {
       const month = readMonth({ budgets: readBudgetData(context, user.id) }, body.year, body.month);
-      const seenAt = store
-        .prepare(
-          `INSERT INTO monthly_reports (user_id, month, seen_at) VALUES (?, ?, ?)
-           ON CONFLICT DO UPDATE SET seen_at = ifnull(seen_at, excluded.seen_at) RETURNING seen_at`,
-        )
-        .pluck()
-        .get(user.id, month, context.now().toISOString()) as string;
-      return { seenAt };
+      return { seenAt: noteSeen(context, user.id, month) };
     });
 
     repeat(routes.server, LOOK_EVERY_MS, () => sendReports(context), FIRST_LOOK_MS);
   },
 };
+
+/** Gives when the report was first seen. */
+export function noteSeen({ store, now }: ServerContext, userId: number, month: number): string {
+  return store
+    .prepare(
+      `INSERT INTO monthly_reports (user_id, month, seen_at) VALUES (?, ?, ?)
+       ON CONFLICT DO UPDATE SET seen_at = ifnull(seen_at, excluded.seen_at) RETURNING seen_at`,
+    )
+    .pluck()
+    .get(userId, month, now().toISOString()) as string;
+}
 
 function readMonth(data: Pick<ReportData, 'budgets'>, year: unknown, month: unknown): number {
   const index = Number(year) * 12 + Number(month) - 1;

@@ -16,6 +16,7 @@ import { InvestmentBar } from '#containers/investment-bar/investment-bar';
 import { LinkedBank } from '#containers/linked-bank/linked-bank';
 import { LinkedBrokerage } from '#containers/linked-brokerage/linked-brokerage';
 import { MerchantReport } from '#containers/merchant-report/merchant-report';
+import { MonthlyReport } from '#containers/monthly-report/monthly-report';
 import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
@@ -70,6 +71,7 @@ export const ContainerRegistry = {
       { container: LinkedBank },
       { container: LinkedBrokerage },
       { container: ToolBar },
+      { container: MonthlyReport },
       { container: MerchantReport },
       { container: Transaction },
       { container: TransactionGraphs },
