@@ -63,9 +63,17 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const sides = around.records.filter((other) => areSides(record, other, around.accounts));
   const evident = sides.filter((other) => isEvident(record, other, around));
   if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
-  if (sides.length > 0 && !suggestion.isSure) return ask('possible_duplicate', sides);
+  const refund = judgeRefund(record, around);
+  if (refund) return refund;
+  return sides.length > 0 && !suggestion.isSure ? ask('possible_duplicate', sides) : { is: 'new' };
+}
 
-  return judgeRefund(record, around) ?? { is: 'new' };
+/** A finding as a question, for where the user has the last word. */
+export function questionOf(verdict: Verdict): BankQuestion | null {
+  if (verdict.is === 'new') return null;
+  if (verdict.is === 'doubtful') return verdict.question;
+  const [records, entries] = 'entryId' in verdict ? [[], [verdict.entryId]] : [[verdict.record.importId], []];
+  return { records, entries, reasons: ['possible_duplicate'] };
 }
 
 function ask(reason: BankQuestion['reasons'][number], records: readonly StoredRecord[], rows: readonly { id: number }[] = []): Verdict {

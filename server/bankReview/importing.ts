@@ -10,7 +10,7 @@ import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
 import { checkSeen, keepRecord, reconsider } from './decide';
-import { judge } from './engine';
+import { judge, questionOf } from './engine';
 import { importRecord, link, note, settle } from './links';
 import { nothingToRemember, saveMapping } from './mappings/storedMappings';
 import { addRow, removeRow, type Desk, type RowChoices } from './rows';
@@ -43,13 +43,7 @@ function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
     settle(desk, record, verdict.record);
     return false;
   }
-  const question =
-    verdict.is === 'doubtful'
-      ? verdict.question
-      : 'entryId' in verdict
-        ? { records: [], entries: [verdict.entryId], reasons: ['possible_duplicate' as const] }
-        : { records: [verdict.record.importId], entries: [], reasons: ['possible_duplicate' as const] };
-  note(context.store, record, { state: 'needs_review', question });
+  note(context.store, record, { state: 'needs_review', question: questionOf(verdict) });
   return true;
 }
 

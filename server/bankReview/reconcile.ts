@@ -11,7 +11,7 @@ import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
 import { keepRecord, reconsider, takeRecord } from './decide';
 import { describeRecord, reconciliationOf } from './describe';
-import { judge } from './engine';
+import { judge, questionOf } from './engine';
 import { adoptAmount, findRecord, joinSides, link, note, refund, settle } from './links';
 import type { Desk } from './rows';
 import { hasDoubtfulDate, sortRecord } from './sort';
@@ -114,8 +114,7 @@ function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconci
 /** What is left to ask is asked; without a question the user goes on with the details. */
 function askTheRest(desk: Desk, record: StoredRecord): void {
   const { household, context } = desk;
-  const verdict = judge(record, lookAround(household, record, ''), suggest(household, record));
-  const question = verdict.is === 'doubtful' ? verdict.question : null;
+  const question = questionOf(judge(record, lookAround(household, record, ''), suggest(household, record)));
   note(context.store, record, { state: question ? 'needs_review' : 'new', question });
 }
 

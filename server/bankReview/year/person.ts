@@ -39,8 +39,9 @@ export class Person {
     for (let round = 0; round < 8; round += 1) {
       const { transactions } = await this.user.get('/api/bank-sync/review?importState=pending,new,needs_review&limit=200');
       let hasAnswered = false;
-      for (const { lumetoBankTransaction } of (transactions as BankReviewRow[]).toReversed()) {
-        const { bankImportId } = lumetoBankTransaction;
+      // The ids of records are never the same; the same year has to be.
+      const ids = (transactions as BankReviewRow[]).map(({ lumetoBankTransaction }) => lumetoBankTransaction.bankImportId);
+      for (const bankImportId of ids.sort((one, other) => this.truth.meaningOf(one).id - this.truth.meaningOf(other).id)) {
         const fresh = await this.look(bankImportId);
         if (fresh && (await this.decide(fresh))) hasAnswered = true;
       }
@@ -52,7 +53,8 @@ export class Person {
   /** Adds pending payments by hand, as impatient people do. */
   async hurry(): Promise<void> {
     const { transactions } = await this.user.get('/api/bank-sync/review?bookingStatus=pending&history=true&importState=new');
-    for (const row of transactions as BankReviewRow[]) {
+    const meaning = (row: BankReviewRow) => this.truth.meaningOf(row.lumetoBankTransaction.bankImportId).id;
+    for (const row of (transactions as BankReviewRow[]).sort((one, other) => meaning(one) - meaning(other))) {
       const happening = this.truth.meaningOf(row.lumetoBankTransaction.bankImportId);
       const isTyped = [...this.typed.values()].includes(happening);
       if (this.random() < 0.3 && !isTyped) await this.add(row, happening);
