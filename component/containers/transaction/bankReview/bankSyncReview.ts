@@ -71,6 +71,7 @@ export class BankSyncReview {
       onChange: () => this.#render(),
     });
     this.#records = new OpenRecords({
+      choices: this.#choices,
       contextOf: (row) => this.#formContext(row),
       feedback: this.#feedback,
       merchants: new MerchantResolver(lumetoService),
@@ -224,11 +225,18 @@ export class BankSyncReview {
     const row = this.#list.recordOf(button?.dataset.bank_import_id);
     const decide = button && Object.entries(decisions).find(([name]) => button.classList.contains(name))?.[1];
     if (!row || !decide) return;
-    const next = this.#list.neighbourOf(row.lumetoBankTransaction.bankImportId);
+    const id = row.lumetoBankTransaction.bankImportId;
+    const next = this.#list.neighbourOf(id);
     await decide(this.#context, row, button);
-    // The decided record has left the list, and the focus with it.
-    if (document.activeElement === document.body && next && this.#isShown)
-      this.#list.elementOf(next)?.querySelector<HTMLElement>('.bankReviewSummary')?.focus();
+    if (document.activeElement === document.body && this.#isShown) this.#focusAfter(id, next);
+  }
+
+  /** The clicked button is gone: the focus goes to what can be done next with the record, or to the next record. */
+  #focusAfter(id: string, next = ''): void {
+    const element = this.#list.elementOf(this.#list.recordOf(id) ? id : next);
+    const summary = element?.querySelector<HTMLElement>('.bankReviewSummary');
+    const main = this.#choices.isOpen(id) && element?.querySelector<HTMLElement>('[data-bank_review_emphasis=primary]');
+    (main || summary)?.focus();
   }
 
   #handleKey(event: KeyboardEvent): void {

@@ -1,18 +1,21 @@
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { reducedMotion } from '#core/motion/motion';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { openHeight, shutHeight } from '../interactions/heightAnimation';
 import type { RowFeedback } from './decisions/rowFeedback';
 import { reviewDetails, type FormContext } from './markup/detailForm';
+import type { ReviewChoices } from './records/reviewChoices';
 import { recordIcon, recordLabel, recordTitle } from './markup/reviewRow';
 
 const idOf = (row: BankReviewRow) => row.lumetoBankTransaction.bankImportId;
 const partOf = (element: HTMLElement, selector: string) => element.querySelector<HTMLElement>(selector);
 
 interface Hooks {
+  choices: ReviewChoices;
   contextOf: (row: BankReviewRow) => FormContext;
   feedback: RowFeedback;
   merchants: MerchantResolver;
@@ -25,13 +28,15 @@ interface Hooks {
 export class OpenRecords {
   /** What each form was written from. */
   readonly #written = new WeakMap<HTMLElement, string>();
+  /** Rows that say something else than their records. */
+  readonly #changed = new WeakSet<HTMLElement>();
 
   constructor(private readonly hooks: Hooks) {}
 
   /** Brings a row in the page up to date with what the user has done with it. */
   sync(element: HTMLElement, row: BankReviewRow): void {
-    const { choices } = this.hooks.contextOf(row);
-    this.syncSummary(element, row);
+    const { choices } = this.hooks;
+    if (choices.has(idOf(row)) || this.#changed.has(element)) this.syncSummary(element, row);
     if (!choices.isOpen(idOf(row))) return;
     const holder = partOf(element, '.bankReviewDropdown')!;
     this.#write(holder, row);
@@ -41,11 +46,12 @@ export class OpenRecords {
 
   /** Name, second line and icon follow the form. */
   syncSummary(element: HTMLElement, row: BankReviewRow): void {
-    const values = this.hooks.contextOf(row).choices.valuesOf(row);
+    const values = this.hooks.choices.valuesOf(row);
     const { name, caption } = recordTitle(values);
     const summary = partOf(element, '.bankReviewSummary')!;
     const [nameLine, captionLine] = [partOf(summary, '.editName')!, partOf(summary, '.rowCaption')!];
     if (nameLine.textContent === name && captionLine.textContent === caption) return;
+    this.#changed.add(element);
     const hasNewName = nameLine.textContent !== name;
     nameLine.textContent = name;
     captionLine.textContent = caption;
@@ -54,7 +60,7 @@ export class OpenRecords {
   }
 
   toggle(element: HTMLElement, row: BankReviewRow): void {
-    const { choices } = this.hooks.contextOf(row);
+    const { choices } = this.hooks;
     const holder = partOf(element, '.bankReviewDropdown')!;
     if (choices.isOpen(idOf(row))) {
       choices.close(idOf(row));
@@ -70,8 +76,12 @@ export class OpenRecords {
     this.#write(holder, row);
     holder.style.display = 'block';
     this.#mark(element, true);
-    openHeight(holder, this.hooks.onResize);
-    this.#focusFirst(holder);
+    openHeight(holder, () => {
+      this.hooks.onResize();
+      showWhole(element);
+    });
+    const first = partOf(holder, '.bankReviewFields [data-bank_review_name], .bankReviewFields custom-select') ?? partOf(holder, 'button');
+    first?.focus({ preventScroll: true });
   }
 
   /** After a choice that changes which fields there are. */
@@ -84,12 +94,6 @@ export class OpenRecords {
   #mark(element: HTMLElement, isOpen: boolean): void {
     element.classList.toggle('isExpanded', isOpen);
     partOf(element, '.bankReviewSummary')!.ariaExpanded = String(isOpen);
-  }
-
-  #focusFirst(holder: HTMLElement): void {
-    const first = partOf(holder, '.bankReviewFields [data-bank_review_name], .bankReviewFields custom-select') ?? partOf(holder, 'button');
-    first?.focus({ preventScroll: true });
-    requestAnimationFrame(() => first?.scrollIntoView({ block: 'nearest' }));
   }
 
   #write(holder: HTMLElement, row: BankReviewRow): void {
@@ -116,6 +120,13 @@ export class OpenRecords {
       onSelect: (suggestion) => this.hooks.onSuggestion(row, suggestion),
     });
   }
+}
+
+/** As much of an opened record as there is room for. */
+function showWhole(element: HTMLElement): void {
+  const room = element.closest('.transactionListScroll')?.clientHeight ?? Infinity;
+  const block = element.offsetHeight > room ? 'start' : 'nearest';
+  element.scrollIntoView({ block, behavior: reducedMotion.matches ? 'auto' : 'smooth' });
 }
 
 /** Gives the focus to the same control of the new form, with the caret where it was. */

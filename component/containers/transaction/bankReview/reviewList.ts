@@ -14,7 +14,7 @@ import { ReviewEntries } from './reviewEntries';
 const scrollId = 'bankSyncReviewScroll';
 const contentId = 'bankSyncReviewList';
 /** So many lines before the end of what has been read, more is asked for. */
-const readAhead = 200;
+const readAhead = 120;
 
 const titles: Record<ReviewFilter, string> = { needs_review: 'Transactions needing review', history: 'Bank transaction history' };
 
@@ -36,6 +36,7 @@ export class ReviewList {
     write('bankSyncReviewTitle', titles[filter]);
     this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
     this.#entries = new ReviewEntries(list.shown, this.#notes(), this.choices);
+    document.getElementById(contentId)?.classList.toggle('isEmpty', list.shown.length === 0);
     if (this.#list?.isInPage) this.#list.update(this.#entries);
     else
       this.#list = new VirtualList({

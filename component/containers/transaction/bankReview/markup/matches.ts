@@ -1,4 +1,5 @@
 import { html, type Markup } from '#core/markup';
+import { FinancialState } from '#core/state/financialState';
 import type { BankReconciliationCandidate } from '#domain/bankRecords';
 import type { LedgerKind } from '#domain/ledger/entry';
 import { displayDate } from '../records/recordWords';
@@ -9,6 +10,12 @@ interface Match {
   /** Why nothing can be done here. */
   note?: string;
   button?: Markup;
+}
+
+/** What the ledger calls it, for an entry that the page has. */
+function entryName({ ledgerId, ledgerType }: BankReconciliationCandidate): string {
+  const entry = FinancialState.TRANSACTION.LIST.find(({ id, ledger }) => id === ledgerId && ledger === ledgerType);
+  return entry?.name ? `${entry.name} · ` : '';
 }
 
 function kindName(kind: LedgerKind): string {
@@ -61,7 +68,7 @@ export function matchList(question: Question): Markup | string {
   if (candidates.length === 0) return '';
   const items = candidates.map((candidate, position) => {
     const { title, note, button = '' } = (isEntry(candidate) ? ledgerMatch : bankMatch)(question, candidate, position);
-    return html`<li class="bankReviewMatch"><div><p>${title}</p><p class="muted">${question.money(candidate.amount)} <span aria-hidden="true">·</span> ${shownDate(candidate.date)}</p>${note ? html`<p class="bankReviewMatchNote muted">${note}</p>` : ''}</div>${button}</li>`;
+    return html`<li class="bankReviewMatch"><div><p>${title}</p><p class="muted">${entryName(candidate)}${question.money(candidate.amount)} <span aria-hidden="true">·</span> ${shownDate(candidate.date)}</p>${note ? html`<p class="bankReviewMatchNote muted">${note}</p>` : ''}</div>${button}</li>`;
   });
   return html`<div class="bankReviewMatches"><p class="muted">Matches</p><ul>${items}</ul></div>`;
 }

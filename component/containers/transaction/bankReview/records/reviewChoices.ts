@@ -65,6 +65,10 @@ export class ReviewChoices {
 
   constructor(private readonly loans: ReviewLoans) {}
 
+  has(id: string): boolean {
+    return this.#choices.has(id);
+  }
+
   isOpen(id: string): boolean {
     return this.#choices.get(id)?.isOpen === true;
   }
@@ -164,22 +168,26 @@ export class ReviewChoices {
     const { classification, brokerageCandidates = [] } = row.lumetoBankTransaction;
     const isKnown = kind === ledgerKindOf(row) && kind === classification.ledger;
     const given: Partial<BankClassification> = isKnown ? classification : {};
-    const proposal = this.loans.proposal(row);
-    const loans = this.loans.offered(row);
-    const loan = loans.find(({ id }) => id === proposal.loanId) ?? (loans.length === 1 ? loans[0] : undefined);
+    const region = isKnown ? given.region : UserState.REGION;
     return {
       ledger: kind,
       name: displayMerchantName(classification.merchant ?? '', row),
       category: offered(offeredCategories(kind), given.category),
       card: kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card),
-      region: offered(Object.keys(currencies), isKnown ? given.region : (UserState.REGION ?? '')),
+      region: region && Object.hasOwn(currencies, region) ? region : '',
       sinking_fund: offered(offeredFunds(), given.sinkingFund ?? '') || NO_FUND,
       action: given.action ?? 'repayment',
-      loan: loan ? String(loan.id) : '',
-      overpayment: String(Math.max(0, Number(proposal.overpaymentAmount) || 0)),
+      ...(kind === 'LoanRepay' ? this.#proposedLoan(row) : { loan: '', overpayment: '0' }),
       own_amount: '',
       brokerage: brokerageCandidates.length === 1 ? brokerageCandidates[0].accountId : '',
       confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate ?? '',
     };
+  }
+
+  #proposedLoan(row: BankReviewRow): { loan: string; overpayment: string } {
+    const { loanId, overpaymentAmount } = this.loans.proposal(row);
+    const loans = this.loans.offered(row);
+    const loan = loans.find(({ id }) => id === loanId) ?? (loans.length === 1 ? loans[0] : undefined);
+    return { loan: loan ? String(loan.id) : '', overpayment: String(Math.max(0, Number(overpaymentAmount) || 0)) };
   }
 }
