@@ -6,6 +6,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { openHeight, shutHeight } from '../interactions/heightAnimation';
+import { keepFocus } from './keepFocus';
 import type { RowFeedback } from './decisions/rowFeedback';
 import { reviewDetails, type FormContext } from './markup/detailForm';
 import type { ReviewChoices } from './records/reviewChoices';
@@ -127,17 +128,4 @@ function showWhole(element: HTMLElement): void {
   const room = element.closest('.transactionListScroll')?.clientHeight ?? Infinity;
   const block = element.offsetHeight > room ? 'start' : 'nearest';
   element.scrollIntoView({ block, behavior: reducedMotion.matches ? 'auto' : 'smooth' });
-}
-
-/** Gives the focus to the same control of the new form, with the caret where it was. */
-function keepFocus(holder: HTMLElement, write: () => void): void {
-  const focused = holder.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-  const name = focused && Object.keys(focused.dataset).find((key) => key.startsWith('bank_review_') || key === 'bank_import_id');
-  const [start, end] =
-    focused instanceof HTMLInputElement && focused.type === 'text' ? [focused.selectionStart, focused.selectionEnd] : [null, null];
-  write();
-  if (!focused || !name) return;
-  const next = partOf(holder, focused.localName === 'button' ? `button.${[...focused.classList].at(-1)}` : `[data-${name}]`);
-  next?.focus({ preventScroll: true });
-  if (next instanceof HTMLInputElement && start !== null) next.setSelectionRange(start, end);
 }

@@ -2,6 +2,7 @@ import { write } from '#core/elements/write';
 import { VirtualList } from '#core/lists/virtualList';
 import type { Markup } from '#core/markup';
 import type { BankReviewRow } from '#domain/bankRecords';
+import { keepFocus } from './keepFocus';
 import { emptyReview } from './markup/reviewRow';
 import { syncSchedule } from './markup/syncSchedule';
 import type { OpenRecords } from './openRecords';
@@ -37,6 +38,11 @@ export class ReviewList {
     this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
     this.#entries = new ReviewEntries(list.shown, this.#notes(), this.choices);
     document.getElementById(contentId)?.classList.toggle('isEmpty', list.shown.length === 0);
+    keepFocus(document.getElementById(contentId)!, () => this.#write());
+    this.refreshHeights();
+  }
+
+  #write(): void {
     if (this.#list?.isInPage) this.#list.update(this.#entries);
     else
       this.#list = new VirtualList({
@@ -50,7 +56,6 @@ export class ReviewList {
         callbacks: { clusterChanged: () => this.#syncRows() },
       });
     this.#syncRows();
-    this.refreshHeights();
   }
 
   refreshHeights(): void {

@@ -1,0 +1,237 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { EventBus } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
+import { clearResourceCaches } from '#core/state/storage';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { BankReconciliation, BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import '../../../../ui/styles/main.css';
+import page from '../transaction.html?raw';
+import '../transaction.css';
+import { LedgerViews } from '../views/ledgerViews';
+import { BankSyncReview } from './bankSyncReview';
+
+const account = {
+  accountId: 'a1',
+  institutionId: 'MONZO',
+  institutionName: 'Monzo',
+  configuredCard: 'Monzo',
+  connectionActive: true,
+  autoSyncEnabled: true,
+  nextSyncAt: '2026-12-30T18:30:00Z',
+  timezone: 'UTC',
+  reviewKey: 'k',
+  latestSync: { status: 'success' },
+  balance: { balances: [{ balanceAmount: { amount: '-1234.5', currency: 'GBP' } }] },
+};
+
+function record(id: string, merchant: string, amount: string, meta: Partial<BankTransactionMeta> = {}): BankReviewRow {
+  return {
+    bookingDate: '2026-12-30',
+    valueDate: '2026-12-30',
+    creditorName: merchant.toUpperCase(),
+    transactionAmount: { amount, currency: 'GBP' },
+    accountId: 'a1',
+    remittanceInformationUnstructured: '',
+    lumetoBankTransaction: {
+      bankImportId: id,
+      accountId: 'a1',
+      accountLabel: 'Monzo',
+      bookingStatus: 'booked',
+      importState: 'needs_review',
+      canImport: true,
+      ledgerLink: null,
+      importedAt: null,
+      importSource: null,
+      userSeenAt: null,
+      brokerageCandidates: [],
+      mapping: { eligible: true, expectedMatcherToken: `${id}:${amount}`, when: `Payments to ${merchant}` },
+      classification: {
+        ledger: amount.startsWith('-') ? 'Spending' : 'Income',
+        merchant,
+        category: amount.startsWith('-') ? 'Eating Out' : 'Salary',
+        card: 'Monzo',
+        region: 'United Kingdom',
+        confidence: 80,
+        reviewReasons: [],
+      },
+      ...meta,
+    },
+  };
+}
+
+/** What the server has. */
+let records: BankReviewRow[];
+let sent: [path: string, body: Record<string, unknown>][];
+let answers: Record<string, unknown>;
+let reads: number;
+let views: LedgerViews;
+let review: BankSyncReview;
+
+const rowOf = (name: string) => [...document.querySelectorAll<HTMLElement>('.bankReviewRow')].find((row) => row.textContent.includes(name));
+const names = () => [...document.querySelectorAll('#bankSyncReviewList .editName')].map(({ textContent }) => textContent);
+const button = (name: string, label: string) =>
+  [...(rowOf(name)?.querySelectorAll('button') ?? [])].find(({ textContent }) => textContent === label)!;
+const statusOf = (name: string) => rowOf(name)?.querySelector('.bankReviewRowStatus')?.textContent;
+const open = async (name: string) => {
+  rowOf(name)!.querySelector<HTMLElement>('.bankReviewSummary')!.click();
+  await vi.waitFor(() => expect(rowOf(name)!.querySelector('.bankReviewDetails')).not.toBeNull());
+};
+const news = () => EventBus.emitAsync('BankSync:Refresh', { rejectOnError: true });
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  document.body.innerHTML = `<div style="height: 800px; width: 432px">${page}</div>`;
+  clearResourceCaches();
+  UserState.REGION = 'United Kingdom';
+  UserState.CARDS.DEBIT = ['Monzo'];
+  UserState.CARDS.CREDIT = ['Amex'];
+  UserState.CATEGORIES.SPENDING = ['Eating Out', 'Groceries'];
+  UserState.CATEGORIES.INCOME = ['Salary'];
+  records = [record('r1', 'Brixton Kitchen', '-27.50'), record('r2', 'Nadia Karim', '13.75'), record('r3', 'Shell', '-35.78')];
+  sent = [];
+  answers = {};
+  reads = 0;
+  answerRequests((path, init) => {
+    const [, rest = ''] = /\/api\/bank-sync\/review(.*)/.exec(path) ?? [];
+    if (path.startsWith('/api/bank-sync/status')) {
+      const counts = { needs_review: records.length };
+      return { body: { success: true, accounts: [{ ...account, counts }] } };
+    }
+    if (rest.startsWith('?')) {
+      reads += 1;
+      const query = new URLSearchParams(rest);
+      const [start, limit] = [Number(query.get('cursor') ?? 0), Number(query.get('limit'))];
+      const next = start + limit < records.length ? String(start + limit) : '';
+      return { body: { success: true, transactions: records.slice(start, start + limit), nextCursor: next } };
+    }
+    if (!rest) return { body: { success: true, activities: [], loans: [], repayments: [], total: 0 } };
+    sent.push([rest, JSON.parse(String(init?.body ?? '{}')) as Record<string, unknown>]);
+    return { body: { success: true, rowId: 7, ...answers } };
+  });
+  views = new LedgerViews();
+  views.attachListeners();
+  views.add('cashflow', { summary: ['transactionCashflowSummary'], panels: ['transactionTable'] });
+  review = new BankSyncReview(new LumetoService(), views);
+  review.attachListeners();
+  await review.initialise();
+  await views.setView('bank');
+});
+
+afterEach(() => {
+  review.destroy();
+  views.destroy();
+  removeHost();
+});
+
+test('a record becomes a ledger row as the user has chosen, with one request, and the next record has the focus', async () => {
+  expect([names(), document.getElementById('bankSyncAccountBalance')!.textContent]).toEqual([
+    ['Brixton Kitchen', 'Nadia Karim', 'Shell'],
+    '-£1,234.50',
+  ]);
+  await open('Brixton');
+  expect(document.activeElement).toBe(rowOf('Brixton')!.querySelector('.bankReviewMerchantField'));
+  await userEvent.keyboard('{Control>}a{/Control}Brixton Ltd{Tab}');
+  reads = 0;
+  const add = button('Brixton', 'Add to ledger');
+  add.click();
+  add.click();
+  await vi.waitFor(() => expect(names()).toEqual(['Nadia Karim', 'Shell']));
+  expect(sent).toEqual([
+    [
+      '/r1/import',
+      {
+        expectedMatcherToken: 'r1:-27.50',
+        ledger: 'Spending',
+        rememberMapping: true,
+        amount: '27.50',
+        date: '30/12/2026',
+        name: 'Brixton Ltd',
+        category: 'Eating Out',
+        card: 'Monzo',
+        region: 'United Kingdom',
+        sinkingFund: null,
+      },
+    ],
+  ]);
+  expect([reads, document.getElementById('bankSyncReviewTabCount')!.textContent]).toEqual([0, '2']);
+  await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toContain('Nadia Karim'));
+});
+
+test('what was typed outlives news and a change of tab; a record that the bank changed is explained first and decided second', async () => {
+  await open('Brixton');
+  await userEvent.keyboard('{Control>}a{/Control}Supper');
+  records = [record('r0', 'New', '-1.00'), record('r1', 'Brixton Kitchen', '-29.00'), ...records.slice(1)];
+  await news();
+  const field = rowOf('29.00')!.querySelector<HTMLInputElement>('.bankReviewMerchantField')!;
+  expect([field.value, document.activeElement]).toEqual(['Supper', field]);
+  document.querySelector<HTMLElement>('[data-bank_sync_filter="history"]')!.click();
+  await views.setView('cashflow');
+  await views.setView('bank');
+  document.querySelector<HTMLElement>('[data-bank_sync_filter="needs_review"]')!.click();
+  await vi.waitFor(() => expect(rowOf('29.00')!.querySelector<HTMLInputElement>('.bankReviewMerchantField')!.value).toBe('Supper'));
+
+  button('29.00', 'Add to ledger').click();
+  await vi.waitFor(() => expect(statusOf('29.00')).toContain('Bank details changed. Current source: Payments to Brixton Kitchen'));
+  expect(sent).toEqual([]);
+  button('29.00', 'Add to ledger').click();
+  await vi.waitFor(() => expect(names()).not.toContain('Supper'));
+  expect(sent).toMatchObject([['/r1/import', { expectedMatcherToken: 'r1:-29.00', amount: '29.00', name: 'Supper' }]]);
+});
+
+test('what is missing is marked and nothing sent; a refusal says why and leaves everything as it was', async () => {
+  await open('Shell');
+  const ledger = rowOf('Shell')!.querySelector<CustomSelect>('[data-bank_review_ledger]')!;
+  ledger.selectValue('Income');
+  button('Shell', 'Add to ledger').click();
+  expect(sent).toEqual([]);
+  rowOf('Shell')!.querySelector<CustomSelect>('[data-bank_review_ledger]')!.selectValue('Spending');
+  answers = { success: false, message: 'The fund holds less than that.' };
+  button('Shell', 'Add to ledger').click();
+  await vi.waitFor(() => expect(statusOf('Shell')).toBe('The fund holds less than that.'));
+  expect([names().length, sent.length]).toEqual([3, 1]);
+  answers = {};
+  button('Shell', 'Ignore').click();
+  await vi.waitFor(() => expect(names()).toEqual(['Brixton Kitchen', 'Nadia Karim']));
+});
+
+test('a question is answered with the state that was seen, and its answer replaces what it touched', async () => {
+  const question: BankReconciliation = {
+    requiresAction: true,
+    needsDateConfirmation: false,
+    canDismiss: false,
+    reviewToken: 't1',
+    candidates: [{ ledgerType: 'Spending', ledgerId: 5, canSettle: false, canLink: true, amount: 27.5, date: '2026-12-29' }],
+    originalAmount: null,
+    settledAmount: 27.5,
+    originalPendingDate: null,
+    settlementDate: '2026-12-30',
+    confirmedDate: null,
+    reasons: [],
+  };
+  records[0] = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: question });
+  await news();
+  await open('Brixton');
+  const settled = record('r1', 'Brixton Kitchen', '-27.50', { importState: 'imported', ledgerLink: { id: 5, type: 'Spending' } });
+  answers = { changedResources: [], reviewUpdate: { affectedBankImportIds: ['r1'], transactions: [settled] } };
+  button('Brixton', 'Link entry').click();
+  await vi.waitFor(() => expect(names()).toEqual(['Nadia Karim', 'Shell']));
+  expect(sent).toEqual([['/r1/reconcile', { action: 'link', expectedReviewToken: 't1', ledgerType: 'Spending', ledgerId: 5 }]]);
+});
+
+test('of thousands of records only those in view stand in the page, and more are read on the way down', async () => {
+  records = Array.from({ length: 5000 }, (_, index) => record(`n${index}`, `Shop ${index}`, '-1.00'));
+  await news();
+  expect([
+    document.querySelectorAll('.bankReviewRow').length < 100,
+    document.getElementById('bankSyncReviewTabCount')!.textContent,
+  ]).toEqual([true, '5000']);
+  const scroller = document.getElementById('bankSyncReviewScroll')!;
+  await vi.waitFor(() => {
+    scroller.scrollTop = scroller.scrollHeight;
+    expect(names()).toContain('Shop 4999');
+  }, 20_000);
+  expect(rowOf('Shop 4999')!.querySelector('.idList')!.textContent).toBe('5000');
+});

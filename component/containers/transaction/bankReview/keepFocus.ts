@@ -1,0 +1,13 @@
+/** Gives the focus to the same control of what is written anew, with the caret where it was. */
+export function keepFocus(root: HTMLElement, write: () => void): void {
+  const focused = root.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
+  const [start, end] = focused instanceof HTMLInputElement && focused.type === 'text' ? [focused.selectionStart, focused.selectionEnd] : [];
+  write();
+  const name = focused?.getAttributeNames().find((each) => /^data-bank_(review|import)_/.test(each));
+  if (!focused || !name || focused.isConnected) return;
+  // A record has several buttons, told apart by their last class.
+  const kind = focused.localName === 'button' ? `.${[...focused.classList].at(-1)}` : '';
+  const next = root.querySelector<HTMLElement>(`${kind}[${name}="${CSS.escape(focused.getAttribute(name)!)}"]`);
+  next?.focus({ preventScroll: true });
+  if (next instanceof HTMLInputElement && typeof start === 'number') next.setSelectionRange(start, end ?? start);
+}
