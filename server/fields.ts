@@ -5,6 +5,7 @@ import { bankReview } from './bankReview/bankReview';
 import { banks } from './banks/banks';
 import { brokerage } from './brokerage/brokerage';
 import { brokerageLinks } from './brokerage/linkRoutes';
+import { bulkImport } from './bulkImport/bulkImport';
 import { config } from './config/config';
 import { consentPages } from './consent/page';
 import type { Field } from './core/context';
@@ -43,6 +44,7 @@ export const fields: readonly Field[] = [
   brokerageLinks,
   banks,
   bankReview,
+  bulkImport,
   monthlyReports,
   consentPages,
   releaseNotes,

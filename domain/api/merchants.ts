@@ -22,7 +22,6 @@ export const merchants = {
     signedBy: ['merchantMap'],
     keptAs: 'bootstrap.merchantMap',
   },
-  'POST /api/merchant-icons/resolve-aliases': { isComing: true, isQuery: true },
   /** The answer has one field for each row found; their names mean nothing, their order does. */
   'POST /search/lookup': { isQuery: true, body: form<MerchantLookup>(), answers: form<Record<number, FoundMerchant>>() },
   'POST /merchant-icons/report': { body: form<{ name: string; region: string; image_hash: string; reason: string }>() },

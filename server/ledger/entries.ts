@@ -56,7 +56,7 @@ export function addEntry(store: Store, userId: number, entry: NewEntry): number 
 }
 
 /** Answers the rows' ids in their order. */
-function addEntries(store: Store, userId: number, entries: readonly NewEntry[]): number[] {
+export function addEntries(store: Store, userId: number, entries: readonly NewEntry[]): number[] {
   const add = store.prepare(`INSERT INTO ledger_entries (user_id, ${COLUMNS}) VALUES (@userId, ${VALUES})`);
   return entries.map((entry) => {
     const id = Number(add.run({ userId, ...toStoredEntry(entry) }).lastInsertRowid);

@@ -8,12 +8,16 @@ import { LumetoService } from '#core/service/lumetoService';
 import { MappingPage } from './canvas/mappingPage';
 import { FileIntake } from './intake/fileIntake';
 import { renderFilePicker } from './intake/filePicker';
+import { MerchantPage } from './merchants/merchantPage';
 import { PreviewPane } from './preview/previewPane';
 import type { CsvTable } from './reading/csvColumns';
-import { recordChange, redoChange, undoChange } from './session/history';
+import { ReviewPage } from './review/reviewPage';
+import { canTravel, recordChange, redoChange, undoChange } from './session/history';
 import { startImportSession } from './session/loadedFile';
 import { getMerchantHeader, getUserConnections } from './session/mappedSources';
+import { StepFlow } from './steps/stepFlow';
 import { showBusy, showStep } from './steps/stepPanels';
+import { uploadReviewTransactions } from './upload/upload';
 import { ColumnValues } from './values/columnValues';
 import { deleteItems, findDeletion } from './values/deletions';
 import type { ImportPage, ImportWorkspace } from './workspace';
@@ -28,14 +32,16 @@ export class BulkImport extends Container implements ImportWorkspace {
   session = startImportSession();
   readonly #modal = new Modal({
     id: 'bulkImportModal',
-    closeButtonId: 'closeBulkImport',
     firstFocusId: 'bulkImportSavedMappingsClose',
     fadeMs,
-    onDismiss: () => void this.closeModal(),
+    onDismiss: () => this.#stepBack(),
   });
   readonly #closeConfirm = new Question('bulkImportCloseConfirm', 'bulkImportCloseDiscard', 'bulkImportCloseKeep');
   readonly #intake = new FileIntake(this, (name, table) => this.#load(name, table), showBusy);
   readonly #mapping = new MappingPage(this);
+  readonly #merchants = new MerchantPage(this);
+  readonly #review = new ReviewPage(this);
+  readonly #steps = new StepFlow(this, this.#merchants);
   readonly #preview = new PreviewPane(this);
   readonly #columnValues = new ColumnValues(this);
   #subscriptions: Remover[] = [];
@@ -46,13 +52,14 @@ export class BulkImport extends Container implements ImportWorkspace {
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
     ];
     this.#intake.attach(document.getElementById('bulkImportModal')!);
-    this.#mapping.attach();
+    for (const part of [this.#mapping, this.#merchants, this.#review, this.#steps]) part.attach();
     this.#columnValues.attach();
     UiEvents.onClick('[data-bulk-import-saved-mapping-new]', () => this.#intake.openFilePicker());
-    UiEvents.onClick('#bulkImportSavedMappingsClose', () => this.closeModal());
+    UiEvents.onClick('#bulkImportSavedMappingsClose, #closeBulkImport', () => this.closeModal());
     UiEvents.onClick('.bulkImportBoxDelete', (_event, { dataset }) =>
       this.#delete(dataset.bulkImportDeleteType!, dataset.bulkImportDeleteId!),
     );
+    UiEvents.onClick('#bulkImportUpload', () => this.#upload());
     UiEvents.onClick('#bulkImportClear', () => this.clearMapping());
     UiEvents.onClick('#bulkImportUndo', () => this.#travel(undoChange));
     UiEvents.onClick('#bulkImportRedo', () => this.#travel(redoChange));
@@ -91,8 +98,11 @@ export class BulkImport extends Container implements ImportWorkspace {
 
   refresh(): void {
     const { session } = this;
-    UiElement.getId<HTMLButtonElement>('bulkImportUndo').el!.disabled = session.undoStack.length === 0;
-    UiElement.getId<HTMLButtonElement>('bulkImportRedo').el!.disabled = session.redoStack.length === 0;
+    UiElement.getId<HTMLButtonElement>('bulkImportUndo').el!.disabled = !canTravel(session, session.undoStack);
+    UiElement.getId<HTMLButtonElement>('bulkImportRedo').el!.disabled = !canTravel(session, session.redoStack);
+    const upload = document.getElementById('bulkImportUpload') as HTMLButtonElement;
+    upload.disabled = session.upload !== 'open';
+    upload.textContent = { open: 'Upload', uploading: 'Uploading...', uploaded: 'Uploaded' }[session.upload];
     this.#preview.schedule();
   }
 
@@ -117,7 +127,7 @@ export class BulkImport extends Container implements ImportWorkspace {
   }
 
   get #page(): ImportPage {
-    return { headers: this.#mapping, categories: this.#mapping, review: this.#mapping }[this.session.step];
+    return { headers: this.#mapping, categories: this.#merchants, review: this.#review }[this.session.step];
   }
 
   #load(name: string, table: CsvTable): void {
@@ -129,6 +139,16 @@ export class BulkImport extends Container implements ImportWorkspace {
   #delete(type: string, id: string): void {
     const deletion = findDeletion(this.session, type, id);
     if (deletion) deleteItems(this, deletion);
+  }
+
+  /** Escape leaves first what was begun last. */
+  #stepBack(): void {
+    if (!this.#mapping.dropLine() && !this.#review.cancelEdit()) void this.closeModal();
+  }
+
+  #upload(): Promise<void> | void {
+    if (this.#review.isEditing) return this.say('Save or cancel the open row edit before uploading.', true);
+    return uploadReviewTransactions(this, this.#review.transactions);
   }
 
   #travel(step: typeof undoChange): void {

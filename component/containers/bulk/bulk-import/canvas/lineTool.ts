@@ -32,10 +32,6 @@ export class LineTool {
     mapper.addEventListener('click', (event) => this.#click(event));
     mapper.addEventListener('keydown', (event) => {
       const node = nodeOf(event.target);
-      if (event.key === 'Escape' && this.#source) {
-        event.stopPropagation();
-        this.#drop();
-      }
       if (node && (event.key === 'Delete' || event.key === 'Backspace')) this.#disconnect(this.#lineAt(node));
     });
   }
@@ -49,7 +45,7 @@ export class LineTool {
   connect(source: string, target: string): void {
     const { session } = this.workspace;
     if (!isConnectionAllowed(session, source, target)) {
-      this.#drop();
+      this.drop();
       return this.workspace.say('This IF connection is not available here.', true);
     }
     const hasChanged = this.workspace.change({ undone: 'Mapping connection undone.', redone: 'Mapping connected.' }, () => {
@@ -100,7 +96,7 @@ export class LineTool {
       },
       options,
     );
-    window.addEventListener('pointercancel', (cancel) => !isOther(cancel) && (end(), this.#drop()), options);
+    window.addEventListener('pointercancel', (cancel) => !isOther(cancel) && (end(), this.drop()), options);
     window.addEventListener(
       'pointerup',
       (up) => {
@@ -112,7 +108,7 @@ export class LineTool {
         setTimeout(() => (this.#endedDrag = false));
         const target = targetAt(up);
         if (target) this.connect(source, target);
-        else this.#drop();
+        else this.drop();
       },
       options,
     );
@@ -136,9 +132,12 @@ export class LineTool {
     this.workspace.say('Line taken up. Press Enter on an attribute to connect it, or Escape to leave it.');
   }
 
-  #drop(): void {
+  /** Leaves a line that was taken up; false when there is none. */
+  drop(): boolean {
+    const isInHand = this.lines.changing.draft !== null;
     this.reset();
     this.lines.render();
+    return isInHand;
   }
 
   /** Shows which line a click would remove. */

@@ -45,6 +45,9 @@ export class MappingPage implements ImportPage {
     const { session } = this.workspace;
     const returnFocus = rememberFocus(element('bulkImportMapper'));
     this.#lineTool.reset();
+    element('bulkImportTitle').textContent = 'CSV Headers';
+    element('bulkImportTargetTitle').textContent = 'Lumeto Attributes';
+    element('bulkImportTargetMeta').textContent = 'Fixed transaction fields';
     element('bulkImportHeaderCount').textContent = getHeaderCountLabel(session);
     const list = new UiElement(element('bulkImportConditionList'));
     list.html(html`${getVisibleHeaders(session).map((header) => headerBlock(session, header, getHeaderBlockPosition(session, header)))}
@@ -53,6 +56,11 @@ export class MappingPage implements ImportPage {
     new UiElement(element('bulkImportAttributeList')).html(attributeBoxes(session));
     this.#layOut();
     returnFocus();
+  }
+
+  /** False when no line is in hand. */
+  dropLine(): boolean {
+    return this.#lineTool.drop();
   }
 
   #layOut(): void {

@@ -33,6 +33,12 @@ export function recordChange(session: ImportSession, texts: ChangeTexts, change:
   return true;
 }
 
+/** The review has no lines: from there, only what was deleted there comes back. */
+export function canTravel({ step }: ImportSession, stack: readonly HistoryEntry[]): boolean {
+  const entry = stack.at(-1);
+  return entry !== undefined && (step !== 'review' || entry.step === 'review');
+}
+
 export function undoChange(session: ImportSession): string {
   const entry = session.undoStack.pop();
   if (!entry) return '';

@@ -1,3 +1,5 @@
+import type { Pence } from '#domain/money';
+import type { LedgerMode } from './attributes';
 import type { HistoryEntry } from './history';
 import type { MerchantChoice } from './merchantChoices';
 
@@ -60,10 +62,15 @@ export interface LabelBlock {
   position: Position;
 }
 
-/** What the review page changed in a row; an empty text counts as changed. */
-export type ReviewRowEdits = Partial<
-  Record<'merchant' | 'merchantHash' | 'amount' | 'date' | 'region' | 'card' | 'category' | 'ledger' | 'description', string>
->;
+/** What the review changed in one row. Merchants and categories are decided for all rows that read alike. */
+export interface ReviewRowEdits {
+  pence: Pence | null;
+  date: string;
+  region: string;
+  card: string;
+  mode: LedgerMode;
+  description: string;
+}
 
 /**
  * Everything about one import, from the file to the upload. Plain data: the rules beside it read and change it.

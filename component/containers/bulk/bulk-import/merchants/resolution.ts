@@ -1,0 +1,60 @@
+import { MerchantResolver } from '#core/merchants/merchantResolver';
+import { UserState } from '#core/state/userState';
+import type { AliasRow, AliasResolution } from '#domain/bulkImport';
+import { MappedRows } from '../rows/mappedRows';
+import { getMerchantGroups } from '../rows/merchantGroups';
+import { getConnectionSources } from '../session/connections';
+import type { CsvValue, ImportSession } from '../session/importSession';
+import { getLabelBlock } from '../session/items';
+import {
+  changeMerchantChoice,
+  getMerchantCategoryValue,
+  getMerchantValueOriginalName,
+  merchantResolverMatchThreshold,
+} from '../session/merchantChoices';
+import type { ImportWorkspace } from '../workspace';
+
+/** Where the payments were made, as far as one label says it for all. */
+export function getImportRegion(session: ImportSession): string {
+  const [source = ''] = getConnectionSources(session, 'region');
+  return getLabelBlock(session, source)?.value || UserState.REGION || '';
+}
+
+/** Names the merchants that nobody has named yet, from what the user's own ledger knows and then from the server. */
+export async function resolveMerchants({ session, service }: ImportWorkspace): Promise<string> {
+  const region = getImportRegion(session);
+  const groups = getMerchantGroups(session, new MappedRows(session));
+  const open = groups.flatMap(({ values }) => values).filter((value) => !session.merchants.has(value.key));
+  const local = new MerchantResolver(service);
+  const unknown = open.filter((value) => !nameFromLedger(session, value, local, region));
+  const rows: AliasRow[] = unknown.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region }));
+  const reply = rows.length
+    ? await service.ask('POST /api/merchant-icons/resolve-aliases', { body: { region, rows } }).catch(() => null)
+    : { success: true, resolutions: [] };
+  const byId = new Map(unknown.map((value) => [value.id, value]));
+  for (const { id, resolution } of reply?.resolutions ?? []) {
+    const value = byId.get(id);
+    if (value && resolution.confidence >= merchantResolverMatchThreshold) nameAs(session, value, resolution);
+  }
+  const matched = groups.filter(({ values, modes }) =>
+    modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
+  ).length;
+  if (matched > 1) return `${matched} merchant values matched to categories. Review the remaining values.`;
+  if (matched === 1) return '1 merchant value matched to a category. Review the remaining values.';
+  if (!reply?.success) return 'Merchant aliases could not be checked. Choose categories for merchant values.';
+  return 'Choose categories for merchant values.';
+}
+
+/** A text without letters names nobody, though it may stand inside a name. */
+function nameFromLedger(session: ImportSession, value: CsvValue, local: MerchantResolver, region: string): boolean {
+  const text = getMerchantValueOriginalName(value);
+  const known = /[a-z]/i.test(text) ? local.getLocalMerchant(text, region) : {};
+  if (!known.name || !known.category) return false;
+  changeMerchantChoice(session, value, { name: known.name, hash: known.hash ?? '', category: known.category, score: 100 });
+  return true;
+}
+
+function nameAs(session: ImportSession, value: CsvValue, resolution: AliasResolution['resolution']): void {
+  const { name, confidence, category, merchant_icon_hash: hash } = resolution;
+  changeMerchantChoice(session, value, { name, hash, category, score: confidence });
+}

@@ -1,0 +1,188 @@
+import { MoneyField } from '#core/elements/moneyField';
+import { UiEvents } from '#core/elements/uiEvents';
+import { VirtualList } from '#core/lists/virtualList';
+import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { followPictures } from '#core/merchants/suggestionTemplates';
+import { toPence } from '#domain/money';
+import { MappedRows } from '../rows/mappedRows';
+import type { LedgerMode } from '../session/attributes';
+import type { ImportSession } from '../session/importSession';
+import { changeMerchantChoice, getMerchantValueName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
+import { deleteItems } from '../values/deletions';
+import type { ImportPage, ImportWorkspace } from '../workspace';
+import { countOlderThanOpening, getOlderNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
+import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
+
+const element = (id: string) => document.getElementById(id)!;
+
+/** Every payment as it will stand in the ledger, to be put right before it does. */
+export class ReviewPage implements ImportPage {
+  readonly #resolver: MerchantResolver;
+  #transactions: ReviewTransaction[] = [];
+  #list: VirtualList | null = null;
+  /** The row that is being edited, as its fields say it now. */
+  #draft: ReviewTransaction | null = null;
+  #session: ImportSession | null = null;
+
+  constructor(private readonly workspace: ImportWorkspace) {
+    this.#resolver = new MerchantResolver(workspace.service);
+  }
+
+  attach(): void {
+    const content = element('bulkImportReviewContent');
+    followPictures(content);
+    const onRow = (name: string, run: (row: number) => void) =>
+      UiEvents.onClick(`[data-bulk-import-review-row-${name}]`, (_event, button) =>
+        run(Number(button.getAttribute(`data-bulk-import-review-row-${name}`))),
+      );
+    onRow('edit', (row) => this.#edit(row));
+    onRow('save', () => this.#save());
+    onRow('cancel', () => this.#cancel());
+    onRow('delete', (row) => this.#delete(row));
+    for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#follow(target as HTMLInputElement));
+    content.addEventListener('keydown', (event) => {
+      const isField = event.target instanceof HTMLInputElement;
+      if (event.key === 'Enter' && isField && !event.defaultPrevented) this.#save();
+    });
+  }
+
+  /** Nothing may go to the ledger while one row is neither this nor that. */
+  get isEditing(): boolean {
+    return this.#draft !== null && this.#session === this.workspace.session;
+  }
+
+  /** Leaves the row as it was before; false when none is being edited. */
+  cancelEdit(): boolean {
+    if (!this.isEditing) return false;
+    this.#cancel();
+    return true;
+  }
+
+  get transactions(): readonly ReviewTransaction[] {
+    return this.#transactions;
+  }
+
+  render(): void {
+    const { session } = this.workspace;
+    if (this.#session !== session) this.#draft = null;
+    this.#session = session;
+    this.#transactions = getReviewTransactions(session, new MappedRows(session));
+    const { length } = this.#transactions;
+    const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
+    for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta;
+    const note = getOlderNote(countOlderThanOpening(this.#transactions));
+    element('bulkImportReviewNote').textContent = note;
+    element('bulkImportReviewNote').hidden = note === '';
+    this.#draw();
+  }
+
+  #draw(): void {
+    const markup = (index: number) => {
+      const transaction = this.#transactions[index];
+      return this.#draft?.rowIndex === transaction.rowIndex ? reviewEditRow(this.#draft) : reviewTransactionRow(transaction);
+    };
+    const rows = { length: this.#transactions.length, markup };
+    if (this.#list) this.#list.update(rows);
+    else {
+      const empty = { no_data_text: 'No transactions to preview.', no_data_class: 'muted' };
+      this.#list = new VirtualList({ rows, scrollId: 'bulkImportReviewList', contentId: 'bulkImportReviewContent', tag: 'div', ...empty });
+    }
+    this.#attachFields();
+  }
+
+  #field(name: string): HTMLInputElement | null {
+    return element('bulkImportReviewContent').querySelector(`[data-bulk-import-review-edit-field="${name}"]`);
+  }
+
+  #attachFields(): void {
+    const merchant = this.#field('merchant');
+    const amount = this.#field('amount');
+    if (!merchant || !amount) return;
+    MoneyField.mark(amount);
+    this.#resolver.attach({
+      input: merchant,
+      delay: 90,
+      resolveRegion: () => this.#draft?.region,
+      onSelect: (suggestion) => this.#chooseMerchant(suggestion),
+    });
+  }
+
+  #edit(row: number): void {
+    this.#draft = this.#transactions.find(({ rowIndex }) => rowIndex === row) ?? null;
+    this.#draw();
+    this.#field('merchant')?.focus();
+  }
+
+  #cancel(): void {
+    this.#draft = null;
+    this.#draw();
+  }
+
+  #follow({ dataset, value }: HTMLInputElement): void {
+    const draft = this.#draft;
+    const field = dataset.bulkImportReviewEditField;
+    if (!draft || !field || field === 'amount') return;
+    if (field === 'merchant' && value !== draft.merchant) draft.merchantHash = '';
+    const hasNewLedger = field === 'mode' && value !== draft.mode;
+    Object.assign(draft, { [field]: value });
+    if (!hasNewLedger) return;
+    // The other ledger has other categories, and repayments only go to credit cards.
+    const isRepayment = draft.mode === 'creditRepayment';
+    draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
+    this.#keepAmount();
+    this.#draw();
+    this.#field('mode')?.focus();
+  }
+
+  #keepAmount(): void {
+    const { amount } = MoneyField.read(this.#field('amount'));
+    if (this.#draft) this.#draft.pence = typeof amount === 'number' ? toPence(amount) : null;
+  }
+
+  #chooseMerchant({ name, hash, category, card }: MerchantSuggestion): void {
+    const draft = this.#draft;
+    if (!draft) return;
+    const known = this.#resolver.getLocalMerchant(name, draft.region);
+    this.#keepAmount();
+    draft.merchant = name;
+    draft.merchantHash = hash || (known.hash ?? '');
+    draft.category = getValidCategory(category || (known.category ?? ''), draft.mode) || draft.category;
+    if (draft.mode !== 'creditRepayment') draft.card = card || draft.card;
+    this.#draw();
+  }
+
+  #save(): void {
+    const draft = this.#draft;
+    const field = this.#field('amount');
+    if (!draft || !field) return;
+    const { amount, problem } = MoneyField.read(field);
+    if (problem || !amount) return MoneyField.refuse(field, problem ?? 'Enter an amount above zero.');
+    const { session } = this.workspace;
+    const { rowIndex, index, date, region, card, mode, description } = draft;
+    session.reviewEdits.set(rowIndex, { pence: toPence(amount), date, region, card, mode, description });
+    const others = this.#decideForAll(draft);
+    this.#draft = null;
+    this.workspace.render();
+    const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
+    this.workspace.say(`Transaction ${index} edit saved.${others ? text : ''}`);
+  }
+
+  /** Merchant and category hold for all rows of that name. Answers how many others there are. */
+  #decideForAll({ value, merchant, merchantHash, category, mode, rowIndex }: ReviewTransaction): number {
+    const { session } = this.workspace;
+    const before = this.#transactions.find((each) => each.rowIndex === rowIndex);
+    if (!value || !before || (before.merchant === merchant && before.category === category)) return 0;
+    const name = getMerchantValueName(session, value);
+    const alike = this.#transactions.filter((each) => each.value && getMerchantValueName(session, each.value) === name);
+    for (const each of new Set(alike.map((transaction) => transaction.value!))) {
+      changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash });
+      if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
+    }
+    return alike.length - 1;
+  }
+
+  #delete(row: number): void {
+    const transaction = this.#transactions.find(({ rowIndex }) => rowIndex === row);
+    if (transaction) deleteItems(this.workspace, { items: [{ type: 'previewRow', id: row }], name: `Transaction ${transaction.index}` });
+  }
+}

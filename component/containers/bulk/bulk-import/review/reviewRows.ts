@@ -1,0 +1,76 @@
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { formatDay, parseDay } from '#domain/dates';
+import { isBaselineIncome } from '#domain/ledger/entry';
+import type { MappedRows } from '../rows/mappedRows';
+import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
+import { getMerchantCategoryValue, getMerchantChoice, getMerchantValueOriginalName } from '../session/merchantChoices';
+
+/** A payment as it will stand in the ledger. */
+export interface ReviewTransaction extends ReviewRowEdits {
+  /** In the review, from 1. */
+  index: number;
+  /** In the file, from 0. */
+  rowIndex: number;
+  /** The cell, for an amount that couldn't be read. */
+  amountText: string;
+  merchant: string;
+  merchantHash: string;
+  category: string;
+  value: CsvValue | null;
+  originalMerchant: string;
+}
+
+export function getReviewTransactions(session: ImportSession, rows: MappedRows): ReviewTransaction[] {
+  return rows.visible.map((row, position) => getReviewTransaction(session, rows, row, position));
+}
+
+export function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): ReviewTransaction {
+  const value = rows.getMerchantValue(row);
+  const day = rows.getDay(row);
+  const { pence } = rows.getAmount(row);
+  const mapped: ReviewRowEdits = {
+    pence: pence === null ? null : Math.abs(pence),
+    date: day === null ? '' : formatDay(day),
+    region: rows.getText('region', row),
+    card: rows.getText('card', row),
+    mode: rows.getLedgerMode(row) ?? 'spending',
+    description: rows.getText('description', row),
+  };
+  const current = session.reviewEdits.get(row) ?? mapped;
+  return {
+    ...current,
+    index: position + 1,
+    rowIndex: row,
+    amountText: rows.getText('amount', row),
+    merchant: rows.getText('merchant', row),
+    merchantHash: value ? getMerchantChoice(session, value).hash : '',
+    category: value ? getMerchantCategoryValue(session, value, current.mode) : '',
+    value,
+    originalMerchant: value ? getMerchantValueOriginalName(value) : '',
+  };
+}
+
+/** Why a row can't go to the ledger; empty when it can. */
+export function findUploadProblem({ merchant, pence, date, mode, card, region, category }: ReviewTransaction): string {
+  if (!merchant.trim()) return 'Set a merchant before uploading.';
+  if (!pence) return 'Fix the amount before uploading.';
+  if (parseDay(date) === null) return 'Fix the date before uploading.';
+  if (mode === 'creditRepayment') return UserState.CARDS.CREDIT.includes(card) ? '' : 'Set a credit card before uploading.';
+  if (!region) return 'Set a region before uploading.';
+  if (!category) return 'Choose a category before uploading.';
+  return mode === 'spending' && !UserState.CARDS.ALL.includes(card) ? 'Set a card type before uploading.' : '';
+}
+
+/** Rows from before the opening balance: their money is in it already, so they would count twice. */
+export function countOlderThanOpening(transactions: readonly ReviewTransaction[]): number {
+  const days = FinancialState.TRANSACTION.LIST.filter(isBaselineIncome).map(({ date }) => parseDay(date) ?? Infinity);
+  const opening = Math.min(...days);
+  return Number.isFinite(opening) ? transactions.filter(({ date }) => (parseDay(date) ?? Infinity) < opening).length : 0;
+}
+
+export function getOlderNote(count: number): string {
+  if (!count) return '';
+  const rows = count === 1 ? '1 transaction is' : `${count} transactions are`;
+  return `${rows} older than your opening balance, which holds that money already. Correct the opening balance in the ledger if it changes.`;
+}

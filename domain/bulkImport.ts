@@ -1,0 +1,42 @@
+import type { LedgerKind } from './ledger/entry';
+
+/** A merchant as a bank's file writes it. */
+export interface AliasRow {
+  id: string;
+  merchant: string;
+  region: string;
+}
+
+/** Who a merchant of a file most likely is. */
+export interface AliasResolution {
+  id: string;
+  resolution: { name: string; confidence: number; region: string; category: string; merchant_icon_hash: string };
+}
+
+/** A payment from a file, as the person left it in the review. */
+export interface ImportedRow {
+  /** Two decimals, without a sign: the ledger says where the money went. */
+  amount: string;
+  card: string;
+  category: string;
+  date: string;
+  description: string;
+  /** In the review, from 1. */
+  index: number;
+  ledger: Exclude<LedgerKind, 'LoanRepay'>;
+  merchant: string;
+  /** As the file writes it. */
+  originalMerchant: string;
+  /** In the file, from 0. */
+  rowIndex: number;
+  region: string;
+}
+
+export interface ImportResult {
+  insertedCount: number;
+  /** Rows of the same file that an earlier upload had brought. */
+  knownCount: number;
+  totalAmount: number;
+  /** Rows from before the opening balance, which holds their money already. */
+  olderCount: number;
+}

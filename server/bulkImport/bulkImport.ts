@@ -1,0 +1,30 @@
+import type { AliasResolution } from '#domain/bulkImport';
+import { findMerchant } from '#server/bankReview/merchants';
+import type { Field } from '#server/core/context';
+import { recordOf, textOf } from '#server/core/input';
+import { importRows } from './importedRows';
+
+/** The name alone, or with more words that may mean another one. */
+const confidence = { sure: 98, likely: 92 };
+
+/** Payments from a bank's file. */
+export const bulkImport: Field = {
+  name: 'bulkImport',
+  migrations: [],
+  routes(routes, context) {
+    routes.write('POST /api/bulk-import/transactions', ({ user, body }, raise) => importRows(context, user.id, body, raise));
+
+    routes.query('POST /api/merchant-icons/resolve-aliases', ({ body }) => {
+      const rows = Array.isArray(body.rows) ? body.rows.map(recordOf) : [];
+      const resolutions = rows.flatMap((row): AliasResolution[] => {
+        const region = textOf(row.region) || textOf(body.region);
+        const found = findMerchant(textOf(row.merchant), region);
+        if (!found) return [];
+        const { name, category, hash } = found.merchant;
+        const score = found.isSure ? confidence.sure : confidence.likely;
+        return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: hash } }];
+      });
+      return { resolutions };
+    });
+  },
+};

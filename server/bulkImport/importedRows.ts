@@ -1,0 +1,92 @@
+import { createHash } from 'node:crypto';
+import type { ImportResult } from '#domain/bulkImport';
+import { BASELINE } from '#domain/ledger/entry';
+import { fromPence } from '#domain/money';
+import { recordActivity } from '#server/activity/activityLog';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { recordOf, textOf } from '#server/core/input';
+import { Refusal } from '#server/core/refusal';
+import { addEntries } from '#server/ledger/entries';
+import { readAmount, readCategory, readDay, readDescription, readName } from '#server/ledger/entryRules';
+import type { NewEntry } from '#server/ledger/storedEntry';
+import { rememberMerchant } from '#server/merchants/merchantMap';
+import { readCards } from '#server/planning/cards';
+
+type Request = Record<string, unknown>;
+
+interface ReadRow {
+  entry: NewEntry;
+  /** Names the row of the file: it comes in once, however often the file is sent. */
+  key: string;
+}
+
+/** Adds all rows or, if one of them can't be stored, none. */
+export function importRows(context: ServerContext, userId: number, request: Request, raise: Raise): ImportResult {
+  const { store } = context;
+  const sent = Array.isArray(request.transactions) ? request.transactions.map(recordOf) : [];
+  if (!sent.length) throw new Refusal('No transactions to upload.');
+  const cards = readCards(store, userId);
+  const rows = sent.map((row, index) => {
+    try {
+      return { entry: readEntry(row, cards), key: keyOf(row) };
+    } catch (problem) {
+      if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
+      throw problem;
+    }
+  });
+
+  const isKnown = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
+  const fresh = rows.filter(({ key }) => isKnown.get(userId, key) === undefined);
+  const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
+  const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
+  if (!fresh.length) return result;
+
+  addAll(context, userId, fresh, raise);
+  const opening = store.prepare('SELECT min(day) FROM ledger_entries WHERE user_id = ? AND category = ?').pluck().get(userId, BASELINE);
+  const name = textOf(request.csvFileName).trim().slice(0, 200);
+  recordActivity(context, userId, {
+    title: 'Bulk imported transactions',
+    summary: [`${fresh.length} imported`, name].filter(Boolean).join(' - '),
+    amount: fresh.reduce((sum, { entry }) => sum + entry.pence, 0),
+    entityType: 'bulk_import',
+    operation: 'created',
+  });
+  return { ...result, olderCount: fresh.filter(({ entry }) => opening !== null && entry.day < (opening as number)).length };
+}
+
+function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow[], raise: Raise): void {
+  const ids = addEntries(
+    store,
+    userId,
+    rows.map(({ entry }) => entry),
+  );
+  const name = store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?');
+  ids.forEach((id, index) => name.run(rows[index].key, id));
+  raise('transactions');
+  // What was chosen last holds for the next payment there.
+  const merchants = new Map(rows.flatMap(({ entry }) => (entry.ledger === 'CreditRepay' ? [] : [[entry.name, entry]])));
+  for (const { name: merchant, category = '', card, region = '' } of merchants.values())
+    if (rememberMerchant(store, userId, { name: merchant, category, card, region })) raise('merchantMap');
+}
+
+function readEntry(row: Request, { CREDIT, DEBIT }: { CREDIT: string[]; DEBIT: string[] }): NewEntry {
+  const card = textOf(row.card).trim();
+  const money = { day: readDay(row.date), pence: readAmount(Number(textOf(row.amount))) };
+  if (row.ledger === 'CreditRepay') {
+    if (!CREDIT.includes(card)) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+    return { ledger: 'CreditRepay', ...money, name: card, card, action: 'repayment' };
+  }
+  const region = readName(row.region, 'region');
+  const payment = { ...money, name: readName(row.merchant, 'merchant'), category: readCategory(row.category), region };
+  if (row.ledger === 'Income') return { ledger: 'Income', ...payment };
+  if (row.ledger !== 'Spending') throw new Refusal('Choose a ledger.');
+  if (!CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('This card is no longer in your settings. Choose another one.');
+  return { ledger: 'Spending', ...payment, card, description: readDescription(row.description) };
+}
+
+/** By its place and what the bank said: names and categories may have changed since the last time. */
+function keyOf({ rowIndex, originalMerchant, date, amount, card }: Request): string {
+  const text = JSON.stringify([Number(rowIndex), textOf(originalMerchant), textOf(date), textOf(amount), textOf(card)]);
+  return `csv:${createHash('sha256').update(text).digest('hex').slice(0, 40)}`;
+}
