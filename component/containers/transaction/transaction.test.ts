@@ -201,7 +201,7 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   const icon = shop.querySelector<HTMLElement>('.rowDropDownMenuIcon')!;
 
   click(icon);
-  expect([...menu().children].map((item) => item.textContent?.trim())).toEqual(['View Details', 'Edit', 'Delete']);
+  expect([...menu().children].map((item) => item.textContent?.trim())).toEqual(['View Details', 'Track Subscription', 'Edit', 'Delete']);
   click(document.body);
   expect(menu()).toBeNull();
 

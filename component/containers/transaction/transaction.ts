@@ -87,6 +87,7 @@ export class Transaction extends Container {
     this.#bankImports.destroy();
     this.#bankSync.destroy();
     this.#views.destroy();
+    this.#edits.destroy();
   }
 
   #addViews(): void {

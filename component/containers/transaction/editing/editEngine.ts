@@ -49,6 +49,10 @@ export class EditEngine {
     UiElement.onEvent('transactionContent', 'keydown', 'rowEditorKeys', (event) => this.#followKey(event));
   }
 
+  destroy(): void {
+    if (this.#open) this.#close(this.#open);
+  }
+
   editTransaction({ index, flow, db_id }: DOMStringMap): void {
     const entry = findEntry(flow, Number(db_id));
     const kind = entry && editedKinds[entry.ledger];

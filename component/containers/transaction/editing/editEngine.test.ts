@@ -1,0 +1,165 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { EventBus } from '#core/eventBus';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
+import { FinancialState } from '#core/state/financialState';
+import { forgetApplied, noteApplied } from '#core/state/storeVersions';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import type { ApiReply } from '#domain/reply';
+import '../../../../ui/styles/main.css';
+import { Transaction } from '../transaction';
+import '../transaction.css';
+import page from '../transaction.html?raw';
+
+const year = new Date().getFullYear();
+const row = (id: number, fields: Partial<LedgerEntry> = {}): LedgerEntry => ({
+  id,
+  ledger: 'Spending',
+  date: `${String(28 - Math.floor(id / 4)).padStart(2, '0')}/01/${year}`,
+  amount: 40,
+  name: `Shop ${id}`,
+  category: 'Groceries',
+  card: 'Monzo',
+  region: 'United Kingdom',
+  ...fields,
+});
+
+const loan = (id: number) => ({ id, name: 'Car', startDate: '', status: 'active', isArchived: false, completedDate: null });
+
+let container: Transaction;
+let sent: Record<string, unknown>[];
+let answerEdit: () => Promise<ApiReply>;
+let warnings: string[];
+let stopListening: () => void;
+
+beforeEach(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  document.body.innerHTML = `<input id="monthSelectSpending" value="1"><input id="selectYear" value="${year}"><input id="searchSpending">
+    <div style="height: 700px">${page}</div>`;
+  VirtualListRegistry.ID = {};
+  forgetApplied();
+  noteApplied(['transactions'], { transactions: 1 });
+  Object.assign(UserState, { REGION: 'United Kingdom' });
+  Object.assign(UserState.CARDS, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
+  UserState.CATEGORIES.SPENDING = ['Groceries', 'Gifts'];
+  Object.assign(FinancialState.SINKING_FUND, { GOALS: { Holiday: 500 }, DEPOSITS: { Holiday: 10 } });
+  FinancialState.SERVER_DISPOSABLE = 100;
+  FinancialState.TRANSACTION.LIST = Array.from({ length: 90 }, (_, index) => row(index + 1));
+  [sent, warnings] = [[], []];
+  answerEdit = async () => ({ success: true });
+  answerRequests(async (path, options) => {
+    if (path === '/loans/engine') return { body: { success: true, loans: [loan(7), loan(8)], repayments: [] } };
+    if (path !== '/insert/edit') return { body: { success: false } };
+    sent.push(JSON.parse(String(options.body)));
+    return { body: await answerEdit() };
+  });
+  stopListening = EventBus.subscribe('Notification:Show', ({ title, message }) => void warnings.push(`${title}: ${message}`));
+  container = new Transaction(document.body);
+  EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
+  container.onInit();
+  await vi.waitFor(() => expect(rowOf('Shop 3')).toBeDefined());
+});
+afterEach(() => {
+  container.onDestroy();
+  stopListening();
+  removeHost();
+});
+
+const $ = <E extends HTMLElement = HTMLInputElement>(selector: string) => document.querySelector<E>(selector)!;
+const rowOf = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('#transactionContent .rowContainer:not(details)')].find(
+    (one) => one.querySelector('.editName')?.textContent === name,
+  );
+const amountOf = (name: string) => rowOf(name)?.querySelector('.amount')?.textContent;
+
+async function edit(name: string): Promise<void> {
+  rowOf(name)!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.click();
+  $('.transactionDetachedOverlay:not([inert]) .editRow').click();
+  await vi.waitFor(() => expect(document.activeElement?.closest('.editingContainer')).toBeTruthy());
+}
+
+function type(selector: string, text: string): void {
+  $(selector).focus();
+  $(selector).value = text;
+  $(selector).dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste' }));
+}
+
+function news(list: LedgerEntry[]): void {
+  FinancialState.TRANSACTION.LIST = list;
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+}
+
+test('an edit shows at once, sends what was changed alone, and a refusal takes it back and says why', async () => {
+  await edit('Shop 3');
+  type('#editAmount', '850,20');
+  // Meanwhile another device has filed it anew.
+  news(FinancialState.TRANSACTION.LIST.map((entry) => (entry.id === 3 ? { ...entry, category: 'Gifts' } : entry)));
+  let refuse = () => {};
+  answerEdit = () => new Promise((resolve) => (refuse = () => resolve({ success: false, message: 'Too much.' })));
+  $('#saveTransactionEdit').click();
+  expect([amountOf('Shop 3'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £850.20', -710.2]);
+  expect(rowOf('Shop 3')!.textContent).toContain('Gifts');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { amount: '850.2' } }]));
+  refuse();
+  await vi.waitFor(() => expect(warnings).toEqual(['Edit Failed: Too much.']));
+  expect([amountOf('Shop 3'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £40.00', 100]);
+});
+
+test('what is being typed outlives news, new neighbours of its name, and scrolling away', async () => {
+  await edit('Shop 3');
+  type('#editName', 'Half a na');
+  news([row(200, { name: 'Shop 3', date: row(3).date }), ...FinancialState.TRANSACTION.LIST]);
+  expect([$('#editName').value, document.activeElement?.id]).toEqual(['Half a na', 'editName']);
+  const scroller = $('#transactionListScroll');
+  scroller.scrollTop = scroller.scrollHeight;
+  await vi.waitFor(() => expect($('#editName')).toBeNull());
+  scroller.scrollTop = 0;
+  await vi.waitFor(() => expect($('#editName')?.value).toBe('Half a na'));
+  type('#editName', 'Half a name');
+  expect($('#editName').value).toBe('Half a name');
+  await userEvent.keyboard('{Escape}');
+  expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
+});
+
+test('a fund pays no more than it holds, and nothing on a credit card', async () => {
+  await edit('Shop 3');
+  const fund = $('#editSinkingFund');
+  fund.value = 'Holiday';
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(warnings[0]).toMatch(/^Sinking Fund Balance/));
+  $('#editCard').value = 'Amex';
+  $('#editCard').dispatchEvent(new Event('change'));
+  expect([fund.value, fund.closest<HTMLElement>('.field')!.hidden]).toEqual(['none', true]);
+  type('#editAmount', '');
+  $('#saveTransactionEdit').click();
+  expect([sent, document.activeElement?.id]).toEqual([[], 'editAmount']);
+});
+
+test('every kind of row opens the fields that it lets one change', async () => {
+  const bank = { bankImportId: 'b', accountLabel: '', importedAt: '', importSource: '', userSeenAt: '' };
+  const brokerage = { id: 'x', rows: [{ label: 'Movement', value: 'Fee' }] };
+  news([
+    row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }),
+    row(2, { ledger: 'Income', name: 'Shell', category: 'Dividends', brokerage }),
+    row(3, { name: 'Broker', brokerage }),
+    row(4, { ledger: 'CreditRepay', name: 'Closed card', card: 'Closed card', action: 'repayment' }),
+    row(5, { ledger: 'LoanRepay', name: 'Car', loanId: 7, lumetoBankTransaction: bank }),
+    row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, amount: 40, overpaymentAmount: 15 }),
+  ]);
+  const fields: Record<string, string[]> = {};
+  for (const name of ['Baseline', 'Shell', 'Broker', 'Closed card', 'Car', 'Boat']) {
+    await edit(name);
+    const controls = document.querySelectorAll<HTMLInputElement>('.editingContainer :is(input, textarea, custom-select, custom-date)');
+    fields[name] = [...controls].map(({ id, value }) => `${id}=${value}`);
+  }
+  expect(fields).toEqual({
+    Baseline: ['editAmount=40'],
+    Shell: ['editCategory=Dividends', `editDate=${row(2).date}`],
+    Broker: ['editCategory=Fee', `editDate=${row(3).date}`, 'editDescription='],
+    'Closed card': ['editAmount=40', 'editCard=Closed card', `editDate=${row(4).date}`],
+    Car: ['editLoan=7', 'editOverpayment=0', `editDate=${row(5).date}`],
+    Boat: ['editAmount=25', 'editLoan=8', 'editOverpayment=15', `editDate=${row(6).date}`],
+  });
+});
