@@ -123,9 +123,13 @@ export class OpenRecords {
   }
 }
 
-/** As much of an opened record as there is room for. */
+/** As much of an opened record as there is room for; only the list itself moves. */
 function showWhole(element: HTMLElement): void {
-  const room = element.closest('.transactionListScroll')?.clientHeight ?? Infinity;
-  const block = element.offsetHeight > room ? 'start' : 'nearest';
-  element.scrollIntoView({ block, behavior: reducedMotion.matches ? 'auto' : 'smooth' });
+  const scroller = element.closest('.transactionListScroll');
+  if (!scroller) return;
+  const [record, view] = [element.getBoundingClientRect(), scroller.getBoundingClientRect()];
+  const below = Math.max(0, record.bottom - view.bottom);
+  const above = record.top - view.top;
+  const top = above < 0 ? above : Math.min(above, below);
+  if (top) scroller.scrollBy({ top, behavior: reducedMotion.matches ? 'auto' : 'smooth' });
 }
