@@ -197,6 +197,18 @@ test('what is missing is marked and nothing sent; a refusal says why and leaves 
   await vi.waitFor(() => expect(names()).toEqual(['Brixton Kitchen', 'Nadia Karim']));
 });
 
+test('a payment in another currency asks what it came to, in whatever form that is typed', async () => {
+  records[0] = record('r1', 'Brixton Kitchen', '-27.50', { asksAmount: true });
+  await news();
+  await open('Brixton');
+  button('Brixton', 'Add to ledger').click();
+  expect(sent).toEqual([]);
+  rowOf('Brixton')!.querySelector<HTMLInputElement>('[data-bank_review_own_amount]')!.focus();
+  await userEvent.keyboard('1.023,45{Tab}');
+  button('Brixton', 'Add to ledger').click();
+  await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { amount: '1023.45' }]]));
+});
+
 test('a question is answered with the state that was seen, and its answer replaces what it touched', async () => {
   const question: BankReconciliation = {
     requiresAction: true,

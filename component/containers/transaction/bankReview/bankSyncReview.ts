@@ -147,12 +147,23 @@ export class BankSyncReview {
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
       EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
-      EventBus.subscribe('BankSync:ProductTourReveal', ({ view }) => this.views.setView(view, { refresh: true })),
+      EventBus.subscribe('BankSync:ProductTourReveal', ({ view }) =>
+        this.views.setView(this.#hasSomething ? view : 'cashflow', { refresh: true }),
+      ),
     ];
   }
 
   get #isShown(): boolean {
     return this.views.activeView === 'bank';
+  }
+
+  get #hasSomething(): boolean {
+    return (
+      this.#activity.accounts.length > 0 ||
+      this.#activity.loadError !== '' ||
+      this.#brokerage.rows.length > 0 ||
+      this.#brokerage.error !== ''
+    );
   }
 
   /** The tour's samples go, and what the user has typed stays. */

@@ -62,8 +62,8 @@ export class BrokerageReview {
       this.reviewKey = reviewKey;
       this.total = Number.isSafeInteger(total) ? total : this.rows.length;
       for (const { id, fingerprint } of this.rows) if (this.#drafts.get(id)?.fingerprint !== fingerprint) this.#drafts.delete(id);
-      this.error = '';
-      this.#errorRowId = '';
+      // Why a review was refused stands as long as its item does.
+      if (!this.rows.some(({ id }) => id === this.#errorRowId)) this.#clearError();
     } catch {
       if (reading !== this.#reading) return;
       this.error = 'Brokerage activity could not be loaded. Refresh to try again.';
@@ -103,8 +103,7 @@ export class BrokerageReview {
     const request = item && !this.#pending && isReviewable(item) ? this.#buildRequest(item) : null;
     if (!request) return;
     this.#pending = id;
-    this.error = '';
-    this.#errorRowId = '';
+    this.#clearError();
     this.render();
     let message = '';
     const reply = await changeLedger({
@@ -134,6 +133,11 @@ export class BrokerageReview {
     this.reviewKey = '';
     this.error = '';
     this.#isLoading = false;
+  }
+
+  #clearError(): void {
+    this.error = '';
+    this.#errorRowId = '';
   }
 
   /** Null when the amount can't be taken, which its field says. */
