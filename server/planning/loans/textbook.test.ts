@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeDay } from '#domain/dates';
 import type { Loan, LoanPhase } from './agreement';
 import { knowLoan, loanFigures } from './figures';
-import type { LoanPaymentRecord } from './schedule';
+import { loanSchedule, outstandingOn, surplusOf, type LoanPaymentRecord } from './schedule';
 
 /*
  * Loans worked out a second time, from the annuity formula alone and by other means: the instalment is looked up in
@@ -152,6 +152,23 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
     const end = monthIn(loan.phases[0].startDay) + actual.length - 1;
     const payoff = `${Math.floor(end / 12)}-${String((end % 12) + 1).padStart(2, '0')}`;
     expect(summary.projectedPayoffDate, loan.name).toBe(actual.at(-1)!.balance === 0 ? payoff : null);
+  }
+});
+
+test('no payment of 300 loans can be deleted to anybody’s gain', () => {
+  for (let seed = 1; seed <= 300; seed += 1) {
+    const { loan, payments } = randomLoan(seed);
+    const worth = (records: readonly LoanPaymentRecord[], recordedFrom: number | null = null) => {
+      const schedule = loanSchedule({ ...loan, recordedFrom }, records, TODAY);
+      const paid = records.reduce((sum, { pence }) => sum + pence, 0);
+      return { worth: -paid - outstandingOn(loan, schedule, TODAY), surplus: surplusOf(schedule, records) };
+    };
+    const before = worth(payments);
+    if (before.surplus > 0) continue;
+    for (const payment of payments) {
+      const others = payments.filter((each) => each !== payment);
+      expect(worth(others, monthIn(payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(before.worth);
+    }
   }
 });
 

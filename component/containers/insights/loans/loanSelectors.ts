@@ -5,6 +5,9 @@ import type { LoanRecord } from '#domain/loans';
 import type { LoanSelection } from './loanStore';
 
 export const selectorIds = ['selectLoanPreview', 'selectLoanExpanded'] as const;
+const NARROWEST = 142;
+/** Padding and a gap before the arrow. */
+const ROOM_AROUND_LABEL = 34;
 const REFINANCE = 'refinanceLoanOption';
 
 export function getLoanOptionLabel({ id, name, startDate }: LoanRecord): string {
@@ -21,12 +24,26 @@ export function populateSelectionElements(selected: LoanSelection): void {
     offer(id, LIST.length > 1 ? [all, ...loans] : loans);
     document.getElementById(id)!.hidden = LIST.length < 2;
   }
+  syncLoanSelectorWidths([all, ...loans].map(({ text }) => text));
   const open = LIST.filter(({ isArchived, status }) => !isArchived && (status === 'active' || status === 'overdue'));
   const chosen = Number(UiElement.getValue(REFINANCE));
   offer(
     REFINANCE,
     open.map((loan) => ({ text: getLoanOptionLabel(loan), value: loan.id, selected: loan.id === chosen || open.length === 1 })),
   );
+}
+
+/** As wide as the longest choice, so that nothing moves when another one is made. */
+function syncLoanSelectorWidths(labels: readonly string[]): void {
+  const context = document.createElement('canvas').getContext('2d');
+  if (!context) return;
+  for (const id of selectorIds) {
+    const select = document.getElementById(id)!;
+    const { font, fontSize } = getComputedStyle(select);
+    context.font = font;
+    const widest = Math.max(...labels.map((label) => context.measureText(label).width));
+    select.style.width = `${Math.max(NARROWEST, Math.ceil(widest + ROOM_AROUND_LABEL + parseFloat(fontSize) * 1.6))}px`;
+  }
 }
 
 function offer(id: string, options: { text: string; value: string | number; selected: boolean }[]): void {

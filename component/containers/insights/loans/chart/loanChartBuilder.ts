@@ -140,7 +140,12 @@ export const LoanChartBuilder = {
       bars('Principal Paid', principal, now, { base: POSITIVE, past: 0.82, future: 0.34, stack: 'payments' }),
       bars('Interest Charged', interest, now, { base: NEGATIVE, past: 0.76, future: 0.3, stack: 'Interest Charged' }),
       {
-        ...bars(CAPITALISED, capitalised, now, { base: themeColour('pink'), past: 0.62, future: 0.24, stack: 'capitalised' }),
+        ...bars(CAPITALISED, capitalised, now, {
+          base: standOut(Palette.CONSTANT.PRIMARY),
+          past: 0.62,
+          future: 0.24,
+          stack: 'capitalised',
+        }),
         legendHidden: true,
         hidden: !capitalised.some((value) => Math.abs(value) > 0.01),
       },

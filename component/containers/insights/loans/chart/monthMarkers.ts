@@ -47,13 +47,21 @@ function drawLine({ ctx, chartArea: { top, bottom } }: Chart, x: number, colour:
   ctx.restore();
 }
 
-/** Answers how tall the chip is. */
-function drawChip({ ctx, chartArea }: Chart, x: number, top: number, { label, color }: LoanGraphMarker): number {
+interface Chip {
+  left: number;
+  bottom: number;
+}
+
+/** Below those that are there already, also where months stand closer than chips are wide. */
+function drawChip({ ctx, chartArea }: Chart, x: number, { label, color }: LoanGraphMarker, placed: Chip[]): void {
   const { fill, text, border } = markerChipColours(color);
   ctx.save();
   ctx.font = '600 11px primary';
   const height = Math.max(ctx.measureText(label).width + 16, 30);
   const left = Math.min(Math.max(x - CHIP / 2, chartArea.left + 4), chartArea.right - CHIP - 4);
+  const above = placed.filter((chip) => Math.abs(chip.left - left) < CHIP).map(({ bottom }) => bottom);
+  const top = Math.max(chartArea.top, ...above) + GAP;
+  placed.push({ left, bottom: top + height });
   ctx.beginPath();
   ctx.roundRect(left, top, CHIP, height, 6);
   ctx.fillStyle = fill;
@@ -70,7 +78,6 @@ function drawChip({ ctx, chartArea }: Chart, x: number, top: number, { label, co
   ctx.fillStyle = text;
   ctx.fillText(label, 0, 0.5);
   ctx.restore();
-  return height;
 }
 
 /** Dashed lines at months that matter, with what they stand for on chips one below the other. */
@@ -82,12 +89,12 @@ export const loanMarkers: Plugin<ChartType, { markers?: readonly LoanGraphMarker
     // The library wraps options, and with them each marker.
     const months = new Map<number, LoanGraphMarker[]>();
     for (const { month, label, color } of markers) months.set(month, [...(months.get(month) ?? []), { month, label, color }]);
+    const placed: Chip[] = [];
     for (const [month, group] of months) {
       const x = scales.x.getPixelForValue(month);
       if (!(x >= chartArea.left - 0.5 && x <= chartArea.right + 0.5)) continue;
       drawLine(chart, x, group[0].color ?? themeColour('muted'));
-      let top = chartArea.top + GAP;
-      for (const marker of group) if (marker.label.trim()) top += drawChip(chart, x, top, marker) + GAP;
+      for (const marker of group) if (marker.label.trim()) drawChip(chart, x, marker, placed);
     }
   },
 };
