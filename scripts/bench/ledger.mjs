@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { measureEntry } from './entry.mjs';
 import { measureBudgets } from './budgets.mjs';
+import { measureBulk } from './bulk.mjs';
 import { openLumeto } from './running.mjs';
 
 const SIZES = [1000, 10_000, 50_000];
@@ -123,6 +124,7 @@ async function measure(folder, size) {
     const { time, rows } = await page.evaluate(readWholeLedger);
     await change('selectYear', String(new Date().getFullYear()), 'change');
     const budgets = await measureBudgets(page);
+    const bulk = await measureBulk(page);
     const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
     return {
       rows,
@@ -133,6 +135,7 @@ async function measure(folder, size) {
       'all years': everything,
       'letter of a search': median(letters.filter((time) => time !== null)),
       'payment entered': entry.row,
+      'all payments refiled': bulk.time,
       'frame while typing': entry.letter,
       'longest frame': Math.max(...frames),
       'the same, graphs': graphs,
@@ -151,6 +154,6 @@ export async function measureLedger(folder) {
   const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
   const lines = Object.keys(results[0]).map((name) => `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}`);
   console.log(
-    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, an entry under 100, no frame over 50):\n${lines.join('\n')}`,
+    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, an entry under 100, 20,000 payments refiled under 2000, no frame over 50):\n${lines.join('\n')}`,
   );
 }

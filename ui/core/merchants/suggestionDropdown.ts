@@ -71,6 +71,7 @@ export const SuggestionDropdown = {
 
 function listen({ input, listening: { signal } }: OpenList): void {
   input.addEventListener('keydown', handleKey, { signal });
+  window.addEventListener('keydown', handleEscape, { signal, capture: true });
   input.addEventListener('blur', () => SuggestionDropdown.close(input), { signal });
   window.addEventListener('scroll', place, { signal, capture: true, passive: true });
   window.addEventListener('resize', place, { signal });
@@ -113,12 +114,16 @@ function handleKey(event: KeyboardEvent): void {
   } else if (event.key === 'Enter') {
     event.preventDefault();
     if (!event.repeat) pick(open.active);
-  } else if (event.key === 'Escape') {
-    event.preventDefault();
-    event.stopPropagation();
-    open.onSettle();
-    SuggestionDropdown.close();
   }
+}
+
+/** Ahead of the dialog that the field may stand in: its turn comes with the next press. */
+function handleEscape(event: KeyboardEvent): void {
+  if (!open || event.key !== 'Escape' || event.target !== open.input) return;
+  event.preventDefault();
+  event.stopPropagation();
+  open.onSettle();
+  SuggestionDropdown.close();
 }
 
 function indexAt({ target }: Event): number | undefined {

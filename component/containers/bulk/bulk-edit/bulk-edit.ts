@@ -68,6 +68,7 @@ export class BulkEdit extends Container {
     UiEvents.onClick('#bulkEditSelectionListToggle', () => {
       this.#rows.toggle();
       this.#position.keepInWindow();
+      document.getElementById('bulkEditSelectionListPanel')!.scrollIntoView({ block: 'nearest' });
     });
     this.#subscriptions = [
       EventBus.subscribe('BulkEdit:Open', (seed) => this.open(seed ?? undefined)),

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
+import { forgetApplied, noteApplied } from '#core/state/storeVersions';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { LEDGER_MOVED_ON } from '#domain/ledger/bulk';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { BulkEdit } from './bulk-edit';
+import page from './bulk-edit.html?raw';
+
+const row: LedgerEntry = { id: 1, ledger: 'Spending', date: '10/03/2026', amount: 5, name: 'Costa', category: 'Coffee', card: 'Amex' };
+const rows = [row, { ...row, id: 2, amount: 7, name: 'Shell', card: 'Current' }];
+
+let container: BulkEdit;
+let sent: Record<string, unknown>[];
+/** What the server says to each request, and the ledger that is read after it. */
+let replies: { reply: object; ledger?: LedgerEntry[] }[];
+let version: number;
+
+const byId = <Type extends HTMLElement>(id: string) => document.getElementById(id) as Type;
+const choose = (id: string, value: string) => byId<CustomSelect>(id).selectValue(value);
+const status = () => byId('bulkEditStatus').textContent;
+const submit = () => byId<HTMLButtonElement>('bulkEditSubmit');
+
+beforeEach(() => {
+  localStorage.clear();
+  UserState.REGION = null;
+  UserState.CARDS.CREDIT = ['Amex'];
+  UserState.CARDS.DEBIT = ['Current'];
+  FinancialState.TRANSACTION.LIST = rows;
+  version = 7;
+  noteApplied(['transactions'], { transactions: version });
+  sent = [];
+  replies = [{ reply: { success: true } }];
+  answerRequests((path, { body }) => {
+    if (!path.endsWith('/bulk')) return {};
+    sent.push(JSON.parse(String(body)));
+    const { reply, ledger } = replies.shift()!;
+    // The page's own coordinator would read it again.
+    const unsubscribe = EventBus.subscribe('Realtime:HydrateRequested', () => {
+      unsubscribe();
+      FinancialState.TRANSACTION.LIST = ledger ?? FinancialState.TRANSACTION.LIST;
+      noteApplied(['transactions'], { transactions: ++version });
+      setTimeout(() => EventBus.emit('Realtime:ResourcesChanged', { resources: ['transactions'], source: '' }), 10);
+    });
+    return { body: reply };
+  });
+  document.body.innerHTML = page;
+  container = new BulkEdit(document.body);
+  container.onInit();
+});
+
+afterEach(() => {
+  container.onDestroy();
+  removeHost();
+  forgetApplied();
+});
+
+test('shows exactly the rows that it sends, with the ledger that they come from', async () => {
+  container.open({ ledger: 'Spending', name: ' costa' });
+  expect(byId('bulkEditPreviewCount').textContent).toBe('1 spending transaction selected');
+  expect([status(), submit().disabled]).toEqual(['Choose at least one field to update.', true]);
+  choose('bulkEditNewCard', 'Current');
+  submit().click();
+  await vi.waitFor(() => expect(status()).toBe('Bulk edit applied.'));
+  expect(sent).toEqual([{ ledger: 'Spending', operation: 'update', ids: [1], chosenFrom: 7, updates: { card: 'Current' } }]);
+});
+
+test('whoever confirmed a deletion confirms again when other rows are meant', () => {
+  container.open();
+  choose('bulkEditAction', 'delete');
+  expect(byId('bulkDeleteWarningCopy').textContent).toContain('£7.00 will be returned to your main account.');
+  byId('bulkDeleteConfirm').click();
+  expect(submit().disabled).toBe(false);
+  choose('bulkEditCurrentCard', 'Amex');
+  expect([byId<HTMLInputElement>('bulkDeleteConfirm').checked, submit().disabled]).toEqual([false, true]);
+  byId('bulkDeleteConfirm').click();
+  FinancialState.TRANSACTION.LIST = [{ ...row, amount: 50 }];
+  EventBus.emit('Financial:SpendingList');
+  expect(submit().disabled).toBe(true);
+});
+
+test('a ledger that has moved on matters only where the chosen rows have changed', async () => {
+  const movedOn = { success: false, code: LEDGER_MOVED_ON, message: 'Check again.' };
+  replies = [{ reply: movedOn, ledger: [...rows, { ...row, id: 3, name: 'EE' }] }, { reply: { success: true } }];
+  container.open({ ledger: 'Spending', name: 'Costa' });
+  choose('bulkEditNewCard', 'Current');
+  submit().click();
+  await vi.waitFor(() => expect(status()).toBe('Bulk edit applied.'));
+  expect(sent.map(({ chosenFrom }) => chosenFrom)).toEqual([7, 8]);
+
+  replies = [{ reply: movedOn, ledger: [{ ...row, amount: 99 }] }];
+  submit().click();
+  expect(await container.close()).toBe(false);
+  await vi.waitFor(() => expect(status()).toBe('Check again.'));
+  expect([sent.length, byId('bulkEditPreviewTotal').textContent]).toEqual([3, '£99.00']);
+  expect(await container.close()).toBe(true);
+});
