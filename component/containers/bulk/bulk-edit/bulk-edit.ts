@@ -102,7 +102,7 @@ export class BulkEdit extends Container {
   }
 
   async submit(): Promise<void> {
-    if (this.#isBusy) return;
+    if (this.#isBusy || !this.#modal.isOpen) return;
     const shown = this.#preview;
     this.#refreshPreview();
     const change = this.#form.readChange();
