@@ -10,13 +10,13 @@ import { writeCards } from '#server/planning/cards';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 
 /** A user with a current account and a credit card, whose banks say what the test puts into `says`. */
-async function openHousehold() {
+async function openHousehold(before: BankTransaction[] = []) {
   let time = Date.UTC(2026, 4, 4, 12);
   const { context, addUser } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
   writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
-  const says: Record<string, BankTransaction[]> = { current: [], credit: [] };
+  const says: Record<string, BankTransaction[]> = { current: before, credit: [] };
   const accounts: Record<string, string> = {};
   for (const [name, institution, card] of [
     ['current', 'Monzo', 'Monzo'],
@@ -121,6 +121,15 @@ test('pending payments wait outside the review, and settle without a second row'
   expect(gone).toMatchObject({ importState: 'needs_review', canImport: true, ledgerLink: { type: 'Spending' } });
   expect(await decide(gone, 'remove')).toMatchObject({ success: true });
   expect(await rows()).toEqual([]);
+});
+
+test('what was paid before an account was linked stays history, also when it is booked later for more', async () => {
+  const said = { bookedOn: '2026-05-03', valuedOn: '2026-05-03', counterparty: 'TESCO STORES', reference: '' };
+  const { says, sync, rows, read } = await openHousehold([{ ...said, id: 'a', status: 'pending', amount: -1000 }]);
+  says.current = [{ ...said, id: 'b', status: 'booked', bookedOn: '2026-05-06', valuedOn: '2026-05-06', amount: -1100 }];
+  await sync();
+  expect(await rows()).toEqual([]);
+  expect((await read('history=true')).map(({ lumetoBankTransaction }) => lumetoBankTransaction.importState)).toEqual(['baseline']);
 });
 
 test('a decision counts for what was seen, once, on any number of devices', async () => {

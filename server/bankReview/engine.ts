@@ -88,8 +88,8 @@ function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): V
   const earlier = records.filter((other) => canBeSettledBy(other, record));
   const isFresh = ({ goneAt }: StoredRecord) => goneAt === at;
   const isOld = (other: StoredRecord) => other.entryId !== null && daysFrom(ledgerDate(other), record.bookedOn) > SETTLES_WITHIN_DAYS;
-  // What the user has ignored, or taken out of the ledger, says nothing about the next payment.
-  const open = earlier.filter((other) => other.state !== 'ignored' || isFresh(other));
+  // What the user has ignored, or what was paid before the account was linked, says nothing about the next payment.
+  const open = earlier.filter((other) => (other.state !== 'ignored' && other.state !== 'baseline') || isFresh(other));
   const same = open.filter(({ amount }) => amount === record.amount);
   if (same.length > 0) {
     const first = closest(same, record);

@@ -4,7 +4,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
 import { dayOfIso, ledgerDate } from './days';
-import { addRow, changeAmount, removeRow, type Desk, type RowChoices } from './rows';
+import { addRow, changeAmount, changeDay, removeRow, type Desk, type RowChoices } from './rows';
 
 export type ImportSource = 'manual' | 'automatic';
 
@@ -103,7 +103,9 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord):
     earlier.status === 'pending'
       ? { pendingAmount: earlier.amount, pendingOn: ledgerDate(earlier) }
       : { pendingAmount: earlier.pendingAmount, pendingOn: earlier.pendingOn };
-  const state = entryId !== null ? 'imported' : earlier.state === 'ignored' ? 'ignored' : record.state;
+  // Ignored stays ignored, and the opening balance knows of what was there before.
+  const isDecided = earlier.state === 'ignored' || earlier.state === 'baseline';
+  const state = entryId !== null ? 'imported' : isDecided ? earlier.state : record.state;
   note(store, earlier, { state: 'superseded', supersededBy: record.importId, entryId: null, role: null, mateId: null, question: null });
   const said = {
     ...pending,
@@ -154,7 +156,7 @@ export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, sour
   const action = to?.isCredit ? 'repayment' : 'cash_advance';
   const choices = { ledger: 'CreditRepay', pence: back.amount, name: card, category: '', card, region: '', action } as const;
   const entryId = kept?.id ?? addRow(desk, out, choices);
-  if (kept) store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(dayOfIso(ledgerDate(out)), kept.id);
+  if (kept) changeDay(desk, kept.id, dayOfIso(ledgerDate(out)));
   link(desk, out, entryId, { source });
   link(desk, back, entryId, { source, role: 'mirror' });
 }

@@ -13,7 +13,7 @@ import { keepRecord, reconsider, takeRecord } from './decide';
 import { describeRecord, reconciliationOf } from './describe';
 import { judge, questionOf } from './engine';
 import { adoptAmount, findRecord, joinSides, link, note, refund, settle } from './links';
-import type { Desk } from './rows';
+import { changeDay, type Desk } from './rows';
 import { hasDoubtfulDate, sortRecord } from './sort';
 import { lookAround } from './surroundings';
 
@@ -69,21 +69,21 @@ function answer(
   candidate: BankReconciliationCandidate | undefined,
 ): void {
   const { store } = desk.context;
-  const isLinked = record.entryId !== null;
+  const { entryId } = record;
+  const isLinked = entryId !== null;
   if (request.action === 'date') return confirmDate(desk, record, request.confirmedDate);
   if (request.action === 'dismiss' && isLinked) return keepRecord(desk, record);
   if (question.needsDateConfirmation) throw new Refusal('Confirm the purchase date first.');
   if (request.action === 'separate') return keepApart(desk, record, question);
   if (request.action === 'settle' && !candidate && isLinked) {
     adoptAmount(desk, record);
-    store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(dayOfIso(ledgerDate(record)), record.entryId);
-    return desk.raise('transactions');
+    return changeDay(desk, entryId, dayOfIso(ledgerDate(record)));
   }
   if (request.action === 'settle' && candidate?.bankImportId && candidate.canSettle) {
     const other = takeRecord(desk, candidate.bankImportId);
     if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
     settle(desk, record, other);
-    if (record.entryId === null && record.state !== 'ignored') {
+    if (record.entryId === null && record.state === 'needs_review') {
       note(store, record, { state: 'new' });
       sortRecord(desk, record, '');
     }
@@ -125,8 +125,6 @@ function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {
   if (day === null) throw new Refusal('Choose the date of the purchase.');
   if (day > dayOf(now())) throw new Refusal('The purchase date can’t be in the future.');
   note(store, record, { confirmedOn: text });
-  if (record.entryId !== null) {
-    store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(day, record.entryId);
-    desk.raise('transactions');
-  } else if (!hasDoubtfulDate(record)) askTheRest(desk, record);
+  if (record.entryId !== null) changeDay(desk, record.entryId, day);
+  else if (!hasDoubtfulDate(record)) askTheRest(desk, record);
 }

@@ -1,4 +1,4 @@
-import { formatDay } from '#domain/dates';
+import { formatDay, type Day } from '#domain/dates';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import { fromPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
@@ -90,4 +90,12 @@ export function changeAmount({ context, userId, raise }: Desk, id: number, pence
     operation: 'updated',
     metadata: { before: { amount: fromPence(row.pence) }, after: { amount: fromPence(pence) } },
   });
+}
+
+/** Puts a row on the day on which its purchase was made. */
+export function changeDay({ context, userId, raise }: Desk, id: number, day: Day): void {
+  const row = findEntry(context.store, userId, id);
+  if (!row || row.day === day || row.spread_id !== null) return;
+  context.store.prepare('UPDATE ledger_entries SET day = ? WHERE id = ?').run(day, id);
+  raise('transactions', ...(row.ledger === 'LoanRepay' ? (['loans'] as const) : []));
 }

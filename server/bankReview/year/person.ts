@@ -96,7 +96,7 @@ export class Person {
     const same = candidates.find(({ bankImportId: other, ledgerId }) => {
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
-      return behind !== undefined && (behind === happening || behind === happening.refundOf);
+      return behind === happening || (behind !== undefined && looksLike(behind, happening.refundOf));
     });
     // Its bank has a bad day.
     if (same?.bankImportId && !same.canSettle) return false;
@@ -132,6 +132,11 @@ export class Person {
     if (!reply.success && !reply.reviewRequired) throw new Error(`${action}: ${reply.message} ${JSON.stringify(body)}`);
     return true;
   }
+}
+
+/** Nobody knows which of two equal coffees was given back. */
+function looksLike(one: Happening, other: Happening | undefined): boolean {
+  return one.day === other?.day && JSON.stringify(one.seenBy) === JSON.stringify(other.seenBy);
 }
 
 function expectCandidates(count: number): void {
