@@ -46,7 +46,8 @@ export class LoanAnalytics {
 
   /** Plays the graph on show again; until then its area is blank. */
   revealNow(timing: RevealTiming = {}): void {
-    if (reducedMotion.matches || FinancialState.LOANS.LIST.length === 0) return;
+    if (FinancialState.LOANS.LIST.length === 0) return;
+    if (reducedMotion.matches) return void this.renderLoanChart();
     const chart = (this.isExpanded() ? ChartRegistry.LOAN : ChartRegistry.LOAN_PREVIEW) as RevealingChart | null;
     if (chart?.ctx) {
       if (chart.$cashFlowLineRevealFrame !== null) cancelAnimationFrame(chart.$cashFlowLineRevealFrame);
@@ -59,7 +60,7 @@ export class LoanAnalytics {
     void this.renderLoanChart();
   }
 
-  /** Both graphs follow, and the one on show plays a reveal that was asked for. */
+  /** Both graphs follow, and the one on show plays a reveal that was asked for. Behind another tab they wait for theirs. */
   async renderLoanChart(): Promise<void> {
     const { schedule, baselineSchedule, interestRates, monthsFromStart, accum } = FinancialState.LOANS.COMPUTED;
     const model = buildLoanGraphModel(schedule, baselineSchedule, monthsFromStart);
@@ -67,7 +68,7 @@ export class LoanAnalytics {
     write('loanGraphSummary', loanGraphSummary(model, accum.metrics.interestSaved));
     const drawing = ++this.#drawing;
     await workspaceUncovered();
-    if (drawing !== this.#drawing) return;
+    if (drawing !== this.#drawing || !document.getElementById('loanContainer')?.checkVisibility()) return;
 
     const timing = reducedMotion.matches ? null : this.#reveal;
     this.#reveal = null;
