@@ -112,11 +112,13 @@ export class MonthlyReport extends Container {
   }
 
   async #readMonths(): Promise<void> {
+    this.#list.isLoading = this.#list.months.length === 0;
+    this.#renderHead();
     const reply = await this.#service.getMonthlyReportMonths().catch(() => null);
     const isRead = reply?.success === true && Array.isArray(reply.reports);
     if (!isRead) console.error('Failed to fetch monthly report months');
     this.#list.months = isRead ? reply.reports!.filter(isMonth) : [];
-    this.#list.hasFailed = !isRead;
+    Object.assign(this.#list, { isLoading: false, hasFailed: !isRead });
     this.#seen.synchronise(this.#list.months);
     this.#renderHead();
     EventBus.emit('MonthlyReport:Availability', { error: !isRead, hasReports: this.#list.months.length > 0, isLoading: false });

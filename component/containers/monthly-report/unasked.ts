@@ -1,4 +1,5 @@
 import { isEditingField } from '#containers/shared-ui/shortcuts/shortcutTable';
+import { isTourActive } from '#core/service/tourGate';
 
 /** Whether somebody is busy with something that a dialog of its own accord would take away. */
 export function isUserBusy(): boolean {
@@ -6,5 +7,5 @@ export function isUserBusy(): boolean {
     (element) =>
       element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && element.getAttribute('aria-hidden') !== 'true',
   );
-  return isCovered || isEditingField() || document.querySelector('loader-container') !== null;
+  return isCovered || isTourActive() || isEditingField() || document.querySelector('loader-container') !== null;
 }

@@ -52,13 +52,12 @@ export class BulkForm {
     for (const name of ['StartDate', 'EndDate']) input(name).value = '';
     select('Scope').value = 'allTransactions';
     select('Action').value = 'update';
-    const ledger = ledgerOptions.find(({ value }) => value === (seed?.flow ?? seed?.ledger)?.trim())?.value;
-    select('Ledger').value = ledger ?? 'Spending';
+    const meant = readSeed(seed);
+    select('Ledger').value = meant?.ledger ?? 'Spending';
     this.#configure(true);
-    const name = (seed?.name?.trim() || (ledger === 'CreditRepay' && seed?.card?.trim())) ?? '';
-    if (!ledger || !name) return;
-    if (ledger === 'CreditRepay') offer('CurrentCard', 'Any card', fieldOptions(ledger).currentCard, name);
-    else input('CurrentName').value = name;
+    if (!meant) return;
+    if (meant.ledger === 'CreditRepay') offer('CurrentCard', 'Any card', fieldOptions(meant.ledger).currentCard, meant.name);
+    else input('CurrentName').value = meant.name;
     this.#note();
   }
 
@@ -149,6 +148,13 @@ export class BulkForm {
     if (this.ledger === 'Spending') choose('bulkEditNewCard', card || known.card);
     this.#note();
   }
+}
+
+/** What doesn't name both a ledger and somebody in it names nothing. */
+function readSeed({ flow, ledger, name, card }: BulkEditSeed = {}): { ledger: BulkLedger; name: string } | null {
+  const found = ledgerOptions.find(({ value }) => value === (flow?.trim() || ledger?.trim()))?.value;
+  const wanted = name?.trim() || (found === 'CreditRepay' && card?.trim()) || '';
+  return found && wanted ? { ledger: found, name: wanted } : null;
 }
 
 function fill(name: string, options: readonly { value: string; text: string }[], value: string): void {

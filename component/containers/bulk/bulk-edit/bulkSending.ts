@@ -36,15 +36,19 @@ export async function sendBulkChange(service: LumetoService, rule: BulkRule, cha
       details: [`${ids.length} matched`],
     },
   });
+  const hasMovedOn = reply.code === LEDGER_MOVED_ON;
+  const message = reply.message || 'Bulk edit failed.';
+  if (isAnswered && !reply.success && !hasMovedOn) return { isDone: false, hasMovedOn, message };
+
   const isShown = await ledgerRead();
   if (reply.success) return { isDone: true, isShown };
-  if (isAnswered) return { isDone: false, hasMovedOn: reply.code === LEDGER_MOVED_ON, message: reply.message || 'Bulk edit failed.' };
+  if (isAnswered) return { isDone: false, hasMovedOn, message };
   // The server may have made it all the same.
   if (isShown && isMade(change, new Set(ids))) return { isDone: true, isShown };
-  const message = isShown
+  const silence = isShown
     ? 'No answer came, and your ledger is unchanged. Try again.'
     : 'No answer came. Your ledger will show whether the change was made.';
-  return { isDone: false, hasMovedOn: false, message };
+  return { isDone: false, hasMovedOn, message: silence };
 }
 
 /** Whether the ledger on show has the change. */
