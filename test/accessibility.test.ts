@@ -111,7 +111,12 @@ test('nothing keeps anybody from using the workspace', async () => {
     ['notifications', then(then(click('#openNotifications')))],
     ['recent changes', then(click('#openRecentChanges'))],
     ...['spending', 'income', 'creditRepay', 'loanRepay', 'restEasy'].map((kind): Screens[number] => [kind, then(enter(kind))]),
-    ['budgets', then(click('#expandBudgetsIcon'))],
+    ['sinking funds', then(click('#showSinkingFunContainer'))],
+    ['new fund', click('#newSinkFund')],
+    ['menu of a fund', then(click('.toggleGoalDropdown'))],
+    ['fund being edited', click('.editSinkingFund')],
+    ['budget preview', then(click('#showBudgetsContainer'))],
+    ['budgets', click('#expandBudgetsIcon')],
     ['settings', then(click('#settings'))],
     ...Array.from({ length: 8 }, (_, tab): Screens[number] => [
       `settings tab ${tab + 1}`,

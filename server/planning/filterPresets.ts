@@ -55,6 +55,21 @@ function readPresets(store: Store, userId: number): FilterPreset[] {
   return rows.map((row) => ({ ...row, filters: JSON.parse(row.filters) }));
 }
 
+/** Presets name what they filter by, so they follow when it gets another name. Answers whether any did. */
+export function renameFilter(store: Store, userId: number, from: string, to: string): boolean {
+  const follow = (tokens: string[]) => tokens.map((token) => (token === from ? to : token));
+  let isRenamed = false;
+  for (const { id, filters: stored } of readPresets(store, userId)) {
+    const { filters, ...view } = stored as { filters: { groups: Record<string, string[]> } };
+    if (!Object.values(filters.groups).some((tokens) => tokens.includes(from))) continue;
+    const groups = Object.fromEntries(Object.entries(filters.groups).map(([group, tokens]) => [group, follow(tokens)]));
+    const renamed = JSON.stringify({ ...view, filters: { ...filters, groups } });
+    store.prepare('UPDATE filter_presets SET filters = ? WHERE id = ?').run(renamed, id);
+    isRenamed = true;
+  }
+  return isRenamed;
+}
+
 function addPreset(store: Store, userId: number): number {
   return Number(store.prepare("INSERT INTO filter_presets (user_id, name, filters) VALUES (?, '', '')").run(userId).lastInsertRowid);
 }

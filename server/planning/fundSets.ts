@@ -1,10 +1,10 @@
 import { isRecord } from '#domain/json';
 import { mergeChange, mergeRecords } from '#domain/merge';
 import { toPence, type Pence } from '#domain/money';
+import { fundKey, isSafeFundName } from '#domain/sinkingFunds';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 
-const LONGEST_NAME = 100;
 const HIGHEST_PENCE = 1_000_000_000_000;
 
 /** What a user decides about a fund. */
@@ -48,14 +48,11 @@ export function mergeFunds(known: FundSet, sent: FundSet, present: FundSet): Fun
 }
 
 export function checkNames(names: string[]): void {
-  if (new Set(names.map(keyOf)).size < names.length) throw new Refusal('A sinking fund with this name already exists.');
+  if (new Set(names.map(fundKey)).size < names.length) throw new Refusal('A sinking fund with this name already exists.');
 }
 
 export function checkName(name: string): void {
-  // Control characters would make a name that can't be told from another.
-  // oxlint-disable-next-line no-control-regex
-  if (name === '' || name !== name.trim() || name.length > LONGEST_NAME || /[\u0000-\u001f\u007f]/.test(name))
-    throw new Refusal('Enter a safe sinking fund name.');
+  if (!isSafeFundName(name)) throw new Refusal('Enter a safe sinking fund name.');
 }
 
 export function parseAmount(value: unknown): Pence {
@@ -67,9 +64,4 @@ export function parseAmount(value: unknown): Pence {
 export function parseColour(value: unknown): string {
   if (!/^#[0-9a-f]{6}$/i.test(textOf(value))) throw new Refusal('Choose a valid hex colour.');
   return textOf(value).toLowerCase();
-}
-
-/** Names with the same key read the same. */
-export function keyOf(name: string): string {
-  return name.replace(/\s+/g, ' ').toLowerCase();
 }

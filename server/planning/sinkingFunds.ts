@@ -1,13 +1,16 @@
+import { SINKING_FUND } from '#domain/ledger/filters';
 import { fromPence, type Pence } from '#domain/money';
-import type { SinkingFundsReply } from '#domain/sinkingFunds';
+import { fundKey, type SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
+import { renameMappedFund } from '#server/bankReview/mappings/storedMappings';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
-import { checkName, checkNames, keyOf, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
+import { renameFilter } from './filterPresets';
+import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
 
 interface Fund extends FundChoice {
   id: number;
@@ -66,7 +69,7 @@ export function changeFundDeposit(store: Store, userId: number, name: string, ch
 export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): void {
   store
     .prepare('INSERT INTO sinking_funds (user_id, name, name_key, target, deposit, colour) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(userId, fund.name, keyOf(fund.name), fund.target, fund.deposit, fund.colour);
+    .run(userId, fund.name, fundKey(fund.name), fund.target, fund.deposit, fund.colour);
 }
 
 function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'] {
@@ -122,11 +125,13 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
   if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store
     .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, target = ?, colour = ? WHERE id = ?')
-    .run(name, keyOf(name), target, parseColour(body.colour), fund.id);
+    .run(name, fundKey(name), target, parseColour(body.colour), fund.id);
   raise('sinkingFunds');
   if (name !== fund.name) {
     renameFund(store, userId, fund.name, name);
     raise('transactions');
+    if (renameFilter(store, userId, SINKING_FUND + fund.name, SINKING_FUND + name)) raise('filterPresets');
+    if (renameMappedFund(store, userId, fund.name, name)) raise('bankSync');
   }
   recordActivity(context, userId, {
     title: `Edited sinking fund: ${name}`,

@@ -1,4 +1,4 @@
-import { chosenFilters, getToolbarDateFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
+import { chosenFilters, getToolbarDateFilters, getToolbarFilterGroups, readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { Calendar } from '#core/constants';
 import { EventBus } from '#core/eventBus';
@@ -31,8 +31,11 @@ interface LoanFilter {
 
 interface SinkingFundView {
   sinkingFund?: string;
-  /** DD/MM/YYYY. */
-  oldestDate?: string;
+}
+
+interface SinkingFundRenaming {
+  from: string;
+  to: string;
 }
 
 declare module '#core/eventBus' {
@@ -41,6 +44,8 @@ declare module '#core/eventBus' {
     'ToolBar:ApplyBudgetFilter': BudgetFilter | undefined;
     'ToolBar:ApplyLoanFilter': LoanFilter | undefined;
     'SinkingFund:ViewTransactions': SinkingFundView | undefined;
+    /** The stores hold the new name already. */
+    'SinkingFund:Renamed': SinkingFundRenaming;
     /** DD/MM/YYYY each. */
     'ToolBar:ShowDays': readonly string[];
     'HeatMap:SpendingMonth': 'heatMap';
@@ -108,13 +113,25 @@ export function applyLoanPaymentFilter({ loanId, loanName }: LoanFilter = {}): v
   announceYears();
 }
 
-export function applySinkingFundFilter({ sinkingFund, oldestDate = '' }: SinkingFundView = {}): void {
+/** Everything that the fund has ever paid for. */
+export function applySinkingFundFilter({ sinkingFund }: SinkingFundView = {}): void {
   if (!sinkingFund) return;
-  const [, month, year] = oldestDate.split('/').map(Number);
   refreshChoices();
-  writeScope({ months: [month || Calendar.MONTH], years: [year || Calendar.THIS_YEAR] });
+  setFilterMatchMode('any');
+  writeSearch('');
+  writeScope({ months: [ALL_MONTHS], years: [ALL_YEARS] });
   writeFilters(() => [SINKING_FUND + sinkingFund]);
   announceYears({ animateGraphs: false });
+}
+
+/** The ledger goes on showing what the fund pays for. */
+export function followRenamedFund({ from, to }: SinkingFundRenaming): void {
+  const chosen = getToolbarFilterGroups() ?? {};
+  if (!chosen.sinkingFunds?.includes(SINKING_FUND + from)) return;
+  refreshChoices();
+  const follow = (token: string) => (token === SINKING_FUND + from ? SINKING_FUND + to : token);
+  writeFilters((group) => (chosen[group] ?? []).map(follow));
+  EventBus.emit('Spending:Filter');
 }
 
 /** Every row of these days, and nothing else; without any, of all days again. The heat map stays as it is. */

@@ -75,9 +75,9 @@ test.each<[string, () => void, string, Partial<ReturnType<typeof readToolbarFilt
   ],
   [
     'a sinking fund',
-    () => EventBus.emit('SinkingFund:ViewTransactions', { sinkingFund: 'Holiday', oldestDate: '14/03/2023' }),
+    () => EventBus.emit('SinkingFund:ViewTransactions', { sinkingFund: 'Holiday' }),
     'FinancialYear:Change',
-    { filter: 'sinkingFund::Holiday', selectedMonths: [3], selectedYears: [2023] },
+    { filter: 'sinkingFund::Holiday', selectedMonths: [0], selectedYears: [1] },
   ],
   ['a search', () => type(' tesco '), 'Spending:Search', { search: 'tesco' }],
   ['a field to search', () => pick('searchFields', 'name'), 'Spending:Search', { searchFields: ['name'] }],

@@ -17,6 +17,7 @@ import {
   applyLoanPaymentFilter,
   applySinkingFundFilter,
   clearCategoryFilters,
+  followRenamedFund,
   restFilterOptions,
   showDays,
   toggleFilterMatchMode,
@@ -57,6 +58,7 @@ export class ToolBar extends Container {
   constructor(private readonly host: HTMLElement) {
     super(host);
     EventBus.subscribe('SinkingFund:ViewTransactions', applySinkingFundFilter);
+    EventBus.subscribe('SinkingFund:Renamed', followRenamedFund);
     EventBus.subscribe('ToolBar:ApplyBudgetFilter', applyBudgetCategoryFilter);
     EventBus.subscribe('ToolBar:ApplyLoanFilter', (request) => {
       applyLoanPaymentFilter(request);

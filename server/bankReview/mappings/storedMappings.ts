@@ -96,6 +96,15 @@ export function saveMapping(
     );
 }
 
+/** Rules name the fund that pays. Answers whether any named this one. */
+export function renameMappedFund(store: Store, userId: number, from: string, to: string): boolean {
+  const rename = store.prepare(
+    `UPDATE bank_mappings SET choices = json_set(choices, '$.choices.sinkingFund', ?)
+     WHERE user_id = ? AND json_extract(choices, '$.choices.sinkingFund') = ?`,
+  );
+  return rename.run(to, userId, from).changes > 0;
+}
+
 export function noteMatch(store: Store, id: string, at: string): void {
   store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
 }

@@ -75,6 +75,11 @@ export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerE
   moveCardBalances(debts.filter((debt) => debt !== null));
 }
 
+/** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
+export function moveIntoFunds(pence: Pence): void {
+  move(-pence, 'SERVER_DISPOSABLE');
+}
+
 interface CardDebt {
   card: string;
   delta: number;

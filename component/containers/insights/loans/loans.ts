@@ -8,12 +8,12 @@ import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { FinancialState } from '#core/state/financialState';
+import { RowMenu } from '../rowMenu';
 import { LoanAnalytics } from './analytics/loanAnalytics';
 import { changeLoans, showLoanWarning } from './changeLoans';
 import { LoanDeleteDialog } from './deleteDialog';
 import { NewLoanForm } from './forms/newLoanForm';
 import { RefinanceForm } from './forms/refinanceForm';
-import { LoanMenu } from './loanMenu';
 import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
 import { populateSelectionElements, selectorIds } from './loanSelectors';
 import { findLoan, LoanStore, normaliseLoanId, type LoanSelection } from './loanStore';
@@ -39,7 +39,7 @@ export class Loans extends Container {
   readonly #service = new LumetoService();
   readonly #store = new LoanStore(this.#service);
   readonly #analytics = new LoanAnalytics(() => this.#workspace.isExpanded);
-  readonly #menu = new LoanMenu();
+  readonly #menu = new RowMenu();
   readonly #deleteDialog = new LoanDeleteDialog(this.#service, () => {
     // The row that had the focus is gone.
     document.getElementById('loanExpansionPopup')?.focus({ preventScroll: true });

@@ -13,15 +13,15 @@ interface OpenMenu {
 const LEAVE_DISTANCE = 80;
 const FADE_MS = 100;
 
-/** The menus of the loans in the list; one is open at a time. */
-export class LoanMenu {
+/** The menus of a list's rows, each right behind its button; one is open at a time. They may hold fields besides their items. */
+export class RowMenu {
   #open: OpenMenu | null = null;
 
   toggle(anchor: HTMLElement, isByPointer: boolean): void {
     if (this.#open?.anchor === anchor) return this.close();
     this.close();
-    const menu = document.querySelector<HTMLElement>(`[data-loan_menu="${CSS.escape(anchor.dataset.loan_id ?? '')}"]`);
-    if (!menu) return;
+    const menu = anchor.nextElementSibling;
+    if (!(menu instanceof HTMLElement)) return;
     const watch = new AnchorWatch({
       anchors: [anchor],
       onMove: (box, viewport) => this.#place(box, viewport),
@@ -74,19 +74,22 @@ export class LoanMenu {
   }
 
   #items(): HTMLElement[] {
-    return [...(this.#open?.menu.querySelectorAll<HTMLElement>('.loanMenuItem:enabled') ?? [])];
+    return [...(this.#open?.menu.querySelectorAll<HTMLElement>('input, .menu-item:enabled') ?? [])];
   }
 
   #followKey(event: KeyboardEvent): void {
     const items = this.#items();
+    const isTyping = event.target instanceof HTMLInputElement;
+    const hasFields = items.some((item) => item instanceof HTMLInputElement);
     const place = items.indexOf(document.activeElement as HTMLElement);
     const actions: Record<string, (() => void) | undefined> = {
       ArrowDown: () => items[(place + 1) % items.length].focus(),
       ArrowUp: () => items.at((place > 0 ? place : items.length) - 1)!.focus(),
-      Home: () => items[0].focus(),
-      End: () => items.at(-1)!.focus(),
+      Home: isTyping ? undefined : () => items[0].focus(),
+      End: isTyping ? undefined : () => items.at(-1)!.focus(),
       Escape: () => this.close(),
-      Tab: () => this.close(),
+      // To the buttons of the fields; further on, the menu closes by itself.
+      Tab: hasFields ? undefined : () => this.close(),
     };
     const action = actions[event.key];
     if (!action) return;

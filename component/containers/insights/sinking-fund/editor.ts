@@ -1,0 +1,146 @@
+import '#containers/shared-ui/colour-picker/customColourPicker';
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { UiEvents } from '#core/elements/uiEvents';
+import { ringInRed } from '#core/elements/warningRing';
+import { cardOf, fundOf } from './fundCards';
+import { showFundWarning, type FundChanges } from './fundChanges';
+import { findFund, nameProblem, type Fund } from './funds';
+import { goalEditor } from './templates';
+
+interface EditorHost {
+  changes: FundChanges;
+  /** Whatever else is open. */
+  closeOthers(): void;
+  /** The server has taken it. */
+  onSaved(change: { from: string; to: string }): void;
+}
+
+type Field = 'name' | 'target' | 'colour';
+type Picker = HTMLElementTagNameMap['custom-colour-picker'];
+
+/** Changes a fund's name, target and colour where the fund stands. */
+export class SinkingFundEditor {
+  #active: { fund: Fund; card: HTMLElement; editor: HTMLElement } | null = null;
+  #isSaving = false;
+
+  constructor(private readonly host: EditorHost) {}
+
+  setup(): void {
+    UiEvents.onClick('.editSinkingFund', (_event, item) => this.open(item));
+    UiEvents.onClick('.closeSinkingFundEdit', () => this.close());
+    UiEvents.onClick('.saveSinkingFundEdit', () => this.save());
+    UiElement.onEvent(document, 'keydown', 'SinkingFund:editorEscape', () => this.close(), { key: 'Escape' });
+  }
+
+  destroy(): void {
+    this.close({ isForced: true });
+  }
+
+  open(item: HTMLElement): void {
+    const fund = findFund(fundOf(item));
+    if (this.#isSaving || !fund) return;
+    this.close({ isForced: true });
+    this.host.closeOthers();
+    const card = cardOf(item);
+    card.querySelector('.goalHeader')!.insertAdjacentHTML('afterend', goalEditor(fund).text);
+    const editor = card.querySelector<HTMLElement>('.goalEditor')!;
+    this.#active = { fund, card, editor };
+    card.classList.add('isEditing');
+    MoneyField.mark(this.#field('target'));
+    MoneyField.write(this.#field('target'), fund.target);
+    editor.addEventListener('input', () => this.#followInput());
+    this.#field('colour').addEventListener('change', () => this.#followInput());
+    editor.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
+      event.preventDefault();
+      if (!event.repeat) void this.save();
+    });
+    this.#field('name').focus();
+  }
+
+  close({ isForced = false } = {}): void {
+    if (!this.#active || (this.#isSaving && !isForced)) return;
+    const { card, editor } = this.#active;
+    const hadFocus = editor.contains(document.activeElement);
+    this.#field<Picker>('colour').closePanel();
+    this.#active = null;
+    editor.remove();
+    card.classList.remove('isEditing');
+    if (hadFocus) card.querySelector<HTMLElement>('.toggleGoalDropdown')!.focus({ preventScroll: true });
+  }
+
+  /** Another device may have renamed or deleted the fund. */
+  followFunds(): void {
+    if (!this.#active || this.#isSaving || findFund(this.#active.fund.name)) return;
+    const { name } = this.#active.fund;
+    this.close({ isForced: true });
+    showFundWarning('Sinking Fund Changed Elsewhere', `${name} was renamed or deleted on another device.`);
+  }
+
+  async save(): Promise<void> {
+    if (!this.#active || this.#isSaving || !this.#isDirty()) return;
+    const values = this.#validate();
+    if (!values) return;
+    const from = this.#active.fund.name;
+    this.#setSaving(true);
+    const reply = await this.host.changes.edit({ ...values, originalName: from });
+    this.#setSaving(false);
+    if (!reply.success) return this.#say(reply.message || 'The sinking fund could not be updated. Please try again.');
+    this.close();
+    this.host.onSaved({ from, to: values.name });
+  }
+
+  #field<El extends HTMLElement = HTMLInputElement>(name: Field): El {
+    return this.#active!.editor.querySelector<El>(`[data-sinking_edit_field="${name}"]`)!;
+  }
+
+  #values() {
+    const { amount, problem } = MoneyField.read(this.#field('target'));
+    return { colour: this.#field<Picker>('colour').value, name: this.#field('name').value.trim(), target: amount, problem };
+  }
+
+  /** What can be saved; null when the user has to mend it first. */
+  #validate(): { colour: string; name: string; target: number } | null {
+    const { colour, name, target, problem } = this.#values();
+    const wrongName = nameProblem(name, this.#active!.fund.name);
+    if (wrongName) return this.#refuse('name', wrongName);
+    if (!target) return this.#refuse('target', problem ?? 'Enter a target amount greater than zero.');
+    return { colour, name, target };
+  }
+
+  #refuse(field: Field, text: string): null {
+    ringInRed(this.#field(field));
+    this.#field(field).focus();
+    this.#say(text);
+    return null;
+  }
+
+  #isDirty(): boolean {
+    const { fund } = this.#active!;
+    const { colour, name, target } = this.#values();
+    return name !== fund.name || target !== fund.target || colour !== (fund.colour.toLowerCase() || '#ffffff');
+  }
+
+  #followInput(): void {
+    if (!this.#active) return;
+    this.#say('');
+    this.#updateSave();
+  }
+
+  #updateSave(): void {
+    const save = this.#active!.editor.querySelector<HTMLButtonElement>('.saveSinkingFundEdit')!;
+    save.disabled = this.#isSaving || !this.#isDirty();
+  }
+
+  #setSaving(isSaving: boolean): void {
+    this.#isSaving = isSaving;
+    if (!this.#active) return;
+    for (const name of ['name', 'target', 'colour'] as const) this.#field(name).disabled = isSaving;
+    this.#updateSave();
+  }
+
+  #say(text: string): void {
+    if (this.#active) this.#active.editor.querySelector('.sinkingFundEditStatus')!.textContent = text;
+  }
+}

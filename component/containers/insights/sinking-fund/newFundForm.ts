@@ -1,0 +1,89 @@
+import '#containers/shared-ui/colour-picker/customColourPicker';
+import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { UiElement } from '#core/elements/element';
+import { showProblem } from '#core/elements/fieldProblem';
+import { MoneyField } from '#core/elements/moneyField';
+import { UiEvents } from '#core/elements/uiEvents';
+import type { FundChanges } from './fundChanges';
+import { nameProblem } from './funds';
+
+const byId = <El extends HTMLElement>(id: string): El => document.getElementById(id) as El;
+const picker = () => byId<HTMLElementTagNameMap['custom-colour-picker']>('sinkingFundColour');
+
+/** The form for a new fund, below its button. */
+export class NewFundForm {
+  readonly #keyboard = new DialogKeyboard(() => this.close());
+
+  constructor(private readonly changes: FundChanges) {}
+
+  setup(): void {
+    MoneyField.mark('newGoalTarget');
+    UiEvents.onClick('#newSinkFund', () => this.toggle());
+    UiEvents.onClick('#addNewGoal', () => this.add());
+    UiElement.onEvent('sinkingFundControls', 'keydown', 'SinkingFund:create', (event) => this.#followEnter(event), { key: 'Enter' });
+    UiElement.onEvent(document, 'pointerdown', 'SinkingFund:newFundOutside', (event) => this.#closeFromOutside(event));
+  }
+
+  destroy(): void {
+    this.close();
+  }
+
+  toggle(): void {
+    if (!byId('sinkingFundControls').hidden) return this.close();
+    picker().randomise();
+    this.#setOpen(true);
+    this.#keyboard.take(byId('sinkingFundControls'), byId('newGoalName'));
+  }
+
+  close(): void {
+    if (byId('sinkingFundControls')?.hidden !== false) return;
+    picker().closePanel();
+    this.#keyboard.release();
+    this.#setOpen(false);
+  }
+
+  async add(): Promise<void> {
+    // A second click of the same press comes when the form is closed.
+    if (byId('sinkingFundControls').hidden) return;
+    const [nameField, targetField] = [byId<HTMLInputElement>('newGoalName'), byId<HTMLInputElement>('newGoalTarget')];
+    const name = nameField.value.trim();
+    const { amount: target, problem } = MoneyField.read(targetField);
+    const wrongTarget = problem ?? (target ? undefined : 'Enter a target amount greater than zero.');
+    const wrongName = name ? nameProblem(name) : 'Name the fund.';
+    if (wrongTarget) showProblem(targetField, wrongTarget);
+    if (wrongName) showProblem(nameField, wrongName);
+    if (wrongName || wrongTarget || !target) return (wrongName ? nameField : targetField).focus();
+
+    const colour = picker().value;
+    nameField.value = '';
+    MoneyField.write(targetField, '');
+    this.close();
+    byId('newSinkFund').focus();
+    await this.changes.save({
+      change: ({ GOALS, DEPOSITS, COLOUR }) => ({
+        GOALS: { ...GOALS, [name]: target },
+        DEPOSITS: { ...DEPOSITS, [name]: 0 },
+        COLOUR: { ...COLOUR, [name]: colour },
+      }),
+      record: { title: `Added sinking fund: ${name}`, amount: target },
+      refused: 'Sinking Fund Not Added',
+    });
+  }
+
+  #setOpen(isOpen: boolean): void {
+    byId('sinkingFundControls').hidden = !isOpen;
+    Object.assign(byId('newSinkFund'), { ariaExpanded: String(isOpen) }).dataset.open = String(isOpen);
+  }
+
+  #followEnter(event: KeyboardEvent): void {
+    if (!(event.target instanceof HTMLInputElement)) return;
+    // Or the button that gets the focus next would be pressed.
+    event.preventDefault();
+    if (!event.repeat) void this.add();
+  }
+
+  #closeFromOutside({ target }: Event): void {
+    const isInside = target instanceof Element && target.closest('#sinkingFundControls, #newSinkFund, [data-shared-colour-picker-root]');
+    if (!isInside) this.close();
+  }
+}

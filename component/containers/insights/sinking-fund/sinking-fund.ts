@@ -1,0 +1,166 @@
+import { formatAmount, formatMoney } from '#core/amounts';
+import { Container } from '#core/containers/container';
+import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
+import { UiEvents } from '#core/elements/uiEvents';
+import { ringInRed } from '#core/elements/warningRing';
+import { EventBus } from '#core/eventBus';
+import { isUnread } from '#core/state/storeVersions';
+import { UserState } from '#core/state/userState';
+import { fromPence, toPence } from '#domain/money';
+import { RowMenu } from '../rowMenu';
+import { SinkingFundEditor } from './editor';
+import { cardOf, countTo, FundCards, fundOf } from './fundCards';
+import { FundChanges, showFundWarning, type FundSet } from './fundChanges';
+import { FundReveal } from './fundReveal';
+import { findFund, listFunds, progressOf, type Fund } from './funds';
+import { NewFundForm } from './newFundForm';
+
+const SELECTED_DELAY_MS = 80;
+
+/** Sinking funds: what is put aside for each goal, and how far each one is. */
+export class SinkingFund extends Container {
+  static override readonly containerId = 'SinkingFund';
+
+  readonly #changes = new FundChanges(() => this.setupSinkingFund());
+  readonly #cards = new FundCards();
+  readonly #menu = new RowMenu();
+  readonly #newFund = new NewFundForm(this.#changes);
+  readonly #reveal = new FundReveal(() => this.#draw({ isFromZero: true }));
+  readonly #editor = new SinkingFundEditor({
+    changes: this.#changes,
+    closeOthers: () => {
+      this.#menu.close();
+      this.#newFund.close();
+    },
+    onSaved: ({ from, to }) => {
+      this.#cards.rename(from, to);
+      EventBus.emit('Financial:SpendingList', { localOnly: true });
+    },
+  });
+
+  readonly #subscriptions = [
+    EventBus.subscribe('Financial:SpendingList', () => this.setupSinkingFund()),
+    EventBus.subscribe('Loader:RevealStart', ({ startsAt }) => this.#reveal.reveal(Math.max(0, startsAt - Date.now()), { isLocked: true })),
+    EventBus.subscribe('SinkingFund:Selected', () => this.#reveal.reveal(SELECTED_DELAY_MS)),
+    EventBus.subscribe('SinkingFund:Deselected', () => this.#reveal.hide()),
+  ];
+
+  override onInit(): void {
+    this.#newFund.setup();
+    this.#editor.setup();
+    UiEvents.onClick('.toggleGoalDropdown', ({ detail }, toggle) => this.#menu.toggle(toggle, detail > 0));
+    UiEvents.onClick('.fundGoal', (_event, button) => this.fundGoal(button));
+    UiEvents.onClick('.takeGoal', (_event, button) => this.takeGoal(button));
+    UiEvents.onClick('.deleteGoal', (_event, item) => this.deleteGoal(fundOf(item)));
+    UiEvents.onClick('.viewFundSpending', (_event, item) => this.#viewFundSpending(fundOf(item)));
+    // A key that is held down presses a button again and again.
+    UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:heldKey', (event) => {
+      if (event.repeat && event.target instanceof HTMLButtonElement && [' ', 'Enter'].includes(event.key)) event.preventDefault();
+    });
+    this.setupSinkingFund();
+  }
+
+  override onDestroy(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#reveal.stop();
+    this.#menu.close();
+    this.#newFund.destroy();
+    this.#editor.destroy();
+  }
+
+  /** Shows the funds as the stores have them. */
+  setupSinkingFund(): void {
+    this.#draw();
+    this.#editor.followFunds();
+    EventBus.emit('SinkingFund:Change');
+  }
+
+  async fundGoal(button: HTMLElement): Promise<void> {
+    const field = cardOf(button).querySelector<HTMLInputElement>('.goalInputAmount')!;
+    const fund = findFund(fundOf(button));
+    const amount = this.#readAmount(field, 'Enter an amount greater than 0 before adding money to a sinking fund.');
+    if (!fund || amount === null) return;
+    const room = toPence(fund.target) - toPence(fund.deposit);
+    if (room <= 0) {
+      ringInRed(field);
+      const text = `${fund.name} holds its target of ${formatMoney(fund.target)}. Raise the target to put more aside.`;
+      return showFundWarning('Target Reached', text);
+    }
+    await this.#move(fund, fromPence(Math.min(toPence(amount), room)));
+  }
+
+  async takeGoal(button: HTMLElement): Promise<void> {
+    const field = cardOf(button).querySelector<HTMLInputElement>('.takeInputAmount')!;
+    const fund = findFund(fundOf(button));
+    const amount = this.#readAmount(field, 'Enter an amount greater than 0 before taking money from a sinking fund.');
+    if (!fund || amount === null) return;
+    if (toPence(amount) > toPence(fund.deposit)) {
+      ringInRed(field);
+      return showFundWarning('Insufficient Fund Balance', `You can only take up to ${formatMoney(fund.deposit)} from this sinking fund.`);
+    }
+    await this.#move(fund, -amount);
+  }
+
+  /** Its money returns to the main account. */
+  async deleteGoal(name: string): Promise<void> {
+    const fund = findFund(name);
+    if (!fund || fund.isInUse) return;
+    this.#menu.close();
+    document.getElementById('newSinkFund')!.focus({ preventScroll: true });
+    const without = <Value>({ [name]: _gone, ...others }: Record<string, Value>) => others;
+    await this.#changes.save({
+      change: ({ GOALS, DEPOSITS, COLOUR }) => ({ GOALS: without(GOALS), DEPOSITS: without(DEPOSITS), COLOUR: without(COLOUR) }),
+      record: { title: `Deleted sinking fund: ${name}`, amount: fund.deposit },
+      refused: 'Sinking Fund Not Deleted',
+    });
+  }
+
+  /** Null when there is none; the person has been told why. */
+  #readAmount(field: HTMLInputElement, missing: string): number | null {
+    const { amount, problem } = MoneyField.read(field);
+    if (problem) MoneyField.refuse(field, problem);
+    else if (!amount) {
+      ringInRed(field);
+      showFundWarning('Positive Amount Required', missing);
+    }
+    return amount || null;
+  }
+
+  /** Into the fund, or back when negative. */
+  async #move({ name }: Fund, amount: number): Promise<void> {
+    this.#closeMenuOf(name);
+    const add = (funds: FundSet): FundSet => {
+      const held = toPence(funds.DEPOSITS[name] ?? 0);
+      return { ...funds, DEPOSITS: { ...funds.DEPOSITS, [name]: fromPence(held + toPence(amount)) } };
+    };
+    const title = `${amount > 0 ? 'Funded' : 'Took from'} sinking fund: ${name}`;
+    await this.#changes.save({ change: add, record: { title, amount: Math.abs(amount) }, refused: 'Money Not Moved' });
+  }
+
+  #closeMenuOf(name: string): void {
+    for (const field of document.querySelectorAll<HTMLElement>('.goalAmount > input'))
+      if (fundOf(field) === name) MoneyField.write(field, '');
+    this.#menu.close();
+  }
+
+  #viewFundSpending(sinkingFund: string): void {
+    this.#menu.close();
+    EventBus.emit('SinkingFund:ViewTransactions', { sinkingFund });
+  }
+
+  #draw({ isFromZero = false } = {}): void {
+    const funds = listFunds();
+    this.#cards.show(funds, isFromZero);
+    const sum = (part: 'target' | 'deposit') => fromPence(funds.reduce((total, fund) => total + toPence(fund[part]), 0));
+    const total = { target: sum('target'), deposit: sum('deposit') };
+    const progress = progressOf(total);
+    const figure = (id: string, text: string) => countTo(document.getElementById(id), text, isFromZero);
+    document.getElementById('sinkingFundCurrency')!.textContent = UserState.CURRENCY;
+    figure('sinkingFundTotalAmount', formatAmount(total.deposit));
+    figure('sinkingFundTotalTarget', formatMoney(total.target));
+    figure('sinkingFundTotalIndicator', `${(progress * 100).toFixed(1)}%`);
+    document.getElementById('sinkingFundTotalBar')!.style.setProperty('--progress', String(progress));
+    document.getElementById('sinkingFundShell')!.classList.toggle('isUnread', funds.length === 0 && isUnread('sinkingFunds'));
+  }
+}
