@@ -23,6 +23,8 @@ import { deleteItems, findDeletion } from './values/deletions';
 import type { ImportPage, ImportWorkspace } from './workspace';
 
 const fadeMs = 100;
+/** As many as usually fit into one request. */
+const rowsInOneUpload = 18_000;
 
 /** Where a bank's file becomes payments in the ledger: map its columns, name its merchants, review, upload. */
 export class BulkImport extends Container implements ImportWorkspace {
@@ -134,6 +136,10 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.session = startImportSession(name, table);
     this.render();
     this.say(`${table.headers.length} CSV headers loaded. Drag from a CSV node to a Lumeto attribute.`);
+    if (table.rowCount > rowsInOneUpload)
+      this.say(
+        `This file has ${table.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
+      );
   }
 
   #delete(type: string, id: string): void {

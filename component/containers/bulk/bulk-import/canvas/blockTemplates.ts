@@ -16,7 +16,7 @@ export function getMiddleBlockTransform({ x, y }: Position): string {
   return `translate(calc(-50% + ${round(x)}px), ${round(y)}px)`;
 }
 
-export function headerBlock(session: ImportSession, { id, label, values }: CsvHeader, position: Position): Markup {
+export function headerBlock(session: ImportSession, { id, label, rowValues }: CsvHeader, position: Position): Markup {
   const isConnected = getConnectionTargets(session, id).length > 0;
   return html`<div
     class="bulkImportHeaderBlock"
@@ -32,7 +32,7 @@ export function headerBlock(session: ImportSession, { id, label, values }: CsvHe
         type="button"
         data-bulk-import-view-source="${id}"
         aria-label="View unique values for ${label}"
-        ${values.length ? '' : 'disabled'}
+        ${rowValues.length ? '' : 'disabled'}
       >
         View
       </button>

@@ -38,7 +38,9 @@ export class MappingPage implements ImportPage {
     this.#lineTool.attach(element('bulkImportMapper'));
     this.#moves.attach(list);
     this.#edits.attach(list);
-    new ResizeObserver(() => this.workspace.session.step === 'headers' && this.#layOut()).observe(list);
+    new ResizeObserver(() => requestAnimationFrame(() => this.workspace.session.step === 'headers' && this.#layOut())).observe(
+      element('bulkImportMapper'),
+    );
   }
 
   render(): void {

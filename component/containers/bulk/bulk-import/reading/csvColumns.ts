@@ -52,21 +52,40 @@ function extractHeadersFromRow(row: readonly string[]): { index: number; label: 
 
 function createCsvHeader(id: string, label: string, rows: readonly string[][], index: number): CsvHeader {
   const rowValues = rows.map((row) => (row[index] ?? '').trim());
+  let distinct: DistinctValues | undefined;
+  // Most columns are never asked for them, and a long one takes a moment.
+  const find = () => (distinct ??= findDistinctValues(id, rowValues));
+  return {
+    id,
+    label,
+    rowValues,
+    get values() {
+      return find().values;
+    },
+    get valueIndexes() {
+      return find().valueIndexes;
+    },
+  };
+}
+
+type DistinctValues = Pick<CsvHeader, 'values' | 'valueIndexes'>;
+
+function findDistinctValues(id: string, cells: readonly string[]): DistinctValues {
   const values: CsvValue[] = [];
-  const valueIndexes = new Uint32Array(rowValues.length);
+  const valueIndexes = new Uint32Array(cells.length);
   const byKey = new Map<string, number>();
   // Most cells repeat to the letter: their key is worked out once.
   const byCell = new Map<string, number>();
-  rowValues.forEach((cell, row) => {
+  cells.forEach((cell, row) => {
     let known = byCell.get(cell);
     if (known === undefined) {
-      const valueLabel = cell || blankLabel;
-      const key = normaliseCsvValueKey(valueLabel);
-      known = byKey.get(key) ?? values.push({ id: `${id}::value::${values.length}`, label: valueLabel, rawValue: cell, key }) - 1;
+      const label = cell || blankLabel;
+      const key = normaliseCsvValueKey(label);
+      known = byKey.get(key) ?? values.push({ id: `${id}::value::${values.length}`, label, rawValue: cell, key }) - 1;
       byKey.set(key, known);
       byCell.set(cell, known);
     }
     valueIndexes[row] = known;
   });
-  return { id, label, values, rowValues, valueIndexes };
+  return { values, valueIndexes };
 }

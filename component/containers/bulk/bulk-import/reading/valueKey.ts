@@ -1,10 +1,11 @@
 /** Two cells that differ in letter case or spacing only are the same value. */
 export function normaliseCsvValueKey(value: unknown): string {
-  return String(value ?? '')
-    .trim()
-    .replace(/\s+/g, ' ')
-    .toLowerCase();
+  const text = String(value ?? '').trim();
+  // Asked for tens of thousands of cells at once, and nearly none needs it.
+  return (unusualSpace.test(text) ? text.replace(/\s+/g, ' ') : text).toLowerCase();
 }
+
+const unusualSpace = /\s\s|[^\S ]/;
 
 /** How an empty cell is called. */
 export const blankLabel = 'Blank';

@@ -7,12 +7,12 @@ import { getConnectionPairs, getConnectionTargets } from '../session/connections
 import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
 import {
   getDeletedKey,
+  getDeletedValueIndexes,
   getHeaderById,
   getLabelBlock,
   getVisibleConditionBlocks,
   getVisibleConditions,
   getVisibleHeaders,
-  isDeleted,
 } from '../session/items';
 import { getMerchantHeader } from '../session/mappedSources';
 import { getMerchantCategoryValue, getMerchantValueName } from '../session/merchantChoices';
@@ -123,8 +123,8 @@ const previewRow = getDeletedKey('previewRow', '');
 function findVisibleRows(session: ImportSession): number[] {
   const filters: { header: CsvHeader; passes: readonly boolean[] }[] = [];
   for (const header of getVisibleHeaders(session)) {
-    const passes = header.values.map(({ id }) => !isDeleted(session, 'csvValue', id));
-    if (passes.includes(false)) filters.push({ header, passes });
+    const deleted = getDeletedValueIndexes(session, header);
+    if (deleted.size) filters.push({ header, passes: header.values.map((_value, index) => !deleted.has(index)) });
   }
   for (const block of getVisibleConditionBlocks(session)) {
     const header = getConditionBlockHeader(session, block);

@@ -4,7 +4,7 @@ import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
 import { getAmountReadings, getDayReadings } from './columnReadings';
 import { getConnectionSources } from './connections';
 import type { BlockCondition, ConditionBlock, CsvHeader, ImportSession } from './importSession';
-import { getConditionEntryId, getHeaderById, getVisibleConditions, getVisibleCsvValues, isDeleted } from './items';
+import { getConditionEntryId, getDeletedValueIndexes, getHeaderById, getVisibleConditions, getVisibleCsvValues, isDeleted } from './items';
 
 interface ConditionOption {
   rawValue: string;
@@ -62,7 +62,8 @@ const valueConfig = (options: ConditionOption[]): ConditionConfig => ({
 });
 
 function getColumnConditionConfig(session: ImportSession, header: CsvHeader, conditions: readonly BlockCondition[]): ConditionConfig {
-  const filled = header.values.flatMap(({ id, rawValue }, index) => (rawValue && !isDeleted(session, 'csvValue', id) ? [index] : []));
+  const deleted = getDeletedValueIndexes(session, header);
+  const filled = header.values.flatMap(({ rawValue }, index) => (rawValue && !deleted.has(index) ? [index] : []));
   // One cell that says nothing doesn't make a column of amounts anything else.
   const areMost = (read: readonly unknown[]) => read.length * 2 > filled.length;
   const amounts = getAmountReadings(header).map(signedAmount);

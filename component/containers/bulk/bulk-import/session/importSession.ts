@@ -24,11 +24,11 @@ export interface CsvValue {
 export interface CsvHeader {
   id: string;
   label: string;
-  values: readonly CsvValue[];
+  readonly values: readonly CsvValue[];
   /** The cell of each row. */
   rowValues: readonly string[];
   /** For each row, which of `values` its cell is: nothing needs to be looked up row by row. */
-  valueIndexes: Uint32Array;
+  readonly valueIndexes: Uint32Array;
   /** Where the user put its block. */
   position?: Position;
 }

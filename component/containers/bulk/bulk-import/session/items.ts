@@ -24,8 +24,15 @@ export function getCsvValueById(session: ImportSession, id: string): CsvValue | 
   return getHeaderById(session, headerId)?.values[Number(index)];
 }
 
-export function getVisibleCsvValues(session: ImportSession, header: CsvHeader): CsvValue[] {
-  return header.values.filter(({ id }) => !isDeleted(session, 'csvValue', id));
+/** By their place in `values`; few are ever deleted, and columns may have a hundred thousand. */
+export function getDeletedValueIndexes(session: ImportSession, header: CsvHeader): Set<number> {
+  const start = getDeletedKey('csvValue', `${header.id}::value::`);
+  return new Set([...session.deletedItems].filter((key) => key.startsWith(start)).map((key) => Number(key.slice(start.length))));
+}
+
+export function getVisibleCsvValues(session: ImportSession, header: CsvHeader): readonly CsvValue[] {
+  const deleted = getDeletedValueIndexes(session, header);
+  return deleted.size ? header.values.filter((_value, index) => !deleted.has(index)) : header.values;
 }
 
 export function getConditionEntryId(block: ConditionBlock): string {

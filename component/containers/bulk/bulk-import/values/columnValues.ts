@@ -23,7 +23,7 @@ export class ColumnValues {
     onDismiss: () => this.close(),
   });
   #headerId = '';
-  #shown: CsvValue[] = [];
+  #shown: readonly CsvValue[] = [];
   readonly #chosen = new Set<string>();
   #list: VirtualList | null = null;
 

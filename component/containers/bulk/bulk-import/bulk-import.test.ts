@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { EventBus } from '#core/eventBus';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { ImportedRow } from '#domain/bulkImport';
+import { BulkImport } from './bulk-import';
+import page from './bulk-import.html?raw';
+import { sampleStatement } from './session/testing';
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
+
+let container: BulkImport;
+let said: string[];
+let uploads: ImportedRow[][];
+let unsubscribe: () => void;
+
+const all = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)];
+const one = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const click = (selector: string) => one(selector).click();
+const texts = (selector: string) => all(selector).map((each) => each.textContent.replace(/\s+/g, ' ').trim());
+const lines = () => all('.bulkImportConnection').length;
+
+async function load(text = sampleStatement, name = 'october.csv'): Promise<void> {
+  const data = new DataTransfer();
+  data.items.add(new File([text], name, { type: 'text/csv' }));
+  one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: data, bubbles: true }));
+  await vi.waitFor(() => expect(one('#bulkImportFileName').textContent).toBe(name));
+}
+
+/** As somebody does who works by keyboard. */
+function connect(source: string, target: string): void {
+  click(`[data-bulk-import-source-node="${source}"]`);
+  click(`[data-bulk-import-target-node="${target}"]`);
+}
+
+function choose(selector: string, value: string): void {
+  const field = one<HTMLInputElement>(selector);
+  field.value = value;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+function map(): void {
+  const columns = texts('.bulkImportHeaderBox .bulkImportBoxLabel');
+  const column = (label: string) => `csv_${columns.indexOf(label)}`;
+  connect(column('Payee'), 'merchant');
+  connect(column('Date'), 'date');
+  connect(column('Amount'), 'amount');
+  click('#bulkImportAddConditionBlock');
+  connect(column('Amount'), 'if_0::entry');
+  click('.bulkImportConditionAdd');
+  choose('[data-bulk-import-condition-input="if_0::condition::0"]', '__condition:number:negative');
+  choose('[data-bulk-import-condition-input="if_0::condition::1"]', '__condition:number:positive');
+  connect('if_0::condition::0', 'ledgerSpending');
+  connect('if_0::condition::1', 'ledgerIncome');
+  choose('[data-bulk-import-label-input="label_card"]', 'Monzo');
+}
+
+async function categorise(): Promise<void> {
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  for (let field = one('.isMissing custom-select'); field; field = one('.isMissing custom-select')) {
+    const isIncome = field.dataset.bulkImportCategoryMode === 'income';
+    choose(`.isMissing [data-bulk-import-category-input="${field.dataset.bulkImportCategoryInput}"]`, isIncome ? 'Sales' : 'Shopping');
+  }
+}
+
+beforeEach(() => {
+  UserState.REGION = 'United Kingdom';
+  UserState.CARDS.CREDIT = ['Amex'];
+  UserState.CARDS.DEBIT = ['Monzo'];
+  UserState.CATEGORIES.SPENDING = ['Shopping', 'Transport'];
+  UserState.CATEGORIES.INCOME = ['Sales'];
+  said = [];
+  uploads = [];
+  unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
+  answerRequests((path, options) => {
+    if (path.includes('resolve-aliases')) {
+      const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
+      return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
+    }
+    if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
+    const { transactions } = JSON.parse(String((options as { body: string }).body));
+    uploads.push(transactions);
+    return { body: { success: true, insertedCount: transactions.length, knownCount: 0, totalAmount: 1, olderCount: 2 } };
+  });
+  document.body.innerHTML = page;
+  container = new BulkImport(document.body);
+  container.onInit();
+  container.openModal();
+});
+
+afterEach(() => {
+  container.onDestroy();
+  unsubscribe();
+  removeHost();
+});
+
+test('a statement becomes payments: mapped, named, reviewed, corrected and uploaded once', async () => {
+  await load();
+  map();
+  await vi.waitFor(() => expect(texts('#bulkImportPreviewMeta')).toEqual(['7 unique merchants - 10 transactions']));
+  await categorise();
+  expect(all<HTMLInputElement>('[data-bulk-import-merchant-input]')[0].value).toBe('Transport for London');
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
+
+  click('#bulkImportUpload');
+  expect(said.at(-1)).toBe('Transaction 9: Fix the amount before uploading.');
+  click('[data-bulk-import-review-row-edit="8"]');
+  click('#bulkImportUpload');
+  expect(said.at(-1)).toBe('Save or cancel the open row edit before uploading.');
+  await userEvent.fill(one('[data-bulk-import-review-edit-field="amount"]'), '10.45');
+  click('[data-bulk-import-review-row-save]');
+  click('[data-bulk-import-review-row-delete="1"]');
+  expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
+
+  click('#bulkImportUpload');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 9 transactions\. 2 transactions are older than your opening balance/));
+  expect(uploads).toHaveLength(1);
+  expect(uploads[0].map(({ rowIndex, amount, ledger }) => `${rowIndex} ${ledger} ${amount}`)).toEqual([
+    '0 Spending 8.40',
+    '2 Spending 5.60',
+    '3 Spending 24.99',
+    '4 Income 18.00',
+    '5 Spending 22.74',
+    '6 Spending 22.74',
+    '7 Spending 11.50',
+    '8 Spending 10.45',
+    '9 Income 1950.00',
+  ]);
+  expect(uploads[0][0]).toMatchObject({ merchant: 'Transport for London', originalMerchant: 'TFL TRAVEL CHARGE', category: 'Transport' });
+});
+
+test('each step says what is missing, and keeps what was decided when one goes back', async () => {
+  await load();
+  click('#bulkImportNext');
+  expect(said.at(-1)).toBe('Set the connected Card Type label before continuing.');
+  choose('[data-bulk-import-label-input="label_card"]', 'Monzo');
+  click('#bulkImportNext');
+  expect(said.at(-1)).toBe('Complete 4 fixed headers before continuing.');
+  map();
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(one('.isMissing')).not.toBeNull());
+  click('#bulkImportFinishReview');
+  expect(said.at(-1)).toBe('Choose a spending category for PRET A MANGER.');
+  await categorise();
+  click('#bulkImportBack');
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  expect(one('.isMissing')).toBeNull();
+});
+
+test('lines and deletions are undone one after the other', async () => {
+  await load();
+  const before = lines();
+  connect('csv_1', 'merchant');
+  expect([lines(), said.at(-1)]).toEqual([before + 1, '4 local mappings connected.']);
+  click('[data-bulk-import-delete-type="header"][data-bulk-import-delete-id="csv_1"]');
+  expect([lines(), all('.bulkImportHeaderBox').length]).toEqual([before, 5]);
+  click('#bulkImportUndo');
+  expect([lines(), said.at(-1)]).toEqual([before + 1, 'Payee header restored.']);
+  click('#bulkImportUndo');
+  expect([lines(), said.at(-1)]).toEqual([before, 'Mapping connection undone.']);
+  click('#bulkImportRedo');
+  click('#bulkImportClear');
+  expect(lines()).toBe(0);
+  click('#bulkImportUndo');
+  expect(lines()).toBe(before + 1);
+});
+
+test('values of a column are searched and taken out together', async () => {
+  await load(`Shop,Amount\n${Array.from({ length: 14 }, (_, row) => `SHOP ${row},${row}`).join('\n')}`);
+  click('[data-bulk-import-view-source="csv_0"]');
+  await userEvent.fill(one('#bulkImportValuePopupSearch'), 'shop 1');
+  expect(texts('.bulkImportValueRow')).toEqual(['Shop 1', 'Shop 10', 'Shop 11', 'Shop 12', 'Shop 13']);
+  click('#bulkImportValuePopupSelectAll');
+  click('#bulkImportValuePopupDelete');
+  expect([said.at(-1), ...texts('#bulkImportValuePopupMeta')]).toEqual(['5 values deleted.', '9 unique values']);
+  await vi.waitFor(() => expect(texts('#bulkImportPreviewMeta')).toEqual(['9 transactions, 5 rows stay out']));
+});
+
+test('closing asks while lines would be lost, and a file that is none changes nothing', async () => {
+  await load();
+  connect('csv_1', 'merchant');
+  const other = new DataTransfer();
+  other.items.add(new File(['x'], 'picture.png', { type: 'image/png' }));
+  one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: other, bubbles: true }));
+  expect([said.at(-1), one('#bulkImportFileName').textContent]).toEqual(['Drop a CSV file.', 'october.csv']);
+
+  const kept = EventBus.emitAsync('BulkImport:Close');
+  click('#bulkImportCloseKeep');
+  expect(await kept).toEqual([false]);
+  const closed = EventBus.emitAsync('BulkImport:Close');
+  click('#bulkImportCloseDiscard');
+  expect(await closed).toEqual([true]);
+  expect(container.session.headers).toEqual([]);
+});
