@@ -48,10 +48,13 @@ function syncLoanSelectorWidths(labels: readonly string[]): void {
 
 function offer(id: string, options: { text: string; value: string | number; selected: boolean }[]): void {
   const select = document.getElementById(id)!;
-  const shape = JSON.stringify(options);
-  if (select.dataset.offered === shape) return;
-  select.dataset.offered = shape;
-  select.replaceChildren();
-  const element = new UiElement(select).addOptions(options);
-  if (!options.some(({ selected }) => selected)) element.value('');
+  const element = new UiElement(select);
+  const shape = JSON.stringify(options.map(({ text, value }) => [text, value]));
+  if (select.dataset.offered !== shape) {
+    select.dataset.offered = shape;
+    select.replaceChildren();
+    element.addOptions(options);
+  }
+  // Somebody may have chosen what then couldn't be read.
+  element.value(options.find(({ selected }) => selected)?.value ?? '');
 }

@@ -40,6 +40,7 @@ const month = (date: string, remainingBalance: number, totalPayment: number): Lo
 /** What the server holds, and how it answers. */
 let loans: LoanRecord[] = [car];
 let answer: (path: string) => object | Promise<object> = () => ({ success: true });
+let isOffline = false;
 let version = 1;
 const sent: { path: string; body: Record<string, unknown> }[] = [];
 const warnings: string[] = [];
@@ -78,6 +79,7 @@ beforeAll(async () => {
   answerRequests(async (path, { body }) => {
     const content = JSON.parse(String(body ?? '{}'));
     sent.push({ path, body: content });
+    if (isOffline) throw new Error('offline');
     if (path === '/loans/engine') return { body: engineReply(content.loanId) };
     return { body: { resourceVersions: { loans: ++version }, ...(await answer(path)) } };
   });
@@ -130,6 +132,19 @@ test('without loans there is one way on, and with them the chosen one stays unti
   await follow();
   expect(select.value).toBe('portfolio');
   expect(metrics()).toContain('90.00');
+});
+
+test('a loan that cannot be read leaves the figures and the name of the one before', async () => {
+  const select = byId<HTMLElementTagNameMap['custom-select']>('selectLoanPreview');
+  isOffline = true;
+  localStorage.clear();
+  select.value = '2';
+  select.dispatchEvent(new Event('change'));
+  await expect.poll(() => warnings, soon).toEqual([expect.stringContaining('Loan Not Shown')]);
+  expect([select.value, byId('loansUnread').hidden]).toEqual(['portfolio', false]);
+  isOffline = false;
+  byId('loansUnread').click();
+  await expect.poll(() => byId('loansUnread').hidden, soon).toBe(true);
 });
 
 test('a loan is sent as it was typed, once, with its stages', async () => {

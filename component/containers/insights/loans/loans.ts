@@ -64,6 +64,8 @@ export class Loans extends Container {
   });
   readonly #retry = new Retry(() => this.setupLoans());
   #selected: LoanSelection = null;
+  /** Whose figures the store holds. */
+  #shown: LoanSelection = null;
 
   readonly #subscriptions = [
     EventBus.subscribe('Loans:Change', () => this.setupLoans()),
@@ -122,16 +124,22 @@ export class Loans extends Container {
     if (read === 'outdated') return;
     this.#retry.note(read === 'failed');
     document.getElementById('loansUnread')!.hidden = read === 'stored';
-    if (read !== 'stored') return;
+    if (read !== 'stored') {
+      // No loan's figures stand under another one's name.
+      this.#selected = this.#shown;
+      return populateSelectionElements(this.#shown);
+    }
 
     const { LIST, ACTIVE, ARCHIVED } = FinancialState.LOANS;
     // Together count only those that run.
     const hasPortfolio = LIST.length > 1 && ACTIVE.some(({ status }) => status !== 'upcoming');
     const first = hasPortfolio ? undefined : (ACTIVE[0] ?? ARCHIVED[0]);
     if (this.#selected === null && first) {
-      this.#selected = first.id;
-      if ((await this.#store.fetch(first.id)) === 'outdated') return;
+      const itsOwn = await this.#store.fetch(first.id);
+      if (itsOwn === 'outdated') return;
+      if (itsOwn === 'stored') this.#selected = first.id;
     }
+    this.#shown = this.#selected;
     this.#followSelection();
     this.refreshLoanUi();
     EventBus.emit('Loans:Refreshed');
@@ -142,6 +150,7 @@ export class Loans extends Container {
     if (id === this.#selected) return;
     if (id === null) this.#sections.portfolioView = 'active';
     await this.#showAnew(id);
+    if (this.#selected !== id && findLoan(id)) showLoanWarning('Loan Not Shown', 'This loan could not be read. Please try again.');
   }
 
   refreshLoanUi(): void {
