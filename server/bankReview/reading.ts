@@ -68,15 +68,13 @@ function automaticAccounts({ accounts }: Household): string[] {
 export function countRecords(household: Household, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
   const { store, userId } = household;
   const values = { userId, accountId, automatic: JSON.stringify(automaticAccounts(household)) };
-  const ofAccount = `FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND ${SHOWN} AND NOT (${WAITS})`;
+  const ofAccount = `FROM bank_records INDEXED BY bank_records_standing WHERE user_id = @userId AND account_id = @accountId AND ${SHOWN} AND NOT (${WAITS})`;
   const counts = store.prepare(`SELECT import_state AS state, count(*) AS count ${ofAccount} GROUP BY import_state`).all(values) as {
     state: string;
     count: number;
   }[];
   const waiting = store
-    .prepare(
-      `SELECT import_id, import_state, status, amount, booked_on, question ${ofAccount} AND import_state IN ('new', 'needs_review') ORDER BY import_id`,
-    )
+    .prepare(`SELECT import_id, import_state, status, amount, booked_on, question ${ofAccount} AND import_state IN ('new', 'needs_review')`)
     .raw()
     .all(values);
   return {

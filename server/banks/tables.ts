@@ -147,4 +147,10 @@ export const bankMigrations: Migration[] = [
     name: 'banks-7',
     sql: 'CREATE INDEX bank_records_gone ON bank_records (user_id, account_id, gone_at) WHERE gone_at IS NOT NULL',
   },
+  {
+    name: 'banks-8',
+    // Records are counted after every decision.
+    sql: `CREATE INDEX bank_records_standing
+          ON bank_records (user_id, account_id, import_state, gone_at, entry_id, status, is_manual)`,
+  },
 ];
