@@ -60,5 +60,5 @@ export function settleRecord(
   choices.forget(idOf(row));
   feedback.finish(idOf(row), text);
   const current = activity.find(idOf(row)) ?? row;
-  activity.replace([{ ...current, lumetoBankTransaction: { ...current.lumetoBankTransaction, ...news } }]);
+  activity.replace([{ ...current, lumetoBankTransaction: { ...current.lumetoBankTransaction, waitsForBooking: undefined, ...news } }]);
 }
