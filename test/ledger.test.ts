@@ -48,3 +48,21 @@ test('a payment is found, read and deleted; what the server never heard of comes
   await expectText('#transactionSummaryMeta', '26 matching entries');
   await expectText('#disposableValue', before!);
 });
+
+test('a payment is changed where it stands, in every figure as the server has it', async () => {
+  const { page } = application;
+  const shell = '#transactionContent > .rowContainer[data-name="row_Shell"]';
+  await page.click('#toolbarSearchToggle');
+  await page.fill('#searchSpending', 'shell');
+  await page.locator(shell).first().waitFor();
+  const before = await page.textContent('#disposableValue');
+  await choose(shell, 'Edit');
+  await page.fill('#editAmount', '850,20');
+  await page.keyboard.press('Control+s');
+  await page.locator(shell, { hasText: '- £850.20' }).waitFor();
+  const after = await page.textContent('#disposableValue');
+  expect(after).not.toBe(before);
+
+  await page.reload();
+  await expectText('#disposableValue', after!);
+});

@@ -123,6 +123,13 @@ test('what is being typed outlives news, new neighbours of its name, and scrolli
   expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
 });
 
+test('a row that is deleted elsewhere says so to whoever is editing it', async () => {
+  await edit('Shop 3');
+  news(FinancialState.TRANSACTION.LIST.filter(({ id }) => id !== 3));
+  expect(warnings).toEqual(['Edit Failed: Shop 3 was deleted elsewhere and is no longer in your ledger.']);
+  expect($('.rowEditor')).toBeNull();
+});
+
 test('a fund pays no more than it holds, and nothing on a credit card', async () => {
   await edit('Shop 3');
   const fund = $('#editSinkingFund');

@@ -160,11 +160,18 @@ export class EditEngine {
 
   #mount(open: OpenEdit): void {
     const row = findRow(open.index);
+    if (!row && !findEntry(open.entry.ledger, open.entry.id)) return this.#giveUp(open);
     if (!row || row.contains(open.form.element)) return;
     row.classList.add('editingContainer');
     row.classList.toggle('brokerageEditing', Boolean(open.entry.brokerage));
     if (open.form.mount(row)) this.#prepare(open);
     announceHeight(row);
+  }
+
+  /** Somebody has deleted the row elsewhere: without a word, what was typed would just be gone. */
+  #giveUp(open: OpenEdit): void {
+    this.#close(open);
+    showTransactionWarning(warning.title, `${open.entry.name} was deleted elsewhere and is no longer in your ledger.`);
   }
 
   #prepare({ form, loan, entry, index }: OpenEdit): void {
