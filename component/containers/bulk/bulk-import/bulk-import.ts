@@ -135,6 +135,8 @@ export class BulkImport extends Container implements ImportWorkspace {
   #load(name: string, table: CsvTable): void {
     this.session = startImportSession(name, table);
     this.render();
+    // The button that had it is gone.
+    document.querySelector<HTMLElement>('.bulkImportHeaderBox > .bulkImportNode')?.focus({ preventScroll: true });
     this.say(`${table.headers.length} CSV headers loaded. Drag from a CSV node to a Lumeto attribute.`);
     if (table.rowCount > rowsInOneUpload)
       this.say(

@@ -1,4 +1,5 @@
 import { html, type Markup } from '#core/markup';
+import { getTargetLabel } from '../session/attributes';
 import { getConditionBlockConditionConfig, type ConditionConfig } from '../session/conditions';
 import { getConnectionSources, getConnectionTargets } from '../session/connections';
 import type { BlockCondition, ConditionBlock, CsvHeader, ImportSession, Position } from '../session/importSession';
@@ -17,7 +18,9 @@ export function getMiddleBlockTransform({ x, y }: Position): string {
 }
 
 export function headerBlock(session: ImportSession, { id, label, rowValues }: CsvHeader, position: Position): Markup {
-  const isConnected = getConnectionTargets(session, id).length > 0;
+  const targets = getConnectionTargets(session, id);
+  const isConnected = targets.length > 0;
+  const reached = targets.map((target) => getTargetLabel(target) ?? 'IF block').join(' and ');
   return html`<div
     class="bulkImportHeaderBlock"
     data-bulk-import-header-entry="${id}"
@@ -36,7 +39,7 @@ export function headerBlock(session: ImportSession, { id, label, rowValues }: Cs
       >
         View
       </button>
-      ${deleteButton('header', id, label)} ${sourceNode(id, label, isConnected)}
+      ${deleteButton('header', id, label)} ${sourceNode(id, reached ? `${label} to ${reached}` : label, isConnected)}
     </div>
   </div>`;
 }

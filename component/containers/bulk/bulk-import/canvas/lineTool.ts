@@ -77,7 +77,15 @@ export class LineTool {
     event.preventDefault();
     const { pointerId, clientX, clientY } = event;
     let isDragged = false;
+    let pointer = event;
     const listening = new AbortController();
+    // In a small window, where a line ends is out of sight when it begins.
+    const scroll = () => {
+      if (listening.signal.aborted) return;
+      if (isDragged && scrollTowards(pointer)) this.lines.schedule();
+      requestAnimationFrame(scroll);
+    };
+    scroll();
     const end = () => {
       listening.abort();
       node.closest('[data-bulk-import-source], .bulkImportLabelBlock')?.classList.remove('isDragging');
@@ -88,6 +96,7 @@ export class LineTool {
       'pointermove',
       (move) => {
         if (isOther(move)) return;
+        pointer = move;
         isDragged ||= Math.hypot(move.clientX - clientX, move.clientY - clientY) > dragThreshold;
         if (!isDragged) return;
         node.closest('[data-bulk-import-source], .bulkImportLabelBlock')?.classList.add('isDragging');
@@ -159,6 +168,18 @@ export class LineTool {
 
 function nodeOf(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('.bulkImportNode') : null;
+}
+
+const scrollEdge = 36;
+
+/** Moves the map on while the pointer rests at one of its edges. */
+function scrollTowards({ clientX, clientY }: PointerEvent): boolean {
+  const mapper = document.getElementById('bulkImportMapper')!;
+  const { left, right, top, bottom } = mapper.getBoundingClientRect();
+  const step = (low: number, at: number, high: number) => (at < low + scrollEdge ? -12 : at > high - scrollEdge ? 12 : 0);
+  const [x, y] = [step(left, clientX, right), step(top, clientY, bottom)];
+  if (x || y) mapper.scrollBy(x, y);
+  return Boolean(x || y);
 }
 
 function targetAt({ clientX, clientY }: PointerEvent): string {

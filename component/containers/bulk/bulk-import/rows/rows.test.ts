@@ -7,6 +7,7 @@ import { setLabelBlockValues } from '../session/labels';
 import { changeMerchantChoice, setMerchantCategoryValue } from '../session/merchantChoices';
 import { column, sampleSession } from '../session/testing';
 import { MappedRows } from './mappedRows';
+import { findMixedSigns } from './mixedSigns';
 import { findMissingCategory, getMerchantGroups } from './merchantGroups';
 
 let session: ImportSession;
@@ -69,4 +70,11 @@ test('texts that go by one name are one merchant, with a category for each of it
   for (const value of values) setMerchantCategoryValue(session, value, 'income', 'Sales');
   expect(findMissingCategory(session, groups())).toBeNull();
   expect(rows().getText('category', 9)).toBe('Sales');
+});
+
+test('money in and money out under one ledger are pointed out', () => {
+  expect(findMixedSigns(rows())).toBe('');
+  session.conditionBlocks = [];
+  draw('Amount', 'ledgerSpending');
+  expect(findMixedSigns(rows())).toMatch(/^Spending gets 7 amounts below zero and 2 above\./);
 });

@@ -7,6 +7,8 @@ import type { ImportWorkspace } from '../workspace';
 
 const ledgers: Record<LedgerMode, ImportedRow['ledger']> = { spending: 'Spending', income: 'Income', creditRepayment: 'CreditRepay' };
 
+const noAnswer = 'No answer came from the server. Press Upload again: what has arrived already is not added twice.';
+
 /** What one request may carry, with some room for what goes around it. */
 const maxBytes = 5 * 1024 * 1024 - 4096;
 
@@ -32,13 +34,21 @@ export async function uploadReviewTransactions(workspace: ImportWorkspace, trans
   session.upload = 'uploading';
   workspace.refresh();
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
+  const request = () => service.ask('POST /api/bulk-import/transactions', { body });
+  let isSentAgain = false;
   const reply = await changeLedger({
-    send: () => service.ask('POST /api/bulk-import/transactions', { body }),
+    // Rows that had arrived although no answer came are known by now, and don't come in twice.
+    send: () => request().catch(() => ((isSentAgain = true), request())),
     reads: ['transactions', 'merchantMap'],
-    warn: ({ message }) => workspace.say(message || 'Bulk import upload failed.', true),
+    warn: ({ message }) => workspace.say(isSentAgain ? noAnswer : message || 'Bulk import upload failed.', true),
+    record: {
+      title: 'Bulk imported transactions',
+      amount: fromPence(transactions.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
+      details: [`${transactions.length} imported`],
+    },
   });
   session.upload = reply.success ? 'uploaded' : 'open';
-  if (reply.success) workspace.say(describe(reply as unknown as ImportResult));
+  if (reply.success) workspace.say(describe(reply as unknown as ImportResult, isSentAgain));
   // Another file may lie there by now.
   if (workspace.session === session) workspace.refresh();
 }
@@ -50,7 +60,11 @@ function toImportedRow(transaction: ReviewTransaction): ImportedRow {
   return { ...texts, amount, index, rowIndex, ledger: ledgers[mode] };
 }
 
-function describe({ insertedCount, knownCount, olderCount }: ImportResult): string {
+function describe(result: ImportResult, isSentAgain: boolean): string {
+  const { olderCount } = result;
+  const [insertedCount, knownCount] = isSentAgain
+    ? [result.insertedCount + result.knownCount, 0]
+    : [result.insertedCount, result.knownCount];
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
   return [uploaded, knownCount ? known : '', getOlderNote(olderCount)].filter(Boolean).join(' ');
