@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { join, resolve, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { setUpBrowser, setUpPackages } from './setup/setup.mjs';
@@ -11,8 +12,8 @@ async function run(program, values, stdio = 'pipe') {
   const child = spawn(process.execPath, [join(projectFolder, 'node_modules', program), ...values], { cwd: projectFolder, stdio });
   const said = [];
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => said.push(text));
-  const code = await new Promise((settle) => child.once('close', settle));
-  return { passed: code === 0, said: Buffer.concat(said).toString() };
+  const [code, signal] = await once(child, 'close');
+  return { passed: code === 0, signal, said: Buffer.concat(said).toString() };
 }
 
 const checks = [
@@ -32,6 +33,7 @@ try {
     ...checks.map(([program, ...values]) => run(program, values)),
   ]);
   close();
+  if (tests.signal) console.error(`Something ended the tests before they were through (${tests.signal}): run them again.`);
   const complaints = checked.filter(({ passed }) => !passed);
   // Last, where nobody overlooks it.
   if (complaints.length > 0) console.error('Types or style need mending:', ...complaints.map(({ said }) => `\n\n${said.trim()}`));

@@ -49,11 +49,12 @@ test.each(['the application', 'its browser'])(
   async (victim) => {
     const profile = newProfile();
     const application = await start({ profile });
-    const { browserPid = 0, serverPid = 0, process: host } = application;
-    expect([browserPid, serverPid].every(isAlive)).toBe(true);
+    const pids = [application.process.pid, application.browserPid, application.serverPid].map(Number);
+    const [hostPid, browserPid] = pids;
+    expect(pids.every((pid) => pid > 0 && isAlive(pid))).toBe(true);
 
-    process.kill(victim === 'its browser' ? browserPid : (host.pid ?? 0), 'SIGKILL');
+    process.kill(victim === 'its browser' ? browserPid! : hostPid!, 'SIGKILL');
     await start({ profile });
-    await vi.waitFor(() => expect([host.pid ?? 0, browserPid, serverPid].filter(isAlive)).toEqual([]));
+    await vi.waitFor(() => expect(pids.filter(isAlive)).toEqual([]));
   },
 );
