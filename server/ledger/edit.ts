@@ -14,6 +14,7 @@ import { findEntry, isImported, readRows, updateEntry } from './entries';
 import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
 import { checkLoanPayment } from './loanPayments';
 import type { StoredEntry } from './storedEntry';
+import { moveSubscriptionChoices } from './subscriptionChoices';
 
 interface Edited {
   context: ServerContext;
@@ -98,6 +99,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
     const isMerchants = !row.brokerage && (row.ledger === 'Spending' || row.ledger === 'Income');
     const merchant = { ...next, card: row.ledger === 'Spending' ? next.card : undefined };
     if (isMerchants && isFiledAnew && rememberMerchant(store, userId, merchant)) raise('merchantMap');
+    if (row.ledger === 'Spending') moveSubscriptionChoices(store, userId, [row], next);
     if (row.ledger === 'LoanRepay') raise('loans');
     if (isImported(store, row.id)) raise('bankSync');
     raise('transactions');

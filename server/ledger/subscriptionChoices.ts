@@ -35,7 +35,9 @@ export function moveSubscriptionChoices(
   if (name === undefined && region === undefined) return;
   const choices = readSubscriptionChoices(store, userId);
   if (choices.length === 0) return;
-  const moved = new Map(before.map((payment) => [keyOf(payment), payment]));
+  const isMoved = (payment: Payment) => keyOf({ name: name ?? payment.name, region: region ?? payment.region }) !== keyOf(payment);
+  const moved = new Map(before.filter(isMoved).map((payment) => [keyOf(payment), payment]));
+  if (moved.size === 0) return;
   const remaining = new Set(
     (
       store.prepare("SELECT DISTINCT name, region FROM ledger_entries WHERE user_id = ? AND ledger = 'Spending'").all(userId) as Payment[]

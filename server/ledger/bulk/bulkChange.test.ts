@@ -132,7 +132,7 @@ test('a subscription stays watched, or cancelled, when all its payments get anot
     ]);
   await update(['coffee', 'tea'], { name: 'Costa Club' });
   expect(await states()).toEqual([['Costa', 'cancelled']]);
-  await update(['onCredit'], { name: 'Costa Club' });
+  await user.post('/insert/edit', { id: ids.onCredit, tag: 'Spending', updates: { name: 'Costa Club' } });
   expect(await states()).toEqual([['Costa Club', 'cancelled']]);
 });
 

@@ -79,8 +79,8 @@ function updateRows(context: ServerContext, userId: number, rows: readonly Store
   if (rows[0].ledger !== 'CreditRepay') {
     const after = changed.map((row) => ({ ...row, ...updates }));
     if (rememberMerchants(context, userId, after)) raise('merchantMap');
-    moveSubscriptionChoices(store, userId, changed, updates);
   }
+  if (rows[0].ledger === 'Spending') moveSubscriptionChoices(store, userId, changed, updates);
   recordBulkEdit(context, userId, changed, updates);
 }
 
