@@ -10,14 +10,16 @@ import { Retry } from '#core/service/retry';
 import { FinancialState } from '#core/state/financialState';
 import { RowMenu } from '../rowMenu';
 import { LoanAnalytics } from './analytics/loanAnalytics';
-import { changeLoans, showLoanWarning } from './changeLoans';
+import { showLoanWarning } from './changeLoans';
 import { LoanDeleteDialog } from './deleteDialog';
+import { toggleLoanDropdown, toggleMetricDetails } from './details';
 import { NewLoanForm } from './forms/newLoanForm';
 import { RefinanceForm } from './forms/refinanceForm';
 import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
 import { populateSelectionElements, selectorIds } from './loanSelectors';
 import { findLoan, LoanStore, normaliseLoanId, type LoanSelection } from './loanStore';
 import { LoanWorkspace } from './loanWorkspace';
+import { RateRemoval } from './rateRemoval';
 
 interface LoanWorkspaceSnapshot {
   option: LoanWorkspaceOption;
@@ -47,6 +49,7 @@ export class Loans extends Container {
   });
   readonly #newLoan = new NewLoanForm(this.#service, (id) => this.#showAnew(normaliseLoanId(id)));
   readonly #refinance = new RefinanceForm(this.#service, (id) => this.setupLoans(id));
+  readonly #rates = new RateRemoval(this.#service, (id) => this.setupLoans(id));
   readonly #sections = new LoanSections({
     isExpanded: () => this.#workspace.isExpanded,
     onLeave: () => {
@@ -201,7 +204,10 @@ export class Loans extends Container {
     UiElement.onEvent('loanPortfolioTabs', 'keydown', 'Loans:tabs', (event) => this.#sections.handleLoanPortfolioTabKeydown(event));
     UiEvents.onClick('.loanMenuToggle', ({ detail }, toggle) => this.#menu.toggle(toggle, detail > 0));
     UiEvents.onClick('.viewLoanPayments', (_event, { dataset }) => this.#viewLoanPayments(dataset));
-    UiEvents.onClick('.viewLoanRateStructure', (_event, item) => this.#toggleLoanDropdown(item));
+    UiEvents.onClick('.viewLoanRateStructure', (_event, item) => {
+      this.#menu.close();
+      toggleLoanDropdown(item);
+    });
     UiEvents.onClick('.editLoan', (_event, { dataset }) => this.#editLoan(dataset.loan_id));
     UiEvents.onClick('.deleteLoan', (_event, { dataset }) => {
       const loan = findLoan(dataset.loan_id);
@@ -209,8 +215,8 @@ export class Loans extends Container {
       if (loan) this.#deleteDialog.open(loan);
     });
     UiEvents.onClick('#confirmLoanDeletion', () => this.#deleteDialog.confirm());
-    UiEvents.onClick('.deleteLoanPeriod', (_event, button) => whileBusy(button, () => this.#deleteLoanPeriod(button.dataset)));
-    UiEvents.onClick('.deleteLoanRefinance', (_event, button) => whileBusy(button, () => this.#deleteLoanRefinance(button.dataset)));
+    UiEvents.onClick('.deleteLoanPeriod', (_event, button) => whileBusy(button, () => this.#rates.deleteLoanPeriod(button.dataset)));
+    UiEvents.onClick('.deleteLoanRefinance', (_event, button) => whileBusy(button, () => this.#rates.deleteLoanRefinance(button.dataset)));
     UiEvents.onClick('.toggleDetails', (_event, toggle) => toggleMetricDetails(toggle));
   }
 
@@ -222,14 +228,6 @@ export class Loans extends Container {
     void this.#workspace.toggleContainerSize(false);
   }
 
-  #toggleLoanDropdown(item: HTMLElement): void {
-    const details = document.getElementById(`loanRateStructure-${item.dataset.loan_id}`);
-    this.#menu.close();
-    if (!details) return;
-    details.hidden = !details.hidden;
-    item.ariaExpanded = String(!details.hidden);
-  }
-
   async #editLoan(value: unknown): Promise<void> {
     const id = normaliseLoanId(value);
     this.#menu.close();
@@ -238,33 +236,4 @@ export class Loans extends Container {
     this.#refinance.choose(id);
     this.#sections.loanOptionsToggle('refinance');
   }
-
-  async #deleteLoanPeriod({ loan_id: id, period_index: index }: DOMStringMap): Promise<void> {
-    const loan = findLoan(id);
-    const [periodIndex, period] = [Number(index), loan?.periods[Number(index)]];
-    if (!loan || !period) return;
-    const reply = await changeLoans(() => this.#service.insert({ id: loan.id, periodIndex, period }, 'loan/refinance'));
-    if (reply.success) return this.setupLoans(loan.id);
-    showLoanWarning('Interest Period Not Removed', reply.message || 'The interest period could not be removed. Please try again.');
-  }
-
-  async #deleteLoanRefinance({ loan_id: id, phase_id: phase }: DOMStringMap): Promise<void> {
-    const loan = findLoan(id);
-    const phaseId = Number(phase);
-    if (!loan || loan.phases.at(-1)?.id !== phaseId) return;
-    const reply = await changeLoans(() => this.#service.delete({ id: loan.id, phaseId }, 'loan/refinance'));
-    if (reply.success) return this.setupLoans(loan.id);
-    const refused = 'This refinance phase could not be removed. Delete newer refinance phases first and try again.';
-    showLoanWarning('Refinance Not Removed', reply.isLost ? reply.message! : refused);
-  }
-}
-
-function toggleMetricDetails(toggle: HTMLElement): void {
-  const details = document.getElementById(toggle.dataset.metric ?? '');
-  if (!details) return;
-  details.hidden = !details.hidden;
-  const icon = toggle.querySelector('i') ?? toggle;
-  icon.classList.toggle('icon-down', details.hidden);
-  icon.classList.toggle('icon-up', !details.hidden);
-  toggle.ariaExpanded = String(!details.hidden);
 }
