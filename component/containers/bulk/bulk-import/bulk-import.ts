@@ -156,7 +156,7 @@ export class BulkImport extends Container implements ImportWorkspace {
 
   #upload(): Promise<void> | void {
     if (this.#review.isEditing) return this.say('Save or cancel the open row edit before uploading.', true);
-    return uploadReviewTransactions(this, this.#review.transactions);
+    return uploadReviewTransactions(this, this.#review);
   }
 
   #travel(step: typeof undoChange): void {

@@ -10,7 +10,7 @@ import { getMerchantGroups, type MerchantGroup, type MissingCategory } from '../
 import type { LedgerMode } from '../session/attributes';
 import { recordChange } from '../session/history';
 import { getMerchantHeader } from '../session/mappedSources';
-import { changeMerchantChoice, getMerchantValueOriginalName, setMerchantCategoryValue } from '../session/merchantChoices';
+import { changeMerchantChoice, getMerchantValueOriginalName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { isNamedAsBefore, merchantIcon, merchantRow } from './merchantTemplates';
@@ -129,7 +129,8 @@ export class MerchantPage implements ImportPage {
     });
     this.workspace.refresh();
     this.render();
-    const text = category ? `${suggestion.name} matched to ${category}.` : `${suggestion.name} selected. Choose a category if needed.`;
+    const matched = group.modes.map((mode) => getValidCategory(category, mode)).find(Boolean);
+    const text = matched ? `${suggestion.name} matched to ${matched}.` : `${suggestion.name} selected. Choose a category if needed.`;
     this.workspace.say(text);
   }
 

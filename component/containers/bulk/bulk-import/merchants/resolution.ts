@@ -1,6 +1,7 @@
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { UserState } from '#core/state/userState';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
+import { compactKey } from '#domain/merchants';
 import { MappedRows } from '../rows/mappedRows';
 import { getMerchantGroups } from '../rows/merchantGroups';
 import { getConnectionSources } from '../session/connections';
@@ -50,7 +51,10 @@ function nameFromLedger(session: ImportSession, value: CsvValue, local: Merchant
   const text = getMerchantValueOriginalName(value);
   const known = /[a-z]/i.test(text) ? local.getLocalMerchant(text, region) : {};
   if (!known.name || !known.category) return false;
-  changeMerchantChoice(session, value, { name: known.name, hash: known.hash ?? '', category: known.category, score: 100 });
+  // "Shop" may be a part of many names: it then shares their category at the most.
+  const isNamed = [known.name, ...(known.aliases ?? [])].some((name) => compactKey(text).includes(compactKey(name)));
+  const changes = isNamed ? { name: known.name, hash: known.hash ?? '', score: 100 } : {};
+  changeMerchantChoice(session, value, { category: known.category, ...changes });
   return true;
 }
 

@@ -62,6 +62,15 @@ export class ReviewPage implements ImportPage {
     return this.#transactions;
   }
 
+  /** Brings a row that can't go to the ledger yet into view. */
+  readonly show = ({ index }: ReviewTransaction): void => {
+    const list = element('bulkImportReviewList');
+    list.scrollTop = Math.max(0, (this.#list?.getRowOffsets()[index - 1] ?? 0) - list.clientHeight / 2);
+    requestAnimationFrame(() =>
+      list.querySelector<HTMLElement>(`[data-import-review-row="${index}"] button`)?.focus({ preventScroll: true }),
+    );
+  };
+
   render(): void {
     const { session } = this.workspace;
     if (this.#session !== session) this.#draft = null;

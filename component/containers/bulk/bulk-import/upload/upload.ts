@@ -13,13 +13,18 @@ const noAnswer = 'No answer came from the server. Press Upload again: what has a
 const maxBytes = 5 * 1024 * 1024 - 4096;
 
 /** Sends all reviewed payments to the ledger in one go. */
-export async function uploadReviewTransactions(workspace: ImportWorkspace, transactions: readonly ReviewTransaction[]): Promise<void> {
+export async function uploadReviewTransactions(
+  workspace: ImportWorkspace,
+  { transactions, show }: { transactions: readonly ReviewTransaction[]; show(transaction: ReviewTransaction): void },
+): Promise<void> {
   const { session, service } = workspace;
   if (session.upload !== 'open') return;
   if (!transactions.length) return workspace.say('No transactions to upload.', true);
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
-    if (problem) return workspace.say(`Transaction ${transaction.index}: ${problem}`, true);
+    if (!problem) continue;
+    show(transaction);
+    return workspace.say(`Transaction ${transaction.index}: ${problem}`, true);
   }
   const body = { csvFileName: session.csvFileName, transactions: transactions.map(toImportedRow) };
   const size = new TextEncoder().encode(JSON.stringify(body)).length;
