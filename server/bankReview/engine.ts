@@ -53,7 +53,7 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   if (settlement || record.status === 'pending') return settlement ?? { is: 'new' };
 
   const typed = around.typed.filter((row) => !record.keptApart.includes(String(row.id)));
-  const sameName = typed.filter((row) => row.id <= record.newestRow && isNamedAlike(row, record, suggestion));
+  const sameName = findTyped(record, around, suggestion);
   if (sameName.length > 0) return { is: 'typed', entryId: nearest(sameName, record).id };
 
   const doubles = around.records.filter((other) => isDouble(record, other));
@@ -66,6 +66,13 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const refund = judgeRefund(record, around);
   if (refund) return refund;
   return sides.length > 0 && !suggestion.isSure ? ask('possible_duplicate', sides) : { is: 'new' };
+}
+
+/** Rows that say the same as a record, and were typed before it came. */
+export function findTyped(record: StoredRecord, { typed }: Surroundings, suggestion: Suggestion): TypedRow[] {
+  return typed.filter(
+    (row) => row.id <= record.newestRow && !record.keptApart.includes(String(row.id)) && isNamedAlike(row, record, suggestion),
+  );
 }
 
 /** A finding as a question, for where the user has the last word. */
@@ -98,12 +105,13 @@ function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): V
     return isOld(first) ? askAboutOld(first) : { is: 'settlement', record: first };
   }
   const likely = open.filter((other) => isFresh(other) || other.entryId !== null);
-  if (likely.length === 0) return null;
+  // What is pending may still change: its booking tells.
+  if (likely.length === 0 || record.status === 'pending') return null;
   const linked = likely.filter(({ entryId }) => entryId !== null);
   if (linked.length === 0) return { is: 'settlement', record: closest(likely, record) };
   const [only] = linked;
   const change = Math.abs(record.amount / only.amount - 1);
-  if (likely.length === 1 && isFresh(only) && change <= USUAL_CHANGE)
+  if (likely.length === 1 && isFresh(only) && only.status === 'pending' && change <= USUAL_CHANGE)
     return isOld(only) ? askAboutOld(only) : { is: 'settlement', record: only };
   return ask('pending_match_ambiguous', likely);
 }

@@ -8,7 +8,7 @@ import { Refusal } from '#server/core/refusal';
 import { findBrokerages } from './brokerages';
 import { suggest, type Suggestion } from './classify';
 import { daysFrom, ledgerDate } from './days';
-import { judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
+import { findTyped, judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
 import { Household } from './household';
 import { adoptAmount, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
 import { noteMatch } from './mappings/storedMappings';
@@ -144,6 +144,12 @@ function followChange(desk: Desk, record: StoredRecord): void {
     // It was missing, or another amount was taken back.
     if (record.state === 'needs_review') note(store, record, { state: 'imported', question: null, dismissed: null });
     return;
+  }
+  // With its new amount it may turn out to be a row that was typed.
+  const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
+  if (typed.length > 0) {
+    const question = { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate' as const] };
+    return note(store, record, { state: 'needs_review', question });
   }
   const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
   const isRecent = daysFrom(ledgerDate(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;

@@ -20,6 +20,8 @@ export class Person {
       meaningOf(importId: string): Happening;
       /** What the bank's record behind a row is about. */
       behind(entryId: number): Happening | undefined;
+      /** Another row of the ledger is about the same payment. */
+      standsTwice(importId: string): boolean;
       brokerageAccountId: string;
       loanId: number;
     },
@@ -75,7 +77,10 @@ export class Person {
     const happening = this.truth.meaningOf(bankImportId);
     const decision = { expectedMatcherToken: mapping.expectedMatcherToken };
     if (reconciliation?.requiresAction) return this.reconcile(row, happening);
-    if (ledgerLink) return this.send(bankImportId, happening.isCancelled ? 'remove' : 'keep', decision);
+    if (ledgerLink) {
+      const isWrong = happening.isCancelled || this.truth.standsTwice(bankImportId);
+      return this.send(bankImportId, isWrong ? 'remove' : 'keep', decision);
+    }
     if (bookingStatus === 'pending') return false;
     if (happening.brokerage) {
       expectCandidates(brokerageCandidates.length);
@@ -89,7 +94,7 @@ export class Person {
   }
 
   private async reconcile(row: BankReviewRow, happening: Happening): Promise<boolean> {
-    const { bankImportId, reconciliation, ledgerLink } = row.lumetoBankTransaction;
+    const { bankImportId, reconciliation, ledgerLink, mapping } = row.lumetoBankTransaction;
     const { candidates, reviewToken, needsDateConfirmation } = reconciliation!;
     const said = { expectedReviewToken: reviewToken };
     if (needsDateConfirmation) return this.send(bankImportId, 'reconcile', { ...said, action: 'date', confirmedDate: happening.day });
@@ -100,6 +105,8 @@ export class Person {
     });
     // Its bank has a bad day.
     if (same?.bankImportId && !same.canSettle) return false;
+    if (same && !same.bankImportId && ledgerLink)
+      return this.send(bankImportId, 'remove', { expectedMatcherToken: mapping.expectedMatcherToken });
     if (same) {
       const { bankImportId: candidateBankImportId, ledgerType, ledgerId } = same;
       const action = candidateBankImportId ? 'settle' : 'link';

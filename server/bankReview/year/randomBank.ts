@@ -72,8 +72,15 @@ export class RandomBank {
     const bookedAt = paidAt + (1 + random() * 3) * DAY_MS;
     const pending = { ...said, status: 'pending', amount: happening.pendingAmount ?? amount } satisfies BankTransaction;
     const waiting: Told = { ...one, said: pending, until: bookedAt };
-    if (happening.isCancelled) return [waiting];
     const bookedOn = isoDate(bookedAt);
+    const mistaken = { ...one, from: bookedAt, until: bookedAt + 3 * DAY_MS };
+    // Some payments are taken back only after they were booked, and some amounts put right.
+    if (happening.isCancelled) return random() < 0.5 ? [waiting] : [waiting, { ...mistaken, said: { ...said, bookedOn } }];
+    if (happening.pendingAmount === undefined && random() < 0.03) {
+      const wrong = { ...said, amount: amount - 130 };
+      const right = { ...one, from: mistaken.until, said: { ...said, bookedOn } };
+      return [{ ...waiting, said: { ...pending, amount: wrong.amount } }, { ...mistaken, said: { ...wrong, bookedOn } }, right];
+    }
     const isRenamed = happening.pendingAmount !== undefined || random() < 0.5;
     const booked: Told = {
       ...one,

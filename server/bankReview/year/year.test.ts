@@ -72,7 +72,11 @@ test.each(seeds)(
       const [record] = selectRecords(store, 'WHERE entry_id = ? AND role IS NULL', entryId);
       return record && meaningOf(record.importId);
     };
-    const person = new Person(user, random, { recordOf, meaningOf, behind, brokerageAccountId, loanId });
+    const standsTwice = (importId: string) =>
+      selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND gone_at IS NULL AND import_id != ?', user.id, importId).some(
+        (other) => other.accountId === recordOf(importId).accountId && meaningOf(other.importId) === meaningOf(importId),
+      );
+    const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, brokerageAccountId, loanId });
 
     for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
       const today = isoDate(time);
