@@ -50,8 +50,9 @@ export class SinkingFund extends Container {
     this.#newFund.setup();
     this.#editor.setup();
     UiEvents.onClick('.toggleGoalDropdown', ({ detail }, toggle) => this.#menu.toggle(toggle, detail > 0));
-    UiEvents.onClick('.fundGoal', (_event, button) => this.fundGoal(button));
-    UiEvents.onClick('.takeGoal', (_event, button) => this.takeGoal(button));
+    // The second click of a double one says nothing new.
+    UiEvents.onClick('.fundGoal', ({ detail }, button) => detail < 2 && this.fundGoal(button));
+    UiEvents.onClick('.takeGoal', ({ detail }, button) => detail < 2 && this.takeGoal(button));
     UiEvents.onClick('.deleteGoal', (_event, item) => this.deleteGoal(fundOf(item)));
     UiEvents.onClick('.viewFundSpending', (_event, item) => this.#viewFundSpending(fundOf(item)));
     // A key that is held down presses a button again and again.
@@ -71,6 +72,8 @@ export class SinkingFund extends Container {
 
   /** Shows the funds as the stores have them. */
   setupSinkingFund(): void {
+    // News may come before the page has been inserted.
+    if (!document.getElementById('sinkingFundShell')) return;
     this.#draw();
     this.#editor.followFunds();
     EventBus.emit('SinkingFund:Change');

@@ -1,0 +1,203 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { loadContainers } from '#core/containers/containerHost';
+import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
+import { loadResource } from '#core/state/resources';
+import { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { fromPence, toPence } from '#domain/money';
+import { mergeFunds, parseFunds } from '#server/planning/fundSets';
+import '../../../../ui/styles/main.css';
+import { Insights } from '../insights';
+import { FundChanges } from './fundChanges';
+import { SinkingFund } from './sinking-fund';
+
+type Held = ReturnType<typeof parseFunds>;
+type Answer = { success: boolean; message?: string };
+
+const MAIN_ACCOUNT = 500_000;
+const start = { Car: [450, 500], 'Car fund': [20, 900] } as const;
+
+/** The server's funds, and how it answers. */
+let held: Held = {};
+let answer: (path: string) => Answer | Promise<Answer> = () => ({ success: true });
+let version = 1;
+const sent: string[] = [];
+const heard: string[] = [];
+
+const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
+const card = (name: string) => [...document.querySelectorAll<HTMLElement>('.goal')].find(({ dataset }) => dataset.fund === name)!;
+const within = (name: string, selector: string) => card(name).querySelector<HTMLElement>(selector)!;
+const amounts = (name: string) => card(name)?.querySelector('.goalProgressAmounts')?.textContent;
+const free = () => FinancialState.SERVER_DISPOSABLE;
+const sum = (funds: Held) => Object.values(funds).reduce((total, { deposit }) => total + deposit, 0);
+
+function fundSet() {
+  const byName = <Value>(value: (fund: Held[string]) => Value) =>
+    Object.fromEntries(Object.entries(held).map(([name, fund]) => [name, value(fund)]));
+  return {
+    GOALS: byName(({ target }) => fromPence(target)),
+    DEPOSITS: byName(({ deposit }) => fromPence(deposit)),
+    COLOUR: byName(({ colour }) => colour),
+    STATS: { Car: { count: 2, oldest: '01/02/2025' } },
+  };
+}
+
+async function readAll(): Promise<void> {
+  localStorage.clear();
+  await loadResource(new LumetoService(), 'sinkingFunds', {});
+  FinancialState.SERVER_DISPOSABLE = fromPence(MAIN_ACCOUNT - sum(held));
+  EventBus.emit('Financial:SpendingList');
+}
+
+beforeAll(async () => {
+  document.documentElement.dataset.theme = 'dark';
+  await page.viewport(1440, 900);
+  answerRequests(async (path, { body }) => {
+    if (path === '/api/sinking-funds') return { body: { success: true, sinkingFunds: fundSet() } };
+    if (path === '/api/financial/summary') return { body: { success: true, disposable: fromPence(MAIN_ACCOUNT - sum(held)) } };
+    sent.push(path);
+    const reply = await answer(path);
+    const { funds, before, originalName, name, target, colour } = JSON.parse(String(body));
+    if (reply.success && funds) held = mergeFunds(parseFunds(before), parseFunds(funds), held);
+    if (reply.success && originalName) {
+      const { [originalName as string]: fund, ...others } = held;
+      held = { ...others, [name]: { ...fund, target: toPence(target), colour } };
+    }
+    const resourceVersions = { sinkingFunds: (version += 1) };
+    return { body: { ...reply, resourceVersions, ...(originalName && { sinkingFunds: fundSet() }) } };
+  });
+  EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => heard.push(`${title}: ${message}`));
+  EventBus.subscribe('RecentChanges:Record', ({ title, amount }) => heard.push(`${title} ${amount}`));
+  EventBus.subscribe('Realtime:HydrateRequested', ({ source }) => {
+    if (source === 'unsaved_list') void readAll().catch(() => {});
+  });
+  UserState.INTERFACE.SINKING_FUND = true;
+  expect(await loadContainers([{ container: Insights, children: [{ container: SinkingFund }] }])).toBe(true);
+});
+
+beforeEach(async () => {
+  answer = () => ({ success: true });
+  held = Object.fromEntries(
+    Object.entries(start).map(([name, [deposit, target]]) => [name, { deposit: deposit * 100, target: target * 100, colour: '#a1b2c3' }]),
+  );
+  FinancialState.TRANSACTION.LIST = [];
+  await readAll();
+  await expect.poll(() => document.querySelectorAll('.goal').length).toBe(2);
+  sent.length = 0;
+  heard.length = 0;
+});
+
+afterAll(removeHost);
+
+async function enter(name: string, field: 'goalInputAmount' | 'takeInputAmount', amount: string): Promise<void> {
+  await userEvent.click(within(name, '.toggleGoalDropdown'));
+  await userEvent.fill(within(name, `.${field}`), amount);
+  await userEvent.dblClick(within(name, field === 'goalInputAmount' ? '.fundGoal' : '.takeGoal'));
+}
+
+test('money goes into the fund that was meant, once, and no further than its target', async () => {
+  await enter('Car', 'goalInputAmount', '100');
+  await expect.poll(() => heard).toEqual(['Funded sinking fund: Car 50']);
+  await expect.poll(() => amounts('Car')).toBe('£500.00 of £500.00');
+  expect([free(), sent, within('Car', '.goalDropdown').checkVisibility()]).toEqual([4480, ['/insert/sinkingFund'], false]);
+  await enter('Car', 'goalInputAmount', '1');
+  expect(heard.slice(1)).toEqual([expect.stringContaining('Target Reached')]);
+  await userEvent.keyboard('{Escape}');
+
+  await enter('Car fund', 'takeInputAmount', '20,01');
+  expect(heard.at(-1)).toBe('Insufficient Fund Balance: You can only take up to £20.00 from this sinking fund.');
+  await userEvent.keyboard('{Escape}');
+  await enter('Car fund', 'takeInputAmount', '20');
+  await expect.poll(() => heard.at(-1)).toBe('Took from sinking fund: Car fund 20');
+  expect([free(), sent.length]).toEqual([4500, 2]);
+});
+
+test('a fund is made and deleted, and one that the ledger names stays', async () => {
+  await userEvent.click(byId('newSinkFund'));
+  await userEvent.fill(byId('newGoalName'), ' car  FUND ');
+  await userEvent.fill(byId('newGoalTarget'), '850,20');
+  await userEvent.click(byId('addNewGoal'));
+  expect([sent, byId('sinkingFundControls').hidden]).toEqual([[], false]);
+  await userEvent.fill(byId('newGoalName'), 'constructor');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => amounts('constructor')).toBe('£0.00 of £850.20');
+  expect(byId('sinkingFundControls').hidden).toBe(true);
+
+  await userEvent.click(within('Car fund', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car fund', '.deleteGoal'));
+  await expect.poll(() => heard).toEqual(['Added sinking fund: constructor 850.2', 'Deleted sinking fund: Car fund 20']);
+  expect([free(), Object.keys(held)]).toEqual([4550, ['Car', 'constructor']]);
+  const deletion = within('Car', '.deleteGoal') as HTMLButtonElement;
+  expect([deletion.disabled, deletion.textContent?.trim()]).toEqual([true, 'Delete (in use)']);
+});
+
+test('a refusal gives the money back and says why, and what is typed outlasts news', async () => {
+  answer = () => ({ success: false, message: 'Not today.' });
+  await enter('Car fund', 'goalInputAmount', '30');
+  await expect.poll(() => heard).toEqual(['Money Not Moved: Not today.']);
+  await expect.poll(() => [free(), FinancialState.SINKING_FUND.DEPOSITS['Car fund']]).toEqual([4530, 20]);
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.fill(within('Car', '.goalInputAmount'), '12');
+  held.Car.deposit = 100;
+  await readAll();
+  await expect.poll(() => amounts('Car')).toBe('£1.00 of £500.00');
+  expect(document.activeElement).toBe(within('Car', '.goalInputAmount'));
+  await userEvent.keyboard('{Escape}');
+});
+
+test('a fund gets another name wherever it is named, or stays as it is with the reason', async () => {
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'Spending', name: 'Tyres', category: 'Car', amount: 5, date: '01/02/2025', sinkingFund: 'Car' },
+  ];
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  const save = within('Car', '.saveSinkingFundEdit') as HTMLButtonElement;
+  const name = within('Car', '[data-sinking_edit_field=name]');
+  const status = () => within('Car', '.sinkingFundEditStatus').textContent;
+  expect(save.disabled).toBe(true);
+  await userEvent.fill(name, 'CAR  fund');
+  await userEvent.click(save);
+  expect([status(), sent]).toEqual(['A sinking fund with this name already exists.', []]);
+
+  await userEvent.fill(name, 'Boat');
+  answer = () => ({ success: false, message: 'Not today.' });
+  await userEvent.click(save);
+  await expect.poll(status).toBe('Not today.');
+  let finish = () => {};
+  answer = () => new Promise((resolve) => (finish = () => resolve({ success: true })));
+  await userEvent.dblClick(save);
+  await userEvent.keyboard('{Escape}');
+  expect(card('Car').classList.contains('isEditing')).toBe(true);
+  finish();
+  await expect.poll(() => amounts('Boat')).toBe('£450.00 of £500.00');
+  expect([sent.length, card('Car'), FinancialState.TRANSACTION.LIST[0].sinkingFund]).toEqual([2, undefined, 'Boat']);
+});
+
+test('whatever is refused, lost or overtaken, all money is always in one place', async () => {
+  const totals = new Set<number>();
+  const total = () => toPence(free()!) + toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS);
+  const changes = new FundChanges(() => totals.add(total()));
+  let step = 0;
+  answer = async () => {
+    step += 1;
+    if (step % 7 === 3) throw new Error('offline');
+    return { success: step % 5 !== 2 };
+  };
+  const moves = Array.from({ length: 60 }, (_, index) => {
+    const name = index % 3 === 0 ? 'Car' : 'Car fund';
+    return changes.save({
+      change: (funds) => ({ ...funds, DEPOSITS: { ...funds.DEPOSITS, [name]: fromPence(toPence(funds.DEPOSITS[name]) + 101 + index) } }),
+      record: { title: 'Funded', amount: 1 },
+      refused: 'Not moved',
+    });
+  });
+  const isDone = await Promise.all(moves);
+  const accepted = isDone.reduce((sumOfAll, done, index) => sumOfAll + (done ? 101 + index : 0), 0);
+  expect(new Set(isDone)).toEqual(new Set([true, false]));
+  expect(sum(held)).toBe(47_000 + accepted);
+  await expect.poll(() => toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS)).toBe(sum(held));
+  expect([...totals, total()]).toEqual([MAIN_ACCOUNT, MAIN_ACCOUNT]);
+});
