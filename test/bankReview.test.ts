@@ -1,0 +1,52 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Application } from './application.ts';
+
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  application = await Application.start({ demo: true });
+  page = application.page;
+  await page.waitForSelector('loader-container', { state: 'detached' });
+});
+
+afterAll(() => application.stop());
+
+test('what a new bank reports is reviewed by keyboard alone, and stands in the ledger as it was typed', async () => {
+  await page.click('#settings');
+  await page.click('[data-settings-tab="connected-accounts"]');
+  await page.waitForSelector('#bankInstitution:not([disabled])');
+  await page.click('#bankInstitution');
+  await page.keyboard.type('Monzo');
+  await page.keyboard.press('Enter');
+  const [consent] = await Promise.all([page.context().waitForEvent('page'), page.click('#openBankingConnect')]);
+  await consent.click('button[value=approve]');
+  await page.getByText('Monzo Bank Limited account').waitFor();
+  const [stage = ''] = /http:\S+\/banks/.exec(application.output) ?? [];
+  const [, account = ''] = /name="account" value="([^"]+)/.exec(await (await fetch(stage)).text()) ?? [];
+  await fetch(stage, { method: 'POST', body: new URLSearchParams({ account, counterparty: 'NADIA KARIM', amount: '13.75' }) });
+  await page.keyboard.press('Escape');
+
+  // Out of reach until the settings have faded.
+  await page.waitForFunction(() => {
+    const choice = document.getElementById('reconciliationActivitySelect')!;
+    choice.focus();
+    return document.activeElement === choice;
+  });
+  for (const key of ['Enter', 'Enter']) await page.keyboard.press(key);
+  const record = page.locator('.bankReviewSummary', { hasText: 'Nadia Karim' });
+  await record.press('Enter');
+  await page.waitForSelector('.bankReviewMerchantField:focus');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('Nadia, for supper');
+  await page.locator('.bankSyncReviewImport').press('Enter');
+  // What is missing has the focus.
+  await page.waitForSelector('[data-bank_review_category].is-focused');
+  for (const key of ['Enter', 'Enter']) await page.keyboard.press(key);
+  await page.locator('.bankSyncReviewImport').press('Enter');
+  await page.waitForSelector('.bankReviewSummary', { state: 'detached' });
+  await page.locator('[data-transaction_view="cashflow"]').press('Enter');
+  const row = page.locator('#transactionContent > .rowContainer', { hasText: 'Nadia, for supper' });
+  expect(await row.locator('.amount').textContent()).toBe('+ £13.75');
+});
