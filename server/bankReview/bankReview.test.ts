@@ -132,6 +132,24 @@ test('what was paid before an account was linked stays history, also when it is 
   expect((await read('history=true')).map(({ lumetoBankTransaction }) => lumetoBankTransaction.importState)).toEqual(['baseline']);
 });
 
+test('an account that doesn’t import by itself lists what is ready, and adds it once it does', async () => {
+  const { says, sync, pay, read, rows, user, accounts } = await openHousehold();
+  const set = (autoImportEnabled: boolean) => user.post(`/api/bank-sync/accounts/${accounts.current}`, { autoImportEnabled });
+  await set(false);
+  const [lunch, withdrawn] = [pay('PRET A MANGER', -900), pay('TESCO STORES', -1100)];
+  says.current = [lunch, withdrawn];
+  await sync();
+  expect((await read()).map(({ lumetoBankTransaction }) => lumetoBankTransaction.importState)).toEqual(['new', 'new']);
+  says.current = [lunch];
+  await sync();
+  await set(true);
+  expect(await rows()).toEqual([['Spending', 'Pret A Manger', 9]]);
+  const [{ id, ...row }] = (await user.get('/api/transactions/bootstrap')).transaction;
+  await user.post('/delete/spending', { ...row, db_id: id, is_dpa: false });
+  await sync();
+  expect([await rows(), await read()], 'what is deleted stays deleted').toEqual([[], []]);
+});
+
 test('a decision counts for what was seen, once, on any number of devices', async () => {
   const { says, sync, pay, one, decide, rows, read } = await openHousehold();
   says.current = [pay('J SMITH', -4000)];

@@ -44,7 +44,7 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
     accountLabel: account?.label ?? '',
     bookingStatus: status,
     importState: state === 'held' ? 'baseline' : state,
-    canImport: row ? state === 'needs_review' : state !== 'ignored' && state !== 'superseded',
+    canImport: row ? state === 'needs_review' : state !== 'ignored' && state !== 'superseded' && record.goneAt === null,
     ...(waitsForBooking(household, record) ? { waitsForBooking: true } : {}),
     ...(record.currency === household.currency ? {} : { asksAmount: true }),
     ledgerLink: row ? { id: row.id, type: row.ledger } : null,
@@ -71,7 +71,7 @@ export function waitsForBooking({ accounts }: Household, { status, state, accoun
 /** Names all that a decision about a record rests on. */
 export function matcherToken(record: StoredRecord): string {
   const { accountId, payeeKey, amount, currency, status, bookedOn, valuedOn } = record;
-  return digest([accountId, payeeKey, amount, currency, status, bookedOn, valuedOn]);
+  return digest([accountId, payeeKey, amount, currency, status, bookedOn, valuedOn, record.goneAt === null]);
 }
 
 export function describePayee(

@@ -25,6 +25,7 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
   checkSeen(record, request.expectedMatcherToken);
   if (state === 'superseded') throw new Refusal('A newer bank record has replaced this transaction. Refresh Bank Activity.');
   if (state === 'ignored') throw new Refusal('This transaction is ignored. Restore it before you add it to your ledger.');
+  if (entryId === null && record.goneAt !== null) throw new Refusal('The bank has withdrawn this transaction. Refresh Bank Activity.');
   if (entryId === null && hasOpenQuestion(desk, record)) return { reviewRequired: true };
   const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
   const choices = readChoices(desk, record, request, row);

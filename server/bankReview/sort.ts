@@ -44,17 +44,23 @@ const LOST = `INDEXED BY bank_records_gone
 
 /** Once an account imports by itself, what was ready before is imported too. */
 export function sortWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
-  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId) };
-  const waiting = "INDEXED BY bank_records_by_account WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review')";
-  for (const record of selectRecords(context.store, `${waiting} ORDER BY booked_on`, userId, accountId))
-    if (record.entryId === null && findRecord(context.store, userId, record.importId)?.entryId === null) sortRecord(desk, record, '');
+  const waiting = "user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL";
+  const ids = context.store
+    .prepare(`SELECT import_id FROM bank_records WHERE ${waiting} ORDER BY booked_on`)
+    .pluck()
+    .all(userId, accountId);
+  sortAgain({ context, userId, raise, household: new Household(context.store, userId) }, ids as string[]);
 }
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
 export function sortRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {
-  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId, isWanted) };
+  sortAgain({ context, userId, raise, household: new Household(context.store, userId, isWanted) }, ids);
+}
+
+/** Each is read when its turn comes: an earlier one may have taken it along. */
+function sortAgain(desk: Desk, ids: readonly string[]): void {
   for (const id of ids) {
-    const record = findRecord(context.store, userId, id);
+    const record = findRecord(desk.context.store, desk.userId, id);
     if (record?.entryId === null && (record.state === 'new' || record.state === 'needs_review')) sortRecord(desk, record, '');
   }
 }
@@ -71,6 +77,8 @@ function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
 /** Decides what is clear about a record that stands in no ledger row, and writes down what isn't. */
 export function sortRecord(desk: Desk, record: StoredRecord, at: string): void {
   const { store } = desk.context;
+  // What the bank has withdrawn becomes nothing until it is back.
+  if (record.goneAt !== null) return;
   const suggestion = suggest(desk.household, record);
   const verdict = judge(record, lookAround(desk.household, record, at), suggestion);
   if (verdict.is === 'doubtful') return note(store, record, { state: 'needs_review', question: verdict.question });
