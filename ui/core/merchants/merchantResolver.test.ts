@@ -101,6 +101,13 @@ test('a late answer changes nothing that somebody has highlighted, chosen or lef
 
   await userEvent.keyboard('{Escape}');
   await type('n');
+  await answerAll();
+  expect(highlighted()).toContain('Ted Baker');
+  await userEvent.keyboard('ants’ Fund{Enter}');
+  expect([input.value, picked, offered()]).toEqual(['tenants’ Fund', [], []]);
+
+  await userEvent.clear(input);
+  await type('ten');
   await userEvent.keyboard('{Tab}');
   await answerAll();
   expect(offered()).toEqual([]);

@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { merchantKeys } from '#domain/merchants';
 import type { MerchantSuggestion } from './ownMerchants';
 import { followPictures, suggestionList } from './suggestionTemplates';
 
@@ -12,6 +13,8 @@ export interface DropdownOptions {
 interface OpenList extends DropdownOptions {
   input: HTMLInputElement;
   suggestions: readonly MerchantSuggestion[];
+  /** What they were found for. */
+  typed: string;
   active: number;
   listening: AbortController;
 }
@@ -43,10 +46,10 @@ export const SuggestionDropdown = {
     if (!isWanted) return SuggestionDropdown.close(input);
     if (open?.input !== input) {
       SuggestionDropdown.close();
-      open = { ...options, input, suggestions, active: 0, listening: new AbortController() };
+      open = { ...options, input, suggestions, typed: '', active: 0, listening: new AbortController() };
       listen(open);
     }
-    Object.assign(open, options, { suggestions });
+    Object.assign(open, options, { suggestions, typed: input.value });
     const host = hostElement();
     new UiElement(host).html(suggestionList(suggestions, idOf));
     host.style.display = 'block';
@@ -104,17 +107,36 @@ function highlight(index: number): void {
   open.input.setAttribute('aria-activedescendant', idOf(open.active));
 }
 
+/** The person chooses from this very list, whatever they have typed since. */
+function turnTo(list: OpenList, index: number): void {
+  list.typed = list.input.value;
+  list.onSettle();
+  highlight(index);
+}
+
 function handleKey(event: KeyboardEvent): void {
   if (!open || event.isComposing) return;
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (step) {
     event.preventDefault();
-    open.onSettle();
-    highlight(open.active + step);
+    turnTo(open, open.active + step);
   } else if (event.key === 'Enter') {
+    if (isOvertaken(open)) return dismiss(open);
     event.preventDefault();
     if (!event.repeat) pick(open.active);
   }
+}
+
+/** Whoever typed on past the list meant another merchant than the one that is still highlighted. */
+function isOvertaken({ input, typed, suggestions, active }: OpenList): boolean {
+  const starts = merchantKeys(input.value);
+  const fits = merchantKeys(suggestions[active].name).some((key) => starts.some((start) => key.startsWith(start)));
+  return input.value !== typed && !fits;
+}
+
+function dismiss({ onSettle }: OpenList): void {
+  onSettle();
+  SuggestionDropdown.close();
 }
 
 /** Ahead of the dialog that the field may stand in: its turn comes with the next press. */
@@ -122,8 +144,7 @@ function handleEscape(event: KeyboardEvent): void {
   if (!open || event.key !== 'Escape' || event.target !== open.input) return;
   event.preventDefault();
   event.stopPropagation();
-  open.onSettle();
-  SuggestionDropdown.close();
+  dismiss(open);
 }
 
 function indexAt({ target }: Event): number | undefined {
@@ -140,9 +161,7 @@ function pickPressed(event: PointerEvent): void {
 
 function followPointer(event: PointerEvent): void {
   const index = indexAt(event);
-  if (!open || index === undefined || index === open.active) return;
-  open.onSettle();
-  highlight(index);
+  if (open && index !== undefined && index !== open.active) turnTo(open, index);
 }
 
 function pick(index: number): void {
