@@ -102,7 +102,11 @@ export class EntryAdding {
   #addLoanPayment(): Promise<void> {
     return whileBusy('addToLedger', async () => {
       const { typed } = EntryForm;
-      if ((await this.loans.add()) && typed === EntryForm.typed) EntryForm.empty();
+      if (!(await this.loans.add())) return;
+      if (typed === EntryForm.typed) EntryForm.empty();
+      this.loans.renderBreakdown();
+      // It may have been the last one.
+      this.loans.offerLoans();
     });
   }
 }

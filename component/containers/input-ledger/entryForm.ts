@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { clearProblem } from '#core/elements/fieldProblem';
 import type { SelectOption } from '#core/elements/inputTools';
 import { UserState } from '#core/state/userState';
 import { entryModes, fieldsOfSomeModes, isEntryMode, type ManualEntryMode } from './entryModes';
@@ -21,7 +22,7 @@ export const EntryForm = {
     const form = formOf();
     if (!form) return;
     const keepsChoices = mode === EntryForm.mode;
-    const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount', categories, cards } = entryModes[mode];
+    const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount' } = entryModes[mode];
     form.dataset.manualEntryMode = mode;
     for (const id of fieldsOfSomeModes) {
       const field = document.getElementById(id);
@@ -37,17 +38,25 @@ export const EntryForm = {
     UiElement.getId('inputAmount').placeholder(amountPlaceholder).attr('aria-label', amountPlaceholder);
     for (const id of ['inputAmount', 'manualLoanOverpayment']) UiElement.getId(id).attachSymbol(UserState.CURRENCY);
     UiElement.getId('merchantRegion').value(UserState.REGION ?? '');
-    offer('category', categories?.() ?? [], keepsChoices);
-    offer('cardType', cards?.() ?? [], keepsChoices);
+    EntryForm.offerChoices(keepsChoices);
     FundChoice.update();
     EntryForm.followMovement();
+  },
+
+  /** The categories and cards that there are now: somebody may have added one while the form was open. */
+  offerChoices(keepsChoices = true): void {
+    const { categories, cards } = entryModes[EntryForm.mode];
+    offer('category', categories?.() ?? [], keepsChoices);
+    offer('cardType', cards?.() ?? [], keepsChoices);
   },
 
   /** What belongs to one entry alone. */
   empty(): void {
     PaymentSpread.reset();
-    for (const id of ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'])
-      UiElement.getId(id).value('');
+    for (const id of typedFields) {
+      const field = UiElement.getId(id).value('').el;
+      if (field) clearProblem(field);
+    }
     FundChoice.reset();
     MerchantIconPreview.reset({ animate: false });
   },
@@ -70,6 +79,8 @@ export const EntryForm = {
 function offer(id: string, options: SelectOption[], keepsChoice: boolean): void {
   const select = document.getElementById(id);
   if (!select) return;
+  const offered = Array.from(select.querySelectorAll('option'), ({ textContent }) => textContent);
+  if (keepsChoice && offered.join('\n') === options.map(({ text }) => text).join('\n')) return;
   const chosen = UiElement.getValue(id);
   const isOffered = keepsChoice && options.some(({ text, disabled }) => text === chosen && !disabled);
   select.replaceChildren();

@@ -34,15 +34,15 @@ export const entryModes: Record<ManualEntryMode, EntryMode> = {
     fields: ['merchantField', 'categoryField', 'regionField', 'cardField', 'sinkingFundField', 'dpaField', 'descriptionField'],
     merchant: 'Merchant',
     firstField: 'merchantInput',
-    categories: () => options(UserState.CATEGORIES.SPENDING),
-    cards: () => options(UserState.CARDS.ALL),
+    categories: () => [prompt('Select Category'), ...options(UserState.CATEGORIES.SPENDING)],
+    cards: () => [prompt('Card'), ...options(UserState.CARDS.ALL)],
   },
   income: {
     add: 'Add Income',
     fields: ['merchantField', 'categoryField', 'regionField'],
     merchant: 'Source',
     firstField: 'merchantInput',
-    categories: () => options(incomeCategories()),
+    categories: () => [prompt('Select Category'), ...options(incomeCategories())],
   },
   creditRepay: {
     add: 'Repay Credit',

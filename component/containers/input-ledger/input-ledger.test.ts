@@ -160,6 +160,9 @@ test('what is missing is marked, what can’t be read gets a word, and nothing i
   await fillSpending('1.234');
   await userEvent.keyboard('{Enter}');
   expect(document.querySelector('.field-note')?.textContent).toContain('can be read in two ways');
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  expect([document.querySelector('.field-note'), field('inputAmount').ariaInvalid]).toEqual([null, null]);
+  await fillSpending('4');
   await userEvent.clear(field('inputAmount'));
   await type('inputAmount', '40');
   pick('sinkingFundSelect', 'Holiday');
@@ -182,6 +185,12 @@ test('another kind of entry asks for its own category, and the same kind keeps i
   await vi.waitFor(() => expect(field('addToLedgerInputs').checkVisibility()).toBe(false));
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
   expect(field('category').value).toBe('Gifts');
+  UserState.CATEGORIES.SPENDING = [...UserState.CATEGORIES.SPENDING, 'Books'];
+  field('category').focus();
+  expect([field('category').value, field('category').textContent]).toEqual(['Gifts', expect.stringContaining('Books')]);
+  EventBus.emit('InputLedger:OpenManual', { mode: 'restEasy' });
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  expect(field('category').shadowRoot!.textContent).toContain('Select Category');
 });
 
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {
@@ -208,4 +217,20 @@ test('a cost is spread to the penny while one types, and any number of months le
   goOn();
   await vi.waitFor(() => expect(field('useDpa').dataset.is_dpa).toBe('0'));
   expect(sent[0].body).toMatchObject({ amount: 100, date: '31/01/2025', isDpa: '3' });
+});
+
+test('once a loan payment is stored, nothing of it is left in the form', async () => {
+  const loan = { id: 7, name: 'Car', startDate: '01/01/2025', status: 'active', isArchived: false };
+  answerRequests((path) => ({ body: path === '/loans/engine' ? { success: true, loans: [loan] } : { success: true, rowId: 1 } }));
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('7'));
+  await type('inputAmount', '1.234');
+  await type('manualLoanOverpayment', '25');
+  expect(field('manualLoanTotalAmount').textContent).toBe('—');
+  await userEvent.clear(field('inputAmount'));
+  await type('inputAmount', '100');
+  expect(field('manualLoanTotalAmount').textContent).toBe('£125.00');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(field('inputAmount').value).toBe(''));
+  expect([field('loanBreakdownField').hidden, field('manualLoanTotalAmount').textContent]).toEqual([true, '—']);
 });

@@ -86,11 +86,15 @@ export class InputLedger extends Container {
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
     UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');
     UiElement.onEvent('dpaDurationInput', 'keydown', 'dpaApply', applyByEnter, { key: 'Enter' });
+    UiElement.onEvent('applyDpaContainer', 'keydown', 'dpaCancel', () => PaymentSpread.reset(), { key: 'Escape' });
     UiElement.onEvent('dpaDurationInput', 'input', 'dpaMonths', () => PaymentSpread.followMonths());
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
     this.#merchants.attach();
-    UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryDay', () => SpentDateInput.followToday());
+    UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {
+      SpentDateInput.followToday();
+      EntryForm.offerChoices();
+    });
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);

@@ -29,11 +29,6 @@ export class ManualLoanRepayment {
     for (const id of [regularId, overpaymentId]) UiElement.onEvent(id, 'input', 'loanTotal', () => this.renderBreakdown());
   }
 
-  reset(): void {
-    UiElement.getId(overpaymentId).value('');
-    this.renderBreakdown();
-  }
-
   /** The loans as they are known, and then as they are. */
   offerLoans(): void {
     this.#populate();
@@ -76,10 +71,12 @@ export class ManualLoanRepayment {
       .value(isOffered ? chosen : only);
   }
 
-  /** A missing part is 0. */
+  /** A missing part is 0; with one that can't be read there is no total. */
   #readAmounts(): { overpayment: number; total: number } {
-    const [regular, overpayment] = [regularId, overpaymentId].map((id) => MoneyField.read(id).amount ?? 0);
-    return { overpayment, total: fromPence(toPence(regular) + toPence(overpayment)) };
+    const parts = [regularId, overpaymentId].map((id) => MoneyField.read(id));
+    const [regular, overpayment] = parts.map(({ amount }) => amount ?? 0);
+    const isReadable = parts.every(({ problem }) => !problem);
+    return { overpayment, total: isReadable ? fromPence(toPence(regular) + toPence(overpayment)) : 0 };
   }
 
   #validate(): LoanPayment | null {
