@@ -149,6 +149,13 @@ const WRITES: [what: string, write: Write][] = [
       filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } },
     }),
   ],
+  [
+    'a mapping of a bank file',
+    post('/api/bulk-import/mappings', {
+      title: 'A',
+      mapping: { csvFileName: '', headers: [], connections: [], labelBlocks: [], conditionBlocks: [], leftOut: [] },
+    }),
+  ],
   ['many spendings refiled', changeMany('update', { category: 'Gifts', name: 'Somebody New' })],
   ['many spendings deleted', changeMany('delete')],
   ['a spending deleted', deleteRow('Spending', '/delete/spending', plain)],

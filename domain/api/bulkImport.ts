@@ -1,11 +1,20 @@
 import type { AliasResolution, AliasRow, ImportedRow, ImportResult } from '../bulkImport';
+import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
 
 /** A bank's file that becomes the ledger, and how its columns were read. */
 export const bulkImport = {
-  'GET /api/bulk-import/mappings': { isComing: true, signedBy: ['bulkImportMap'], keptAs: 'bootstrap.bulkImportMap' },
-  'POST /api/bulk-import/mappings': { isComing: true },
-  'POST /delete/bulk-import/mapping': { isComing: true },
+  'GET /api/bulk-import/mappings': {
+    answers: form<{ mappings: SavedMapping[] }>(),
+    signedBy: ['bulkImportMap'],
+    keptAs: 'bootstrap.bulkImportMap',
+  },
+  /** With an id it takes the place of that one. */
+  'POST /api/bulk-import/mappings': {
+    body: form<{ id?: string; title: string; mapping: MappingContent }>(),
+    answers: form<{ mappings: SavedMapping[]; mapping: SavedMapping }>(),
+  },
+  'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },
   'POST /api/bulk-import/transactions': {
     body: form<{ csvFileName: string; transactions: ImportedRow[] }>(),
     answers: form<ImportResult>(),

@@ -3,6 +3,7 @@ import { findMerchant } from '#server/bankReview/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';
+import { deleteMapping, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
 const confidence = { sure: 98, likely: 92 };
@@ -10,8 +11,25 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [],
+  migrations: [mappingsMigration],
   routes(routes, context) {
+    const { store, now } = context;
+
+    routes.read('GET /api/bulk-import/mappings', ({ user }) => ({ mappings: readMappings(store, user.id) }));
+
+    routes.write('POST /api/bulk-import/mappings', ({ user, body }, raise) => {
+      const id = saveMapping(store, user.id, body, now());
+      raise('bulkImportMap');
+      const mappings = readMappings(store, user.id);
+      return { mappings, mapping: mappings.find((mapping) => mapping.id === id)! };
+    });
+
+    routes.write('POST /delete/bulk-import/mapping', ({ user, body }, raise) => {
+      deleteMapping(store, user.id, body.id);
+      raise('bulkImportMap');
+      return { mappings: readMappings(store, user.id) };
+    });
+
     routes.write('POST /api/bulk-import/transactions', ({ user, body }, raise) => importRows(context, user.id, body, raise));
 
     routes.query('POST /api/merchant-icons/resolve-aliases', ({ body }) => {

@@ -195,7 +195,7 @@ export class LumetoService extends BankSyncService {
     return this.ask('POST /api/bulk-import/transactions', { body: rows });
   }
 
-  deleteBulkImportMapping(id: unknown) {
+  deleteBulkImportMapping(id: string) {
     return this.ask('POST /delete/bulk-import/mapping', { body: { id } });
   }
 
