@@ -6,7 +6,7 @@ const barHeight = 36;
 const gradientId = 'bulkImportConnectionDeleteGradient';
 const round = (value: number) => Math.round(value * 100) / 100;
 
-export interface ChangingLines {
+interface ChangingLines {
   /** Would be removed by a click. */
   doomed: ConnectionPair | null;
   /** Follows the pointer. */
@@ -57,7 +57,7 @@ function connection(from: Position, to: Position, isDoomed: boolean): Markup {
     <path class="bulkImportConnection isDeletePreview" d="${d}"></path>`;
 }
 
-export function linePath(from: Position, to: Position): string {
+function linePath(from: Position, to: Position): string {
   const bend = Math.max(60, Math.abs(to.x - from.x) * 0.4);
   const points = [from.x, from.y, from.x + bend, from.y, to.x - bend, to.y, to.x, to.y].map(round);
   return `M ${points.slice(0, 2).join(' ')} C ${points.slice(2).join(' ')}`;

@@ -101,7 +101,7 @@ export class MerchantPage implements ImportPage {
     if (!group || group.values[0].id !== field.dataset.bulkImportMerchantInput) return;
     const { session } = this.workspace;
     const name = field.value.trim();
-    for (const value of group.values) changeMerchantChoice(session, value, { name, hash: '', score: 0 });
+    for (const value of group.values) changeMerchantChoice(session, value, { name, hash: '' });
     const originalName = getMerchantValueOriginalName(group.values[0]);
     group.name = name || originalName;
     // The field stays: the rest of its row follows by hand.
@@ -123,7 +123,7 @@ export class MerchantPage implements ImportPage {
     const { session } = this.workspace;
     const known = this.#resolver.getLocalMerchant(suggestion.name, suggestion.region);
     const category = suggestion.category || known.category || '';
-    const changes = { name: suggestion.name, hash: suggestion.hash || (known.hash ?? ''), category, categories: {}, score: 100 };
+    const changes = { name: suggestion.name, hash: suggestion.hash || (known.hash ?? ''), category, categories: {} };
     recordChange(session, { undone: 'Merchant suggestion mapping undone.', redone: 'Merchant suggestion mapped.' }, () => {
       for (const value of group.values) changeMerchantChoice(session, value, changes);
     });

@@ -7,13 +7,11 @@ import { getMerchantGroups } from '../rows/merchantGroups';
 import { getConnectionSources } from '../session/connections';
 import type { CsvValue, ImportSession } from '../session/importSession';
 import { getLabelBlock } from '../session/items';
-import {
-  changeMerchantChoice,
-  getMerchantCategoryValue,
-  getMerchantValueOriginalName,
-  merchantResolverMatchThreshold,
-} from '../session/merchantChoices';
+import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
+
+/** Below it, a merchant is rather another one. */
+const merchantResolverMatchThreshold = 90;
 
 /** Where the payments were made, as far as one label says it for all. */
 export function getImportRegion(session: ImportSession): string {
@@ -53,12 +51,12 @@ function nameFromLedger(session: ImportSession, value: CsvValue, local: Merchant
   if (!known.name || !known.category) return false;
   // "Shop" may be a part of many names: it then shares their category at the most.
   const isNamed = [known.name, ...(known.aliases ?? [])].some((name) => compactKey(text).includes(compactKey(name)));
-  const changes = isNamed ? { name: known.name, hash: known.hash ?? '', score: 100 } : {};
+  const changes = isNamed ? { name: known.name, hash: known.hash ?? '' } : {};
   changeMerchantChoice(session, value, { category: known.category, ...changes });
   return true;
 }
 
 function nameAs(session: ImportSession, value: CsvValue, resolution: AliasResolution['resolution']): void {
-  const { name, confidence, category, merchant_icon_hash: hash } = resolution;
-  changeMerchantChoice(session, value, { name, hash, category, score: confidence });
+  const { name, category, merchant_icon_hash: hash } = resolution;
+  changeMerchantChoice(session, value, { name, hash, category });
 }

@@ -20,7 +20,7 @@ export function readCsvTable(text: string): CsvTable {
 }
 
 /** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */
-export function getCsvDelimiter(text: string): string {
+function getCsvDelimiter(text: string): string {
   const lineEnd = text.indexOf('\n');
   const firstLine = (lineEnd < 0 ? text : text.slice(0, lineEnd)).trim();
   return /^sep=(.)$/i.exec(firstLine)?.[1] ?? ',';

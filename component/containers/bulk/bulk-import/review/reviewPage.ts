@@ -10,7 +10,7 @@ import type { ImportSession } from '../session/importSession';
 import { changeMerchantChoice, getMerchantValueName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
-import { countOlderThanOpening, getOlderNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
+import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 
 const element = (id: string) => document.getElementById(id)!;
@@ -79,7 +79,7 @@ export class ReviewPage implements ImportPage {
     const { length } = this.#transactions;
     const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
     for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta;
-    const note = getOlderNote(countOlderThanOpening(this.#transactions));
+    const note = [getOlderNote(countOlderThanOpening(this.#transactions)), getRefundNote(this.#transactions)].filter(Boolean).join(' ');
     element('bulkImportReviewNote').textContent = note;
     element('bulkImportReviewNote').hidden = note === '';
     this.#draw();

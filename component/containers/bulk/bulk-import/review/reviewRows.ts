@@ -25,7 +25,7 @@ export function getReviewTransactions(session: ImportSession, rows: MappedRows):
   return rows.visible.map((row, position) => getReviewTransaction(session, rows, row, position));
 }
 
-export function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): ReviewTransaction {
+function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): ReviewTransaction {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);
@@ -73,4 +73,17 @@ export function getOlderNote(count: number): string {
   if (!count) return '';
   const rows = count === 1 ? '1 transaction is' : `${count} transactions are`;
   return `${rows} older than your opening balance, which holds that money already. Correct the opening balance in the ledger if it changes.`;
+}
+
+/** Money back from a shop lowers no debt by itself: what was bought there cost less. */
+export function getRefundNote(transactions: readonly ReviewTransaction[]): string {
+  const shops = new Set(transactions.filter(({ mode }) => mode === 'spending').map(({ merchant }) => merchant));
+  const refunds = transactions.filter(({ mode, merchant }) => mode === 'creditRepayment' && shops.has(merchant));
+  if (!refunds.length) return '';
+  const [{ index, merchant }] = refunds;
+  const which =
+    refunds.length === 1
+      ? `Transaction ${index} (${merchant}) looks like a refund`
+      : `${refunds.length} credit repayments, the first from ${merchant}, look like refunds`;
+  return `${which}, not like a repayment of the card. Delete it here and lower the purchase in the ledger instead.`;
 }

@@ -95,7 +95,7 @@ interface DateRange {
 }
 
 /** Null while neither end is set, or one isn't a day. */
-export function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
+function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
   if (!from && !to) return null;
   const range = { from: from ? parseDay(from) : 0, to: to ? parseDay(to) : Infinity };
   return range.from === null || range.to === null ? null : (range as DateRange);

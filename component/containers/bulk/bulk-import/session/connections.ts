@@ -1,5 +1,5 @@
 import type { ImportSession } from './importSession';
-import { getConditionBlock, getConditionBlockByConditionId, getHeaderById, getLabelBlock, isDeleted } from './items';
+import { getHeaderById } from './items';
 
 /** One line from what the file says to what it means. */
 export interface ConnectionPair {
@@ -7,8 +7,7 @@ export interface ConnectionPair {
   target: string;
 }
 
-export const isHeaderSource = (session: ImportSession, id: string): boolean => getHeaderById(session, id) !== undefined;
-export const isLabelSource = (session: ImportSession, id: string): boolean => getLabelBlock(session, id) !== undefined;
+const isHeaderSource = (session: ImportSession, id: string): boolean => getHeaderById(session, id) !== undefined;
 export const isConditionSource = (id: string): boolean => id.startsWith('if_');
 export const isConditionEntryTarget = (id: string): boolean => id.startsWith('if_') && id.endsWith('::entry');
 /** Each row belongs to one ledger, but many things can say to which. */
@@ -52,14 +51,4 @@ function removeCompetingTargetConnections(session: ImportSession, source: string
     const share = target === 'merchant' && isConditionSource(source) && isConditionSource(other);
     if (other !== source && !share) removeConnection(session, other, target);
   }
-}
-
-/** Whether both ends of a line are still there. */
-export function canRestoreConnection(session: ImportSession, { source, target }: ConnectionPair): boolean {
-  const entryBlock = target.slice(0, -'::entry'.length);
-  if (isConditionEntryTarget(target) && (!getConditionBlock(session, entryBlock) || isDeleted(session, 'conditionBlock', entryBlock)))
-    return false;
-  if (!isConditionSource(source)) return !isDeleted(session, 'header', source) && !isDeleted(session, 'labelBlock', source);
-  const block = getConditionBlockByConditionId(session, source);
-  return Boolean(block) && !isDeleted(session, 'condition', source) && !isDeleted(session, 'conditionBlock', block!.id);
 }

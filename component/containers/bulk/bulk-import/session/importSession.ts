@@ -96,8 +96,6 @@ export interface ImportSession {
   /** By row. */
   reviewEdits: Map<number, ReviewRowEdits>;
   upload: 'open' | 'uploading' | 'uploaded';
-  /** Of the mapping as last saved or applied. */
-  savedMappingSignature: string;
 }
 
 export function createImportSession(): ImportSession {
@@ -117,6 +115,5 @@ export function createImportSession(): ImportSession {
     merchants: new Map(),
     reviewEdits: new Map(),
     upload: 'open',
-    savedMappingSignature: '',
   };
 }

@@ -10,13 +10,9 @@ export interface MerchantChoice {
   /** What the merchant is known for, until a category is chosen. */
   readonly category: string;
   readonly categories: Readonly<Partial<Record<LedgerMode, string>>>;
-  readonly score: number;
 }
 
-/** From this score on a merchant counts as known. */
-export const merchantResolverMatchThreshold = 90;
-
-const asInFile: MerchantChoice = { name: '', hash: '', category: '', categories: {}, score: 0 };
+const asInFile: MerchantChoice = { name: '', hash: '', category: '', categories: {} };
 
 export function getMerchantChoice(session: ImportSession, value: CsvValue): MerchantChoice {
   return session.merchants.get(value.key) ?? asInFile;
