@@ -10,6 +10,8 @@ import { getLabelBlock } from '../session/items';
 import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
+/** What one request holds for certain. */
+const mostAtOnce = 20_000;
 /** Below it, a merchant is rather another one. */
 const merchantResolverMatchThreshold = 90;
 
@@ -25,8 +27,18 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   const groups = getMerchantGroups(session, new MappedRows(session));
   const open = groups.flatMap(({ values }) => values).filter((value) => !session.merchants.has(value.key));
   const local = new MerchantResolver(service);
-  const unknown = open.filter((value) => !nameFromLedger(session, value, local, region));
-  const rows: AliasRow[] = unknown.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region }));
+  const unknown: CsvValue[] = [];
+  let lastPause = performance.now();
+  for (const value of open) {
+    if (!nameFromLedger(session, value, local, region)) unknown.push(value);
+    // A file may hold tens of thousands, and the window has to go on answering.
+    if (performance.now() - lastPause < 30) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    lastPause = performance.now();
+  }
+  const rows: AliasRow[] = unknown
+    .slice(0, mostAtOnce)
+    .map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region }));
   const reply = rows.length
     ? await service.ask('POST /api/merchant-icons/resolve-aliases', { body: { region, rows } }).catch(() => null)
     : { success: true, resolutions: [] };

@@ -13,6 +13,8 @@ export interface MerchantGroup {
   rowCount: number;
 }
 
+const allModes = Object.keys(ledgerModes) as LedgerMode[];
+
 /** The merchants of all rows that would be imported, in the order of the file. */
 export function getMerchantGroups(session: ImportSession, rows: MappedRows): MerchantGroup[] {
   const byText = new Map<CsvValue, { modes: Set<LedgerMode>; rowCount: number }>();
@@ -31,7 +33,8 @@ export function getMerchantGroups(session: ImportSession, rows: MappedRows): Mer
     const key = normaliseCsvValueKey(name);
     const group = groups.get(key) ?? { name, values: [], modes: [], rowCount: 0 };
     group.values.push(value);
-    group.modes = (Object.keys(ledgerModes) as LedgerMode[]).filter((mode) => modes.has(mode) || group.modes.includes(mode));
+    if ([...modes].some((mode) => !group.modes.includes(mode)))
+      group.modes = allModes.filter((mode) => modes.has(mode) || group.modes.includes(mode));
     group.rowCount += rowCount;
     groups.set(key, group);
   }

@@ -32,14 +32,24 @@ export function getMerchantValueName(session: ImportSession, value: CsvValue): s
 
 /** Repayments have no category of their own. */
 export function getCategoryOptionsForMode(mode: LedgerMode): string[] {
-  const { INCOME, SPENDING } = UserState.CATEGORIES;
-  return { income: getUniqueTexts(INCOME), spending: getUniqueTexts(SPENDING), creditRepayment: [] }[mode];
+  return [...categoriesOf(mode).values()];
 }
 
 /** The category as the user's list writes it; empty when it holds none. */
 export function getValidCategory(category: string, mode: LedgerMode): string {
-  const key = normaliseCsvValueKey(category);
-  return (key && getCategoryOptionsForMode(mode).find((option) => normaliseCsvValueKey(option) === key)) || '';
+  return (category && categoriesOf(mode).get(normaliseCsvValueKey(category))) || '';
+}
+
+const noCategories: string[] = [];
+/** Asked for every merchant of a file. Another list of the user's is another array. */
+const known = new WeakMap<readonly string[], ReadonlyMap<string, string>>();
+
+function categoriesOf(mode: LedgerMode): ReadonlyMap<string, string> {
+  const { INCOME, SPENDING } = UserState.CATEGORIES;
+  const list = { income: INCOME, spending: SPENDING, creditRepayment: noCategories }[mode];
+  const categories = known.get(list) ?? new Map(getUniqueTexts(list).map((category) => [normaliseCsvValueKey(category), category]));
+  known.set(list, categories);
+  return categories;
 }
 
 /** What rows of the merchant have as their category in a ledger; empty while it has to be chosen. */
