@@ -15,7 +15,7 @@ import { ReviewEntries } from './reviewEntries';
 const scrollId = 'bankSyncReviewScroll';
 const contentId = 'bankSyncReviewList';
 /** So many lines before the end of what has been read, more is asked for. */
-const readAhead = 120;
+const readAhead = 80;
 
 const titles: Record<ReviewFilter, string> = { needs_review: 'Transactions needing review', history: 'Bank transaction history' };
 

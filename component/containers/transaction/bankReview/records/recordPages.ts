@@ -10,7 +10,7 @@ const listedStates: Record<ReviewFilter, readonly BankImportState[]> = {
   needs_review: ['pending', 'new', 'needs_review'],
   history: ['baseline', 'ignored', 'imported', 'new', 'needs_review', 'pending'],
 };
-const pageSize = 200;
+const pageSize = 100;
 const dayOf = ({ bookingDate, valueDate }: BankReviewRow) => bookingDate || valueDate || '';
 const idOf = ({ lumetoBankTransaction }: BankReviewRow) => lumetoBankTransaction.bankImportId;
 
