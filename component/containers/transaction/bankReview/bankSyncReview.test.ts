@@ -209,20 +209,35 @@ test('a payment in another currency asks what it came to, in whatever form that 
   await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { amount: '1023.45' }]]));
 });
 
+const question: BankReconciliation = {
+  requiresAction: true,
+  needsDateConfirmation: false,
+  canDismiss: false,
+  reviewToken: 't1',
+  candidates: [{ ledgerType: 'Spending', ledgerId: 5, canSettle: false, canLink: true, amount: 27.5, date: '2026-12-29' }],
+  originalAmount: null,
+  settledAmount: 27.5,
+  originalPendingDate: null,
+  settlementDate: '2026-12-30',
+  confirmedDate: null,
+  reasons: [],
+};
+
+test('a purchase date is sent as it stands in its field', async () => {
+  records[0] = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: { ...question, needsDateConfirmation: true } });
+  await news();
+  await open('Brixton');
+  const date = rowOf('Brixton')!.querySelector<HTMLInputElement>('[data-bank_review_confirmed_date]')!;
+  expect(date.value).toBe('30/12/2026');
+  date.value = '28/12/2026';
+  date.dispatchEvent(new Event('change', { bubbles: true }));
+  button('Brixton', 'Confirm date').click();
+  await vi.waitFor(() =>
+    expect(sent).toEqual([['/r1/reconcile', { action: 'date', expectedReviewToken: 't1', confirmedDate: '2026-12-28' }]]),
+  );
+});
+
 test('a question is answered with the state that was seen, and its answer replaces what it touched', async () => {
-  const question: BankReconciliation = {
-    requiresAction: true,
-    needsDateConfirmation: false,
-    canDismiss: false,
-    reviewToken: 't1',
-    candidates: [{ ledgerType: 'Spending', ledgerId: 5, canSettle: false, canLink: true, amount: 27.5, date: '2026-12-29' }],
-    originalAmount: null,
-    settledAmount: 27.5,
-    originalPendingDate: null,
-    settlementDate: '2026-12-30',
-    confirmedDate: null,
-    reasons: [],
-  };
   records[0] = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: question });
   await news();
   await open('Brixton');

@@ -1,5 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
+import { formatDate } from '#core/dates';
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -303,8 +304,8 @@ export class BankSyncReview {
 }
 
 function readField(target: HTMLElement, field: ReviewField): string {
-  if (field === 'confirmed_date') return (target as HTMLElement & { isoValue?: string }).isoValue ?? '';
   const text = String((target as HTMLInputElement).value ?? '');
+  if (field === 'confirmed_date') return text && formatDate(text, 'YYYY-MM-DD', 'DD/MM/YYYY');
   // An amount that can be read is kept as a number: a new field takes it in any region.
   return field === 'own_amount' || field === 'overpayment' ? String(MoneyField.read(target).amount ?? text) : text;
 }

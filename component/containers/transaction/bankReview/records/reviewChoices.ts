@@ -4,7 +4,7 @@ import type { BankClassification, BankReviewRow } from '#domain/bankRecords';
 import { currencies } from '#domain/currencies';
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { ReviewLoans } from './loans';
-import { displayMerchantName, recordAmount } from './recordWords';
+import { displayMerchantName, recordAmount, recordDay } from './recordWords';
 
 export const reviewFields = [
   'ledger',
@@ -180,7 +180,7 @@ export class ReviewChoices {
       ...(kind === 'LoanRepay' ? this.#proposedLoan(row) : { loan: '', overpayment: '0' }),
       own_amount: '',
       brokerage: brokerageCandidates.length === 1 ? brokerageCandidates[0].accountId : '',
-      confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate ?? '',
+      confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate || recordDay(row),
     };
   }
 
