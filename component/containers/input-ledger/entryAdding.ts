@@ -105,8 +105,6 @@ export class EntryAdding {
       if (!(await this.loans.add())) return;
       if (typed === EntryForm.typed) EntryForm.empty();
       this.loans.renderBreakdown();
-      // It may have been the last one.
-      this.loans.offerLoans();
     });
   }
 }

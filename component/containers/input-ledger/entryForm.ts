@@ -3,7 +3,7 @@ import { clearProblem } from '#core/elements/fieldProblem';
 import type { SelectOption } from '#core/elements/inputTools';
 import { UserState } from '#core/state/userState';
 import { entryModes, fieldsOfSomeModes, isEntryMode, type ManualEntryMode } from './entryModes';
-import { FundChoice } from './fundChoice';
+import { FundChoice, offersAlready } from './fundChoice';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
@@ -79,8 +79,7 @@ export const EntryForm = {
 function offer(id: string, options: SelectOption[], keepsChoice: boolean): void {
   const select = document.getElementById(id);
   if (!select) return;
-  const offered = Array.from(select.querySelectorAll('option'), ({ textContent }) => textContent);
-  if (keepsChoice && offered.join('\n') === options.map(({ text }) => text).join('\n')) return;
+  if (keepsChoice && offersAlready(select, options)) return;
   const chosen = UiElement.getValue(id);
   const isOffered = keepsChoice && options.some(({ text, disabled }) => text === chosen && !disabled);
   select.replaceChildren();

@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import type { SelectOption } from '#core/elements/inputTools';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { toPence } from '#domain/money';
@@ -23,6 +24,12 @@ export function isCreditCard(name: unknown): boolean {
   return keyOf(name) !== '' && UserState.CARDS.CREDIT.some((card) => keyOf(card) === keyOf(name));
 }
 
+/** Then its list may stay as it is, open or not. */
+export function offersAlready(select: HTMLElement, options: readonly SelectOption[]): boolean {
+  const offered = Array.from(select.querySelectorAll('option'), ({ textContent }) => textContent);
+  return offered.join('\n') === options.map(({ text }) => text).join('\n');
+}
+
 /** The sinking fund that pays a spending. */
 export const FundChoice = {
   get chosen(): string | null {
@@ -43,8 +50,10 @@ export const FundChoice = {
       .filter((name) => name.trim() !== '')
       .sort((a, b) => a.localeCompare(b));
     const options = [{ text: 'No Sinking Fund', value: NO_FUND }, ...names.map((text) => ({ text }))];
-    select.replaceChildren();
-    new UiElement(select).addOptions(options).value(chosen && names.includes(chosen) ? chosen : NO_FUND);
+    if (!offersAlready(select, options)) {
+      select.replaceChildren();
+      new UiElement(select).addOptions(options).value(chosen && names.includes(chosen) ? chosen : NO_FUND);
+    }
     FundChoice.followCard();
   },
 

@@ -127,7 +127,7 @@ test('a refused entry is taken out again, the person reads why, and what they ty
   await userEvent.keyboard('{Enter}');
   expect([list().length, FinancialState.SERVER_DISPOSABLE]).toEqual([1, 87.5]);
   goOn();
-  await vi.waitFor(() => expect(warnings).toEqual(['Transaction Not Added: This card was removed.']));
+  await vi.waitFor(() => expect(warnings).toEqual(['Transaction Not Added: Tesco, £12.50: This card was removed.']));
   expect([list().length, FinancialState.SERVER_DISPOSABLE, field('merchantInput').value]).toEqual([0, 100, 'Tesco']);
 });
 

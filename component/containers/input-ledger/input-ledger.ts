@@ -50,6 +50,7 @@ export class InputLedger extends Container {
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
+      EventBus.subscribe('Loans:Change', () => this.#followLoans()),
       EventBus.batchSubscribe('Financial:SpendingList Transaction:RenderCreditOutstandingCards Transaction:RefreshCreditBalances', () =>
         this.#cards.render(),
       ),
@@ -94,6 +95,7 @@ export class InputLedger extends Container {
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {
       SpentDateInput.followToday();
       EntryForm.offerChoices();
+      FundChoice.update();
     });
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
@@ -124,6 +126,11 @@ export class InputLedger extends Container {
     this.#loans.renderBreakdown();
     if (mode === 'loanRepay') this.#loans.offerLoans();
     EntryForm.focus();
+  }
+
+  /** The last payment of a loan ends it, and another one may have been added. */
+  #followLoans(): void {
+    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') this.#loans.offerLoans();
   }
 
   #close(): void {

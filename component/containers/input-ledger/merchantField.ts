@@ -19,7 +19,7 @@ export class MerchantField {
     const region = suggestion.region || regionOf();
     const known = this.resolver.getLocalMerchant(suggestion.name, region);
     MerchantIconPreview.choose(suggestion, (icon) => this.resolver.applyIcon(icon, suggestion));
-    this.#choose('merchantRegion', region);
+    this.#choose('merchantRegion', suggestion.regionLabel || region);
     this.#choose('category', suggestion.category || known.category);
     this.#choose('cardType', suggestion.card || known.card);
   }

@@ -1,5 +1,7 @@
+import { formatMoney } from '#core/amounts';
 import { getDatePart } from '#core/dates';
 import { getCreditActionLabels } from '#core/ledger/creditActions';
+import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
@@ -33,7 +35,11 @@ export interface LoanPayment {
   date: string;
 }
 
-const warning = { title: 'Transaction Not Added', message: 'The entry could not be saved.' };
+/** Several may be under way, and the form may hold the next one: the person has to know which to enter again. */
+const warnOf =
+  (name: string, amount: number) =>
+  ({ message }: ApiReply): void =>
+    showTransactionWarning('Transaction Not Added', `${name}, ${formatMoney(amount)}: ${message || 'The entry could not be saved.'}`);
 
 /** Entries of all kinds on their way into the ledger: shown at once, then stored. Each answers the server's reply. */
 export class LedgerInserts {
@@ -52,7 +58,7 @@ export class LedgerInserts {
       { ...spending, year: getDatePart(date, 2), isDpa: isSpread ? String(months) : '0' },
       {
         put: rows,
-        warn: warning,
+        warn: warnOf(name, amount),
         record: {
           title: `Added spending: ${name}`,
           amount,
@@ -70,7 +76,11 @@ export class LedgerInserts {
     const reply = await this.#entries.add(
       'income',
       { ...income, year: getDatePart(date, 2) },
-      { put: [row], warn: warning, record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] } },
+      {
+        put: [row],
+        warn: warnOf(name, amount),
+        record: { title: `Added income: ${name}`, amount, details: ['Manual entry', category, date] },
+      },
     );
     if (reply.success) sayWhereItWent([row]);
     return reply;
@@ -84,7 +94,7 @@ export class LedgerInserts {
       { ...movement, year: String(getDatePart(date, 2)) },
       {
         put: [row],
-        warn: warning,
+        warn: warnOf(card, amount),
         record: { title: `Added ${getCreditActionLabels(action).title}: ${card}`, amount, details: ['Manual entry', card, date] },
       },
     );
@@ -102,7 +112,7 @@ export class LedgerInserts {
       {
         in: 'restEasy',
         put: [row],
-        warn: warning,
+        warn: warnOf(restEasyMovementLabel(name, amount), Math.abs(amount)),
         record: { title: `Added Rava Devi: ${restEasyMovementLabel(name, amount)}`, amount, details: ['Manual entry', date] },
       },
     );
