@@ -11,6 +11,7 @@ import { consentPages } from './consent/page';
 import type { Field } from './core/context';
 import { bugReports } from './feedback/bugReports';
 import { reviews } from './feedback/reviews';
+import { documentation } from './guidance/guides/documentation';
 import { releaseNotes } from './guidance/releaseNotes/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
@@ -48,6 +49,7 @@ export const fields: readonly Field[] = [
   monthlyReports,
   consentPages,
   releaseNotes,
+  documentation,
   termsPage,
   usage,
   reviews,

@@ -29,6 +29,8 @@ export async function buildForNode(projectFolder, folder, input) {
     logLevel: 'warn',
     configFile: false,
     publicDir: false,
+    // Rises from build to build: pages keep the guides of the highest one.
+    define: { BUILD_NUMBER: String(Math.floor(Date.now() / 1000)) },
     ssr: { noExternal: true, external: KEPT_PACKAGES, target: 'node' },
     build: {
       ssr: true,

@@ -1,6 +1,7 @@
 import { Bulk } from '#containers/bulk/bulk';
 import { BulkEdit } from '#containers/bulk/bulk-edit/bulk-edit';
 import { BulkImport } from '#containers/bulk/bulk-import/bulk-import';
+import { Docs } from '#containers/docs/docs';
 import { FinancialOverview } from '#containers/financial-overview/financial-overview';
 import { MainAccount } from '#containers/financial-overview/main-account/main-account';
 import { NetWorth } from '#containers/financial-overview/net-worth/net-worth';
@@ -79,6 +80,7 @@ export const ContainerRegistry = {
       { container: Bulk, children: [{ container: BulkEdit }, { container: BulkImport }] },
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
+      { container: Docs },
     ],
   } as Groups<ContainerEntry>,
 

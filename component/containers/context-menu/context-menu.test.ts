@@ -106,7 +106,8 @@ test.each([
   ['<div data-docs="loans"><template shadowrootmode="open"><p>x</p></template></div>', 'Open Loans Docs'],
   ['<div data-docs="unheardOf"><p>x</p></div>', null],
 ])('the guide of %s is offered as "%s"', (markup, label) => {
-  documentationStore.nodes.set('loans', { header: 'Loans Documentation' }).set('bankReview', { header: 'Bank Review' });
+  const guide = (id: string, header: string) => ({ id, header, title: header, parent: null, lineage: [], platforms: [] });
+  documentationStore.nodes.set('loans', guide('loans', 'Loans Documentation')).set('bankReview', guide('bankReview', 'Bank Review'));
   page.setHTMLUnsafe(markup);
   openOn(page.firstElementChild as HTMLElement);
   expect(

@@ -18,9 +18,12 @@ export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void 
 /** The topmost comes last; it alone takes keys. */
 const holders: DialogKeyboard[] = [];
 
+/** The dialog that has the keys now. */
+export const topDialog = (): HTMLElement | null => holders.at(-1)?.dialog ?? null;
+
 /** Keeps the focus in a dialog that covers the page, and gives it back afterwards. */
 export class DialogKeyboard {
-  private dialog: HTMLElement | null = null;
+  dialog: HTMLElement | null = null;
   private returnFocus: Element | null = null;
   private listening = new AbortController();
 

@@ -49,5 +49,5 @@ export function dateRow(day: string): Markup {
 }
 
 export function emptyReview(title: string, text: string, canRetry = false): Markup {
-  return html`<div class="bankReviewEmpty" role="status"><span class="bankReviewEmptyIcon" aria-hidden="true"><i class="icon-refresh-cw"></i></span><h3>${title}</h3><p>${text}</p>${canRetry ? html`<button type="button" class="control bankReviewRetry">Retry</button>` : ''}</div>`;
+  return html`<div class="bankReviewEmpty" data-docs="${canRetry ? 'linkedBankFetch' : 'linkedBankEmptyState'}" role="status"><span class="bankReviewEmptyIcon" aria-hidden="true"><i class="icon-refresh-cw"></i></span><h3>${title}</h3><p>${text}</p>${canRetry ? html`<button type="button" class="control bankReviewRetry">Retry</button>` : ''}</div>`;
 }

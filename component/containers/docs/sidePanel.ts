@@ -1,0 +1,68 @@
+import { DialogKeyboard, topDialog } from '#containers/shared-ui/dialogKeyboard';
+
+/** What opens from the tool bar. */
+const highestInWorkspace = 20;
+
+/** The panel's place and keys: above whatever the guide was asked for from, and gone before that at Escape. */
+export class SidePanel {
+  private readonly keyboard: DialogKeyboard;
+  private returnFocus: Element | null = null;
+
+  constructor(
+    readonly element: HTMLElement,
+    private readonly article: HTMLElement,
+    signal: AbortSignal,
+    private readonly onEscape: () => void,
+  ) {
+    this.keyboard = new DialogKeyboard(onEscape);
+    document.addEventListener('keydown', (event) => this.press(event), { signal, capture: true });
+    const closeLast = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && this.isOpen && onEscape();
+    document.addEventListener('keydown', closeLast, { signal });
+  }
+
+  get isOpen(): boolean {
+    return this.element.dataset.state === 'open';
+  }
+
+  open(): void {
+    this.rise();
+    if (!this.isOpen) this.returnFocus = document.activeElement;
+    this.element.dataset.state = 'open';
+    if (!this.element.contains(document.activeElement)) this.article.focus({ preventScroll: true });
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    const hasFocus = this.element.contains(document.activeElement) || document.activeElement === document.body;
+    this.element.dataset.state = 'closed';
+    this.keyboard.release();
+    if (hasFocus && this.returnFocus instanceof HTMLElement) this.returnFocus.focus({ preventScroll: true });
+  }
+
+  /** A dialog keeps the focus to itself, unless the panel takes the keys over. */
+  private rise(): void {
+    const dialog = topDialog();
+    if (dialog === this.element) return;
+    const { left, top, width, height } = this.element.parentElement!.getBoundingClientRect();
+    const below = dialog ?? document.elementFromPoint(left + width / 2, top + height / 2);
+    if (this.element.contains(below)) return;
+    const layer = layerOf(below);
+    const isOverDialog = layer > highestInWorkspace;
+    this.element.dataset.over = isOverDialog ? 'dialog' : 'workspace';
+    this.element.style.zIndex = isOverDialog ? String(layer + 1) : '';
+    if (dialog) this.keyboard.take(this.element, this.article);
+  }
+
+  /** What lies below closes at the same key. */
+  private press(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || topDialog() || !this.element.contains(document.activeElement)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.onEscape();
+  }
+}
+
+function layerOf(element: Element | null): number {
+  if (!element) return 0;
+  return Math.max(Number.parseInt(getComputedStyle(element).zIndex, 10) || 0, layerOf(element.parentElement));
+}

@@ -1,0 +1,30 @@
+import type { Field } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
+import { publish } from './publication';
+import { guides } from './texts/guides';
+
+/** The build puts the time of its making here. A number kept with the data could fall, and pages refuse older guides. */
+declare const BUILD_NUMBER: number | undefined;
+const buildNumber = typeof BUILD_NUMBER === 'undefined' ? 1 : BUILD_NUMBER;
+
+const mostAtOnce = 25;
+
+export const documentation: Field = {
+  name: 'documentation',
+  migrations: [],
+  routes(routes) {
+    const { etag, manifest, snippets } = publish(guides, buildNumber);
+    routes.open('GET /api/docs/manifest', (_sent, request, reply) => {
+      reply.header('etag', etag);
+      // Such a reply travels without its body.
+      if (request.headers['if-none-match'] === etag) reply.code(304);
+      return { manifest };
+    });
+    routes.open('GET /api/docs/snippets', ({ query }) => {
+      const ids = (query.get('ids') ?? '').split(',');
+      const found = ids.map((id) => snippets.get(id)).filter((snippet) => snippet !== undefined);
+      if (ids.length > mostAtOnce || found.length < ids.length) throw new Refusal('These guides have changed. Please refresh them.');
+      return { snippets: found };
+    });
+  },
+};

@@ -1,0 +1,53 @@
+import type { Guide } from '../guide';
+
+export const bulkImport: Guide = {
+  id: 'bulkImport',
+  title: 'CSV Import',
+  text: `
+    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download.</p>
+    <h2>The way from file to ledger</h2>
+    <ol>
+      <li>Choose <strong>Import</strong> under <strong>Ledger</strong> in the tool bar and add a file of up to 10 MB.</li>
+      <li><a href="#docs/bulkImportMapping">Connect</a> its columns with what Lumeto needs to know.</li>
+      <li>Choose <a href="#docs/bulkImportCategories">categories</a>.</li>
+      <li><a href="#docs/bulkImportReview">Review</a> the payments, then upload them.</li>
+    </ol>`,
+  topics: [
+    {
+      id: 'bulkImportMapping',
+      title: 'Connect the Columns',
+      text: `
+        <p>On the left are the columns of your file, on the right what Lumeto needs to know. Draw a line from each column to the attribute it belongs to.</p>
+        <h2>By keyboard</h2>
+        <p>Press <kbd>Enter</kbd> on a column, then <kbd>Enter</kbd> on an attribute. <kbd>Escape</kbd> leaves the line undrawn.</p>
+        <h2>Where the file says nothing</h2>
+        <p>A <strong>Label</strong> gives all payments the same value, such as your card. An <strong>If Block</strong> decides by what a column says, for example whether an amount is above or below zero.</p>`,
+    },
+    {
+      id: 'bulkImportColumnValues',
+      title: 'Values of a Column',
+      text: `
+        <p>See what a column holds, and take out values that you don’t want to import.</p>`,
+    },
+    {
+      id: 'bulkImportCategories',
+      title: 'Choose Categories',
+      text: `
+        <p>Connect each merchant of the file with one of your categories. All its payments then get that category.</p>`,
+    },
+    {
+      id: 'bulkImportPreview',
+      title: 'Preview',
+      text: `
+        <p>The preview shows how your payments will look with the lines drawn so far. It follows every change.</p>`,
+    },
+    {
+      id: 'bulkImportReview',
+      title: 'Review and Upload',
+      text: `
+        <p>Look through the payments before they enter your ledger. You can still correct each of them here.</p>
+        <h2>Upload</h2>
+        <p>Lumeto tells you which payment still lacks something. If no answer comes, press <strong>Upload</strong> again: what has arrived already isn’t added twice.</p>`,
+    },
+  ],
+};

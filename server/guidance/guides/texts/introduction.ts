@@ -1,0 +1,16 @@
+import type { Guide } from '../guide';
+
+export const introduction: Guide = {
+  id: 'documentationIntro',
+  title: 'Introduction',
+  text: `
+    <p>Lumeto shows where your money is, where it goes and how far it will last. These guides explain every part of it.</p>
+    <h2>Find your way</h2>
+    <ul>
+      <li>The top of the window shows your investments, and below them four figures: net worth, main account, portfolio and Rava Devi, your reserve.</li>
+      <li>On the left, the <a href="#docs/transactionLedger">ledger</a> lists every payment.</li>
+      <li>On the right, <a href="#docs/transactionGraphsParent">graphs</a> show how your money moves. Below them you plan <a href="#docs/budgets">budgets</a>, <a href="#docs/sinkingFund">sinking funds</a> and <a href="#docs/loans">loans</a>.</li>
+    </ul>
+    <h2>Ask about what you see</h2>
+    <p>Hold <kbd>Ctrl</kbd> (on a Mac <kbd>Command</kbd>), press <kbd>D</kbd> and point at anything: a short text says what it is. Click, and its whole guide opens. A right click on an area offers its guide, too.</p>`,
+};

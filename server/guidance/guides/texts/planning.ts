@@ -1,0 +1,163 @@
+import type { Guide } from '../guide';
+
+const budgets: Guide = {
+  id: 'budgets',
+  title: 'Budgets',
+  text: `
+    <p>A budget sets how much you want to spend in some of your categories, and tells in time when it runs short.</p>
+    <h2>Create a budget</h2>
+    <ol>
+      <li>Open the budget workspace with the arrows beside the tabs, or press <kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>B</kbd>.</li>
+      <li>Click <strong>New Budget</strong> in the tool bar.</li>
+      <li>Give it a name, an amount and a year, and pick the categories that count.</li>
+    </ol>`,
+  topics: [
+    {
+      id: 'budgetPreview',
+      title: 'Budget Preview',
+      text: `
+        <p>The preview shows your budgets beside a forecast, so that you see early whether the money will last.</p>
+        <h2>Read the graph</h2>
+        <p>It follows what you have spent day by day, and compares it with the month before, the same month last year and your limit. Click a budget to see its own forecast.</p>`,
+    },
+    {
+      id: 'budgetPreviewRows',
+      title: 'Budgets at a Glance',
+      text: `
+        <p>Each bar fills as you spend. <strong>On Track</strong> means that the money will do, <strong>Near Limit</strong> that little is left.</p>
+        <h2>Choose what stands here</h2>
+        <p>Open a budget’s settings in the workspace and switch <strong>Keep on Preview</strong> on or off.</p>`,
+    },
+    {
+      id: 'budgetWorkspace',
+      title: 'Budget Workspace',
+      text: `
+        <p>The workspace has a card for every budget of the chosen months. Create, change and delete budgets here.</p>
+        <h2>Go back</h2>
+        <p>Click <strong>Collapse</strong> in the tool bar.</p>`,
+    },
+    {
+      id: 'budgetCards',
+      title: 'Budget Cards',
+      text: `
+        <p>A card shows what a budget allows, what you have spent and what is left.</p>
+        <h2>Change a budget</h2>
+        <p>Open its settings to change its name, its amount or its categories, or to delete it. You can also let the ledger show the payments that count towards it.</p>`,
+    },
+  ],
+};
+
+const sinkingFund: Guide = {
+  id: 'sinkingFund',
+  title: 'Sinking Funds',
+  text: `
+    <p>A sinking fund saves for one thing, such as a holiday. You give it a target and put money into it whenever you like.</p>
+    <h2>Create a fund</h2>
+    <p>Click <strong>New Fund</strong>, enter a name and a target, and press <strong>Create</strong>.</p>
+    <h2>Put money in, or take it back</h2>
+    <p>Open the menu of a fund and enter an amount. The money leaves your <a href="#docs/mainAccount">main account</a> and waits in the fund; what you return is free to spend again.</p>
+    <h2>Spend it</h2>
+    <p>Choose the fund when you <a href="#docs/manualEntry">add the payment</a>.</p>`,
+};
+
+const loanTopics: readonly Guide[] = [
+  {
+    id: 'loanEmptyState',
+    title: 'Your First Loan',
+    text: `
+      <p>Add a loan, and Lumeto works out when it will be paid off and what it costs.</p>
+      <h2>What you need</h2>
+      <p>Have the amount, the interest rate, the length in months and the start date at hand. <a href="#docs/loanCreation">Add a Loan</a> explains each of them.</p>`,
+  },
+  {
+    id: 'loanWorkspace',
+    title: 'Loan Workspace',
+    text: `
+      <p>The workspace holds everything about your loans. The buttons in the tool bar lead to its parts: <strong>Analytics</strong>, <strong>View Loans</strong>, <strong>Refinance</strong> and <strong>New Loans</strong>.</p>
+      <h2>Go back</h2>
+      <p>Click <strong>Collapse</strong> in the tool bar.</p>`,
+  },
+  {
+    id: 'loanMetrics',
+    title: 'Debt Overview',
+    text: `
+      <p>These figures tell what you still owe, what you have paid, and when you will be done. Choose one loan, or all of them together.</p>`,
+  },
+  {
+    id: 'loanProjectionGraph',
+    title: 'Loan Graph',
+    text: `
+      <p>The graph follows what you owe until the loan is paid off, and sets it beside the plan you began with.</p>
+      <h2>Ahead or behind</h2>
+      <p>Where your line lies below the plan, you have paid more than you had to.</p>`,
+  },
+  {
+    id: 'loanOperations',
+    title: 'Your Loans',
+    text: `
+      <p>Here are all your loans. Those that are paid off stay among the archived ones, with their figures.</p>`,
+  },
+  {
+    id: 'loanPortfolio',
+    title: 'Loan Forms',
+    text: `
+      <p>Add a loan here, or change the terms of one that you have.</p>`,
+  },
+];
+
+const loanForms: readonly Guide[] = [
+  {
+    id: 'loanCreation',
+    title: 'Add a Loan',
+    text: `
+      <p>Enter the loan as your contract describes it.</p>
+      <h2>The fields</h2>
+      <ul>
+        <li><strong>Principal</strong> is the amount at the start, and <strong>Deposit</strong> what you paid towards it yourself.</li>
+        <li><strong>Term</strong> is its length in months.</li>
+        <li><strong>Overpayment Handling</strong> decides what happens when you pay more: the loan ends sooner, or each month costs less.</li>
+      </ul>`,
+  },
+  {
+    id: 'loanInterestModel',
+    title: 'Interest',
+    text: `
+      <p>Choose a fixed rate if your interest stays the same. With an adjustable one, enter each rate with the months it holds for.</p>`,
+  },
+  {
+    id: 'loanRefinance',
+    title: 'Refinance',
+    text: `
+      <p>Use this when your loan gets a new rate. Everything before that date stays as it was.</p>
+      <h2>Choose the new terms</h2>
+      <p>Enter the rate and the date from which it holds. Then keep the date on which the loan ends, choose a shorter term, or keep what you pay each month.</p>`,
+  },
+  {
+    id: 'loanRepayment',
+    title: 'Loan Repayment',
+    text: `
+      <p>Record what you pay towards a loan: choose <strong>Loan</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>G</kbd>.</p>
+      <h2>Pay more than you have to</h2>
+      <p>Enter the regular repayment and the overpayment in their own fields. One of them is enough.</p>`,
+  },
+];
+
+export const planning: Guide = {
+  id: 'fiscalParent',
+  title: 'Planning',
+  text: `
+    <p>Plan ahead below the graphs: budgets for what you spend, sinking funds for what you save for, and loans for what you pay back.</p>`,
+  topics: [
+    budgets,
+    sinkingFund,
+    {
+      id: 'loans',
+      title: 'Loans',
+      text: `
+        <p>Lumeto follows each loan month by month: what you owe, what the interest costs, and when you will be free of it.</p>
+        <h2>Open the workspace</h2>
+        <p>Choose <strong>Loans</strong> below the graphs, then the arrows beside the tabs.</p>`,
+      topics: [...loanTopics, ...loanForms],
+    },
+  ],
+};

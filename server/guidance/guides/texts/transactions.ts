@@ -1,0 +1,71 @@
+import type { Guide } from '../guide';
+import { bulkEdit } from './bulkEdit';
+import { bulkImport } from './bulkImport';
+import { linkedBanks } from './linkedBanks';
+
+export const transactions: Guide = {
+  id: 'transactions',
+  title: 'Transactions',
+  text: `
+    <p>Every payment stands in one ledger, whether you typed it, imported it from a file or a linked bank reported it.</p>`,
+  topics: [
+    {
+      id: 'transactionLedger',
+      title: 'Transaction Ledger',
+      text: `
+        <p>The ledger lists every payment, income and transfer of the months chosen in the tool bar. The figure above it tells what they come to.</p>
+        <h2>Read a row</h2>
+        <p>A row shows the merchant, its category and card, and the amount. Money in is green and has a plus sign. Each day starts with its date and its total. Click a row to see all about it.</p>
+        <h2>What the badges mean</h2>
+        <ul>
+          <li><strong>SUB</strong> is a <a href="#docs/transactionSubscriptions">subscription</a>.</li>
+          <li><strong>DPA</strong> is a payment whose cost is spread over several months.</li>
+          <li><strong>SF</strong> was paid from a <a href="#docs/sinkingFund">sinking fund</a>.</li>
+          <li><strong>RE</strong> is money that went into <a href="#docs/restEasyReserve">Rava Devi</a>, or came out of it.</li>
+        </ul>
+        <h2>Change many rows at once</h2>
+        <p>Use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Find a payment</h2>
+        <p>Press <kbd>Ctrl</kbd> <kbd>F</kbd> and type. The search covers the months and years in the tool bar, so choose all of them when you don’t know when something was paid.</p>`,
+    },
+    {
+      id: 'manualEntry',
+      title: 'Manual Entry',
+      text: `
+        <p>Add a payment by hand: spending, income, a card repayment, a loan repayment, or money for your reserve.</p>
+        <h2>Add a payment</h2>
+        <ol>
+          <li>Choose its kind under <strong>Ledger</strong> in the tool bar.</li>
+          <li>Fill in the merchant, the amount, the date, the category and the card.</li>
+          <li>Press the button that names what you add.</li>
+        </ol>
+        <h2>Spread the cost</h2>
+        <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months. Enter the amount first, then the number of months.</p>
+        <h2>Pay from a sinking fund</h2>
+        <p>Choose the fund with the payment. This works with debit cards, and only up to what the fund holds.</p>`,
+    },
+    {
+      id: 'transactionSubscriptions',
+      title: 'Subscriptions',
+      text: `
+        <p>Lumeto can watch the payments that come back, and tell what they cost you each month.</p>
+        <h2>See them all</h2>
+        <p>Open <strong>Subscriptions</strong> above the ledger. The figure at the top is what they take each month.</p>
+        <h2>Track one, or stop</h2>
+        <p>Point at the badge <strong>SUB</strong> on a payment to see its average charge and latest renewal, and to track or untrack it.</p>`,
+    },
+    {
+      id: 'merchantIcons',
+      title: 'Merchant Icons',
+      text: `
+        <p>Lumeto shows a merchant’s icon beside each payment. Where it knows none, you see the first letter of the name.</p>
+        <h2>Report a wrong icon</h2>
+        <p>Open the payment and report its icon: choose what is wrong and submit the report.</p>
+        <h2>Hide the icons</h2>
+        <p>Switch off <strong>Merchant Icons</strong> in Settings, under <a href="#docs/settingsInterface">Interface</a>.</p>`,
+    },
+    linkedBanks,
+    bulkEdit,
+    bulkImport,
+  ],
+};
