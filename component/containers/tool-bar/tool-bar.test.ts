@@ -133,6 +133,18 @@ test('a filter whose name has gone from the stores is dropped, and the ledger to
   FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
 });
 
+test('a filter follows its fund to another name', () => {
+  pick('filterSinkingFunds', 'sinkingFund::Holiday');
+  pick('filterCards', 'Old card');
+  FinancialState.SINKING_FUND.GOALS = { Trip: 100 };
+  EventBus.emit('SinkingFund:Renamed', { from: 'Holiday', to: 'Trip' });
+  EventBus.emit('SinkingFund:Change');
+  expect(heard).toEqual(Array(3).fill('Spending:Filter'));
+  expect(readToolbarFilters().filterGroups).toEqual({ sinkingFunds: ['sinkingFund::Trip'], cards: ['Old card'] });
+  FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
+  EventBus.emit('SinkingFund:Change');
+});
+
 test('one panel is open at a time; lists of its selects belong to it, and Escape gives the focus back', async () => {
   const isOpen = (name: string) => byId(`toolbar${name}Toggle`).ariaExpanded === 'true' && !byId(`toolbar${name}Dropdown`).inert;
   EventBus.emit('Shortcut:searchTransaction');

@@ -40,8 +40,10 @@ export class FundCards {
     const template = document.createElement('template');
     template.innerHTML = goal({ name: to }).text;
     const renamed = template.content.firstElementChild as HTMLElement;
+    const hadFocus = card.contains(document.activeElement);
     card.dataset.fund = to;
     card.querySelector('.goalHeader')!.replaceWith(renamed.querySelector('.goalHeader')!);
+    if (hadFocus) card.querySelector<HTMLElement>('.toggleGoalDropdown')!.focus({ preventScroll: true });
     markFields(card);
     this.#menuItems.delete(card);
     this.#cards.delete(from);

@@ -173,6 +173,7 @@ test('a fund gets another name wherever it is named, or stays as it is with the 
   expect(card('Car').classList.contains('isEditing')).toBe(true);
   finish();
   await expect.poll(() => amounts('Boat')).toBe('£450.00 of £500.00');
+  expect(document.activeElement).toBe(within('Boat', '.toggleGoalDropdown'));
   expect([sent.length, card('Car'), FinancialState.TRANSACTION.LIST[0].sinkingFund]).toEqual([2, undefined, 'Boat']);
 });
 

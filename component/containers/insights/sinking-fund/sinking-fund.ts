@@ -60,6 +60,8 @@ export class SinkingFund extends Container {
       if (event.repeat && event.target instanceof HTMLButtonElement && [' ', 'Enter'].includes(event.key)) event.preventDefault();
     });
     this.setupSinkingFund();
+    // Switched on later, it has no loading screen to wait for.
+    if (EventBus.get('Loader:Active') !== true) this.#reveal.reveal(0);
   }
 
   override onDestroy(): void {
