@@ -62,7 +62,8 @@ export class SinkingFundEditor {
   close({ isForced = false } = {}): void {
     if (!this.#active || (this.#isSaving && !isForced)) return;
     const { card, editor } = this.#active;
-    const hadFocus = editor.contains(document.activeElement);
+    // While it is being saved, its disabled fields can't keep the focus.
+    const hadFocus = editor.contains(document.activeElement) || document.activeElement === document.body;
     this.#field<Picker>('colour').closePanel();
     this.#active = null;
     editor.remove();
@@ -86,7 +87,10 @@ export class SinkingFundEditor {
     this.#setSaving(true);
     const reply = await this.host.changes.edit({ ...values, originalName: from });
     this.#setSaving(false);
-    if (!reply.success) return this.#say(reply.message || 'The sinking fund could not be updated. Please try again.');
+    if (!reply.success) {
+      if (this.#active) this.#field('name').focus();
+      return this.#say(reply.message || 'The sinking fund could not be updated. Please try again.');
+    }
     this.close();
     this.host.onSaved({ from, to: values.name });
   }
