@@ -4,6 +4,7 @@ import { EventBus } from '#core/eventBus';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { ImportedRow } from '#domain/bulkImport';
+import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from './bulk-import';
 import page from './bulk-import.html?raw';
 import { sampleStatement } from './session/testing';
@@ -13,6 +14,7 @@ import '#containers/shared-ui/select/customSelect';
 let container: BulkImport;
 let said: string[];
 let uploads: ImportedRow[][];
+let saved: SavedMapping[];
 let unsubscribe: () => void;
 
 const all = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)];
@@ -73,11 +75,17 @@ beforeEach(() => {
   UserState.CATEGORIES.INCOME = ['Sales'];
   said = [];
   uploads = [];
+  saved = [];
   unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
   answerRequests((path, options) => {
     if (path.includes('resolve-aliases')) {
       const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
       return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
+    }
+    if (path.includes('bulk-import/mappings')) {
+      const { title, mapping } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
+      if (mapping) saved = [{ ...mapping, title, id: '1', savedAt: '2026-10-31T12:00:00.000Z' }];
+      return { body: { success: true, mappings: saved, mapping: saved[0] } };
     }
     if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
     const { transactions } = JSON.parse(String((options as { body: string }).body));
@@ -196,4 +204,34 @@ test('closing asks while lines would be lost, and a file that is none changes no
   click('#bulkImportCloseDiscard');
   expect(await closed).toEqual([true]);
   expect(container.session.headers).toEqual([]);
+});
+
+test('a saved mapping opens from its card, maps the next file, and is asked about only when it changed', async () => {
+  await load();
+  map();
+  click('#bulkImportSaveMappings');
+  expect(one<HTMLInputElement>('#bulkImportSaveMappingTitleInput').value).toBe('october');
+  click('#bulkImportSaveMappingConfirm');
+  // Drawn while the save is under way.
+  connect('csv_5', 'description');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Mappings saved.'));
+  const asked = container.closeModal();
+  click('#bulkImportCloseSave');
+  expect(await asked).toBe(true);
+  expect(saved.map(({ id, title }) => `${id} ${title}`)).toEqual(['1 october']);
+
+  container.openModal();
+  await vi.waitFor(() => expect(texts('.bulkImportMappingCard b')).toEqual(['october']));
+  expect(all('.bulkImportPicture path')).toHaveLength(saved[0].connections.length);
+  const chosen = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {});
+  click('[data-bulk-import-saved-mapping="1"]');
+  chosen.mockRestore();
+  const data = new DataTransfer();
+  data.items.add(new File(['Payee,Date,Amount,Notes\nTFL,01/11/2026,-5,x'], 'november.csv'));
+  const field = one<HTMLInputElement>('#bulkImportFile');
+  field.files = data.files;
+  field.dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(said.at(-1)).toBe('4 CSV headers loaded. Saved mappings applied.'));
+  expect(lines()).toBe(saved[0].connections.length);
+  expect(await container.closeModal()).toBe(true);
 });

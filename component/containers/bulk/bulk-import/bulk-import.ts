@@ -1,13 +1,17 @@
-import { Question } from '#containers/settings/question';
 import { Modal } from '#containers/shared-ui/modal';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import type { SavedMapping } from '#domain/savedMapping';
 import { MappingPage } from './canvas/mappingPage';
 import { FileIntake } from './intake/fileIntake';
-import { renderFilePicker } from './intake/filePicker';
+import { applyMapping } from './mappings/applyMapping';
+import { ClosingQuestion } from './mappings/closingQuestion';
+import { MappingPicker } from './mappings/mappingPicker';
+import { MappingSaves } from './mappings/mappingSaves';
+import { SavedMappings } from './mappings/savedMappings';
 import { MerchantPage } from './merchants/merchantPage';
 import { PreviewPane } from './preview/previewPane';
 import type { CsvTable } from './reading/csvColumns';
@@ -38,8 +42,11 @@ export class BulkImport extends Container implements ImportWorkspace {
     fadeMs,
     onDismiss: () => this.#stepBack(),
   });
-  readonly #closeConfirm = new Question('bulkImportCloseConfirm', 'bulkImportCloseDiscard', 'bulkImportCloseKeep');
-  readonly #intake = new FileIntake(this, (name, table) => this.#load(name, table), showBusy);
+  readonly #closing = new ClosingQuestion();
+  readonly #intake = new FileIntake(this, (name, table, mapping) => this.#load(name, table, mapping), showBusy);
+  readonly #mappings = new SavedMappings(this.service);
+  readonly #picker = new MappingPicker(this, this.#mappings, (mapping) => this.#intake.openFilePicker(mapping));
+  readonly #saves = new MappingSaves(this, this.#mappings);
   readonly #mapping = new MappingPage(this);
   readonly #merchants = new MerchantPage(this);
   readonly #review = new ReviewPage(this);
@@ -54,9 +61,8 @@ export class BulkImport extends Container implements ImportWorkspace {
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
     ];
     this.#intake.attach(document.getElementById('bulkImportModal')!);
-    for (const part of [this.#mapping, this.#merchants, this.#review, this.#steps]) part.attach();
+    for (const part of [this.#mapping, this.#merchants, this.#review, this.#steps, this.#picker, this.#saves, this.#closing]) part.attach();
     this.#columnValues.attach();
-    UiEvents.onClick('[data-bulk-import-saved-mapping-new]', () => this.#intake.openFilePicker());
     UiEvents.onClick('#bulkImportSavedMappingsClose, #closeBulkImport', () => this.closeModal());
     UiEvents.onClick('.bulkImportBoxDelete', (_event, { dataset }) =>
       this.#delete(dataset.bulkImportDeleteType!, dataset.bulkImportDeleteId!),
@@ -73,7 +79,7 @@ export class BulkImport extends Container implements ImportWorkspace {
   }
 
   openModal(): void {
-    renderFilePicker();
+    this.#picker.open();
     this.render();
     this.#modal.open();
   }
@@ -82,11 +88,26 @@ export class BulkImport extends Container implements ImportWorkspace {
   async closeModal(): Promise<boolean> {
     if (!this.#modal.isOpen) return true;
     const { session } = this;
-    const losesWork = session.upload === 'open' && getUserConnections(session).length > 0;
-    if (losesWork && !(await this.#closeConfirm.ask())) return false;
+    for (let question = this.#findLoss(); question; question = this.#findLoss()) {
+      const answer = await this.#closing.ask(question);
+      if (answer === 'discard') break;
+      if (answer === 'keep' || !(await this.#saves.save()) || this.session !== session) return false;
+      if (!this.#saves.isUnsaved(session)) break;
+    }
     this.#modal.close();
     this.session = startImportSession();
     return true;
+  }
+
+  /** What closing would take with it. */
+  #findLoss(): { text: string; canSave: boolean } | null {
+    const { session } = this;
+    const canSave = this.#saves.isUnsaved(session);
+    const isPending = session.upload === 'open' && session.step !== 'headers';
+    if (!canSave && !isPending) return null;
+    const mapping = session.upload === 'open' ? 'Closing will lose the current mapping changes.' : 'Save this mapping for the next file?';
+    const texts = [...(isPending ? ['These transactions are not uploaded yet.'] : []), ...(canSave ? [mapping] : [])];
+    return { text: texts.join(' '), canSave };
   }
 
   render(): void {
@@ -105,6 +126,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     const upload = document.getElementById('bulkImportUpload') as HTMLButtonElement;
     upload.disabled = session.upload !== 'open';
     upload.textContent = { open: 'Upload', uploading: 'Uploading...', uploaded: 'Uploaded' }[session.upload];
+    this.#saves.refresh();
     this.#preview.schedule();
   }
 
@@ -132,12 +154,16 @@ export class BulkImport extends Container implements ImportWorkspace {
     return { headers: this.#mapping, categories: this.#merchants, review: this.#review }[this.session.step];
   }
 
-  #load(name: string, table: CsvTable): void {
+  #load(name: string, table: CsvTable, mapping: SavedMapping | null): void {
     this.session = startImportSession(name, table);
+    const found = mapping && applyMapping(this.session, mapping);
     this.render();
     // The button that had it is gone.
     document.querySelector<HTMLElement>('.bulkImportHeaderBox > .bulkImportNode')?.focus({ preventScroll: true });
-    this.say(`${table.headers.length} CSV headers loaded. Drag from a CSV node to a Lumeto attribute.`);
+    const loaded = `${table.headers.length} CSV headers loaded.`;
+    if (!found) this.say(`${loaded} Drag from a CSV node to a Lumeto attribute.`);
+    else if (!getUserConnections(this.session).length) this.say(`${loaded} No saved header mappings matched this CSV.`, true);
+    else this.say([loaded, 'Saved mappings applied.', ...found.missing, ...found.leftOut].join(' '), found.missing.length > 0);
     if (table.rowCount > rowsInOneUpload)
       this.say(
         `This file has ${table.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
@@ -151,7 +177,7 @@ export class BulkImport extends Container implements ImportWorkspace {
 
   /** Escape leaves first what was begun last. */
   #stepBack(): void {
-    if (!this.#mapping.dropLine() && !this.#review.cancelEdit()) void this.closeModal();
+    if (!this.#saves.closeMenu() && !this.#mapping.dropLine() && !this.#review.cancelEdit()) void this.closeModal();
   }
 
   #upload(): Promise<void> | void {

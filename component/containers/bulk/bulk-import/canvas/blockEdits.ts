@@ -58,7 +58,9 @@ export class BlockEdits {
   #addCondition(blockId: string): void {
     const block = getConditionBlock(this.#session, blockId);
     if (!block) return;
-    block.conditions.push(createCondition(blockId, block.conditions.length));
+    // Those that were deleted before the mapping was saved have left gaps.
+    const last = Number(block.conditions.at(-1)?.id.split('::').at(-1) ?? -1);
+    block.conditions.push(createCondition(blockId, last + 1));
     block.collapsed = false;
     this.workspace.render();
   }

@@ -27,12 +27,12 @@ export class BlockMoves {
 
   attach(list: HTMLElement): void {
     list.addEventListener('pointerdown', (event) => {
-      const move = event.button === 0 ? this.#begin(event.target) : null;
+      const move = event.button === 0 ? this.#begin(event.target, list) : null;
       if (move) this.#follow(event, move, list);
     });
     list.addEventListener('keydown', (event) => {
       const step = keySteps[event.key];
-      const move = step && this.#begin(event.target);
+      const move = step && this.#begin(event.target, list);
       if (!move) return;
       event.preventDefault();
       const position = this.#keepInside(move, { x: move.origin.x + step.x, y: move.origin.y + step.y }, list);
@@ -70,7 +70,13 @@ export class BlockMoves {
     window.addEventListener('pointercancel', end, { signal: listening.signal });
   }
 
-  #begin(target: EventTarget | null): Move | null {
+  /** From where it is seen, which a narrow window may have shifted. */
+  #begin(target: EventTarget | null, list: HTMLElement): Move | null {
+    const move = this.#find(target);
+    return move && { ...move, origin: this.#keepInside(move, move.origin, list) };
+  }
+
+  #find(target: EventTarget | null): Move | null {
     const grip = target instanceof Element ? target.closest<HTMLElement>('.bulkImportGrip') : null;
     const element = grip?.closest<HTMLElement>('[data-bulk-import-header-block], [data-bulk-import-condition-block]');
     if (!grip || !element) return null;

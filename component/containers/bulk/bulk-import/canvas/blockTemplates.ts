@@ -8,13 +8,14 @@ import { blockToggle, deleteButton, grip, sourceNode, targetNode } from './block
 
 const round = (value: number) => Math.round(value * 100) / 100;
 
+/** A narrower window than the one it was drawn in shows all of it too, and changes nothing. */
 export function getHeaderBlockTransform({ x, y }: Position): string {
-  return `translate(${round(x)}px, ${round(y)}px)`;
+  return `translate(clamp(0px, ${round(x)}px, 100cqw - 100%), ${round(y)}px)`;
 }
 
 /** IF and label blocks are placed from the middle of the canvas, so that they keep their place in a wider window. */
 export function getMiddleBlockTransform({ x, y }: Position): string {
-  return `translate(calc(-50% + ${round(x)}px), ${round(y)}px)`;
+  return `translate(calc(-50% + clamp(50% - 50cqw, ${round(x)}px, 50cqw - 50%)), ${round(y)}px)`;
 }
 
 export function headerBlock(session: ImportSession, { id, label, rowValues }: CsvHeader, position: Position): Markup {

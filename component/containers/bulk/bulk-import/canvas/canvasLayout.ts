@@ -17,7 +17,7 @@ interface WantedPlace {
 }
 
 /** Moves labels apart that would lie over each other, as little as it takes. */
-function resolveAutoAlignedLabelPositions(places: readonly WantedPlace[]): number[] {
+export function resolveAutoAlignedLabelPositions(places: readonly WantedPlace[]): number[] {
   const tops = places.map(({ y }) => Math.max(0, y));
   const order = tops.map((_, index) => index).sort((a, b) => tops[a] - tops[b]);
   order.slice(1).forEach((label, above) => {

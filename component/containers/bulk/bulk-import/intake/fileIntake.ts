@@ -1,5 +1,6 @@
 import { bindBridge } from '#core/hostBridge';
 import { readCsvTable, type CsvTable } from '../reading/csvColumns';
+import type { SavedMapping } from '#domain/savedMapping';
 import type { ImportWorkspace } from '../workspace';
 
 /** A file from wherever it came. */
@@ -15,16 +16,18 @@ const maxFileBytes = 10 * 1024 * 1024;
 /** Gets a file from the host's dialog, the page's own or a drop, and reads it. */
 export class FileIntake {
   #isChoosing = false;
+  /** For the file that the page's own dialog brings. */
+  #mapping: SavedMapping | null = null;
 
   constructor(
     private readonly workspace: Pick<ImportWorkspace, 'say'>,
-    private readonly onLoad: (name: string, table: CsvTable) => void,
+    private readonly onLoad: (name: string, table: CsvTable, mapping: SavedMapping | null) => void,
     private readonly showBusy: (text: string) => void,
   ) {}
 
   attach(dialog: HTMLElement): void {
     const field = getFileField();
-    field.addEventListener('change', () => void this.loadCsvFile(field.files?.[0]));
+    field.addEventListener('change', () => void this.loadCsvFile(field.files?.[0], this.#mapping));
     dialog.addEventListener('dragover', (event) => {
       if (!event.dataTransfer?.types.includes('Files')) return;
       event.preventDefault();
@@ -39,16 +42,20 @@ export class FileIntake {
     });
   }
 
-  async openFilePicker(): Promise<void> {
+  /** The file is mapped as the given one was. Without a file, nothing stays chosen. */
+  async openFilePicker(mapping: SavedMapping | null = null): Promise<void> {
     const open = bindBridge('bulkImportCsv', 'open');
-    if (!open) return getFileField().click();
+    if (!open) {
+      this.#mapping = mapping;
+      return getFileField().click();
+    }
     if (this.#isChoosing) return;
     this.#isChoosing = true;
     this.showBusy('Opening file picker');
     try {
       const result = await open();
       if ('error' in result) this.workspace.say(result.error, true);
-      else if ('file' in result) await this.loadCsvFilePayload(result.file);
+      else if ('file' in result) await this.loadCsvFilePayload(result.file, mapping);
     } catch {
       this.workspace.say('Unable to open this CSV file.', true);
     } finally {
@@ -58,18 +65,18 @@ export class FileIntake {
   }
 
   /** A file that can't be used leaves the one on the screen alone. */
-  async loadCsvFilePayload(payload: CsvFilePayload): Promise<void> {
+  async loadCsvFilePayload(payload: CsvFilePayload, mapping: SavedMapping | null = null): Promise<void> {
     if (!this.#accepts(payload)) return;
     const table = readCsvTable(payload.text);
-    if (table.headers.length) this.onLoad(payload.name, table);
+    if (table.headers.length) this.onLoad(payload.name, table, mapping);
     else this.workspace.say('No CSV headers were found.', true);
   }
 
-  async loadCsvFile(file: File | undefined): Promise<void> {
+  async loadCsvFile(file: File | undefined, mapping: SavedMapping | null = null): Promise<void> {
     try {
       if (file && this.#accepts(file)) {
         const { name, size, type } = file;
-        await this.loadCsvFilePayload({ name, size, type, text: await file.text() });
+        await this.loadCsvFilePayload({ name, size, type, text: await file.text() }, mapping);
       }
     } catch {
       this.workspace.say('Unable to read this CSV file.', true);

@@ -33,6 +33,12 @@ const toOption = (value: AmountCondition): ConditionOption => ({ rawValue: value
 /** Chosen for the rows whose cell is empty. */
 const blankCondition = '__condition:blank';
 
+/** What a condition asks for, in few words. */
+export function describeCondition({ value, from, to }: Omit<BlockCondition, 'id'>): string {
+  if (from || to) return `${from || '…'} - ${to || '…'}`;
+  return value ? optionFor(value).label : 'Choose value';
+}
+
 /** The column that leads into an IF block. */
 export function getConditionBlockHeader(session: ImportSession, block: ConditionBlock): CsvHeader | undefined {
   const header = getHeaderById(session, getConnectionSources(session, getConditionEntryId(block))[0] ?? '');

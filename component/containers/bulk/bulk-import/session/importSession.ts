@@ -96,6 +96,12 @@ export interface ImportSession {
   /** By row. */
   reviewEdits: Map<number, ReviewRowEdits>;
   upload: 'open' | 'uploading' | 'uploaded';
+  /** The one that a save takes the place of. */
+  savedMapping: { id: string; title: string } | null;
+  /** Of the mapping as last saved or applied. */
+  savedMappingSignature: string;
+  /** Values that the saved mapping leaves out and this file doesn't have. */
+  absentValues: { column: string; values: string[] }[];
 }
 
 export function createImportSession(): ImportSession {
@@ -115,5 +121,8 @@ export function createImportSession(): ImportSession {
     merchants: new Map(),
     reviewEdits: new Map(),
     upload: 'open',
+    savedMapping: null,
+    savedMappingSignature: '',
+    absentValues: [],
   };
 }

@@ -1,0 +1,34 @@
+import { html, type Markup } from '#core/markup';
+import type { SavedMapping } from '#domain/savedMapping';
+import { mappingPicture } from './mappingPicture';
+
+const day = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', year: 'numeric' });
+
+export function mappingCard(mapping: SavedMapping): Markup {
+  const { id, title, savedAt } = mapping;
+  const time = Date.parse(savedAt);
+  return html`<article class="bulkImportMappingCard">
+    <button class="bulkImportMappingFrame" type="button" data-bulk-import-saved-mapping="${id}" tabindex="-1" aria-hidden="true">
+      ${mappingPicture(mapping)}
+    </button>
+    <div>
+      <button type="button" data-bulk-import-saved-mapping="${id}" aria-label="Open ${title}">
+        <b title="${title}">${title}</b><span class="muted">${Number.isNaN(time) ? 'Saved' : day.format(time)}</span>
+      </button>
+      <button class="button-icon" type="button" data-bulk-import-saved-mapping-delete="${id}" aria-label="Delete ${title}">
+        <i class="icon-clear"></i>
+      </button>
+    </div>
+  </article>`;
+}
+
+export function mappingPlaceholder(index: number): Markup {
+  return html`<button
+    class="bulkImportMappingFrame isEmpty"
+    type="button"
+    data-bulk-import-saved-mapping-new="${index}"
+    aria-label="Create new saved mapping"
+  >
+    <b>New Map</b><span class="muted">Create</span>
+  </button>`;
+}

@@ -1,0 +1,68 @@
+import type { MappingContent } from '#domain/savedMapping';
+import { getHeaderBlockPosition } from '../canvas/canvasLayout';
+import { normaliseCsvValueKey } from '../reading/valueKey';
+import { getConnectionPairs } from '../session/connections';
+import type { CsvHeader, ImportSession } from '../session/importSession';
+import {
+  getDeletedValueIndexes,
+  getVisibleConditionBlocks,
+  getVisibleConditions,
+  getVisibleHeaders,
+  getVisibleLabelBlocks,
+} from '../session/items';
+
+/** What of an import is of use for the next file from the same bank. */
+export function describeMapping(session: ImportSession): MappingContent {
+  return {
+    version: 1,
+    csvFileName: session.csvFileName,
+    headers: getVisibleHeaders(session).map((header) => ({
+      id: header.id,
+      label: header.label,
+      position: { ...getHeaderBlockPosition(session, header) },
+    })),
+    connections: getConnectionPairs(session),
+    labelBlocks: getVisibleLabelBlocks(session).map(({ id, text, value, values, collapsed, autoAlignTarget, position }) => ({
+      id,
+      text,
+      value,
+      values: [...values],
+      collapsed,
+      autoAlignTarget,
+      // The window decides where it stands, and another window is no change.
+      position: autoAlignTarget ? { x: 0, y: 0 } : { ...position },
+    })),
+    conditionBlocks: getVisibleConditionBlocks(session).map((block) => ({
+      id: block.id,
+      collapsed: block.collapsed,
+      position: { ...block.position },
+      conditions: getVisibleConditions(session, block).map(({ id, value, from, to }) => ({ id, value, from, to })),
+    })),
+    leftOut: describeLeftOut(session),
+  };
+}
+
+export function getMappingSignature(session: ImportSession): string {
+  return JSON.stringify(describeMapping(session));
+}
+
+/** A month without declined payments must not forget that they aren't any. */
+function describeLeftOut(session: ImportSession): MappingContent['leftOut'] {
+  const found = getVisibleHeaders(session).map((header) => ({
+    column: header.label,
+    values: [...getLeftOutValues(session, header), ...getAbsentValues(session, header)],
+  }));
+  const isHere = (column: string) => session.headers.some(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
+  const elsewhere = session.absentValues.filter(({ column }) => !isHere(column));
+  return [...found, ...elsewhere].filter(({ values }) => values.length > 0);
+}
+
+function getLeftOutValues(session: ImportSession, header: CsvHeader): string[] {
+  const deleted = getDeletedValueIndexes(session, header);
+  return deleted.size ? header.values.filter((_value, index) => deleted.has(index)).map(({ label }) => label) : [];
+}
+
+function getAbsentValues(session: ImportSession, { label }: CsvHeader): string[] {
+  const key = normaliseCsvValueKey(label);
+  return session.absentValues.filter(({ column }) => normaliseCsvValueKey(column) === key).flatMap(({ values }) => values);
+}

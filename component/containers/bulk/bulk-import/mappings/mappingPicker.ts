@@ -1,0 +1,88 @@
+import { UiElement } from '#core/elements/element';
+import { UiEvents } from '#core/elements/uiEvents';
+import { html } from '#core/markup';
+import type { SavedMapping } from '#domain/savedMapping';
+import type { ImportWorkspace } from '../workspace';
+import { mappingCard, mappingPlaceholder } from './mappingCards';
+import type { SavedMappings } from './savedMappings';
+
+const pageSize = 3;
+
+const element = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
+
+/** What there is to begin with: a mapping from an earlier month, or a new one. */
+export class MappingPicker {
+  #page = 0;
+  #hasFailed = false;
+
+  constructor(
+    private readonly workspace: Pick<ImportWorkspace, 'say'>,
+    private readonly mappings: SavedMappings,
+    private readonly chooseFile: (mapping: SavedMapping | null) => void,
+  ) {}
+
+  attach(): void {
+    UiEvents.onClick('[data-bulk-import-saved-mapping]', (_event, { dataset }) => {
+      const mapping = this.#find(dataset.bulkImportSavedMapping);
+      if (mapping) this.chooseFile(mapping);
+    });
+    UiEvents.onClick('[data-bulk-import-saved-mapping-delete]', (_event, { dataset }) =>
+      this.#delete(dataset.bulkImportSavedMappingDelete),
+    );
+    UiEvents.onClick('[data-bulk-import-saved-mapping-new], #bulkImportSavedMappingsNew', () => this.chooseFile(null));
+    UiEvents.onClick('#bulkImportSavedMappingsPrevious', () => this.#turn(-1));
+    UiEvents.onClick('#bulkImportSavedMappingsNext', () => this.#turn(1));
+    UiEvents.onClick('#bulkImportSavedMappingsRetry', () => this.#read());
+  }
+
+  /** What is known at once, and what the server says as soon as it does. */
+  open(): void {
+    this.#page = 0;
+    this.render();
+    void this.#read();
+  }
+
+  render(): void {
+    const { list } = this.mappings;
+    const pages = Math.max(1, Math.ceil(list.length / pageSize));
+    this.#page = Math.min(Math.max(this.#page, 0), pages - 1);
+    const shown = list.slice(this.#page * pageSize, (this.#page + 1) * pageSize);
+    const free = Array.from({ length: pageSize - shown.length }, (_, index) => mappingPlaceholder(index));
+    new UiElement(element('bulkImportSavedMappingsGrid')).html(html`${shown.map(mappingCard)}${free}`);
+    element('bulkImportSavedMappingsNew').hidden = list.length < pageSize;
+    element('bulkImportSavedMappingsProblem').hidden = !this.#hasFailed;
+    element('bulkImportSavedMappingsPages').hidden = pages === 1;
+    element('bulkImportSavedMappingsPageIndicator').textContent = `${this.#page + 1} / ${pages}`;
+    element<HTMLButtonElement>('bulkImportSavedMappingsPrevious').disabled = this.#page === 0;
+    element<HTMLButtonElement>('bulkImportSavedMappingsNext').disabled = this.#page === pages - 1;
+  }
+
+  async #read(): Promise<void> {
+    const before = this.mappings.list;
+    const hadFailed = this.#hasFailed;
+    this.#hasFailed = !(await this.mappings.read());
+    const isNews = JSON.stringify(before) !== JSON.stringify(this.mappings.list);
+    // Whoever is about to press a card isn't disturbed for nothing.
+    if (isNews || this.#hasFailed !== hadFailed) this.render();
+  }
+
+  #turn(by: number): void {
+    this.#page += by;
+    this.render();
+  }
+
+  async #delete(id: string | undefined): Promise<void> {
+    const mapping = this.#find(id);
+    if (!mapping) return;
+    const isDone = await this.mappings.delete(mapping.id);
+    this.workspace.say(isDone ? 'Mapping deleted.' : 'Mapping could not be deleted.', !isDone);
+    if (!isDone) return;
+    this.render();
+    // The button that had it is gone.
+    element('bulkImportSavedMappingsGrid').querySelector('button')?.focus({ preventScroll: true });
+  }
+
+  #find(id: string | undefined): SavedMapping | undefined {
+    return this.mappings.list.find((mapping) => mapping.id === id);
+  }
+}

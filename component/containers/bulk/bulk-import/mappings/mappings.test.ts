@@ -1,0 +1,69 @@
+import { beforeEach, expect, test } from 'vitest';
+import { UserState } from '#core/state/userState';
+import type { SavedMapping } from '#domain/savedMapping';
+import { readCsvTable } from '../reading/csvColumns';
+import { getConnectionSources, setConnection } from '../session/connections';
+import type { ImportSession } from '../session/importSession';
+import { getDeletedKey, getHeaderById } from '../session/items';
+import { setLabelBlockValues } from '../session/labels';
+import { startImportSession } from '../session/loadedFile';
+import { column, sampleSession } from '../session/testing';
+import { applyMapping } from './applyMapping';
+import { describeMapping, getMappingSignature } from './mappingContent';
+
+let saved: SavedMapping;
+const next = (text: string): ImportSession => startImportSession('november.csv', readCsvTable(text));
+const labelOf = (session: ImportSession, target: string) =>
+  getConnectionSources(session, target).map((id) => getHeaderById(session, id)?.label);
+
+beforeEach(() => {
+  UserState.REGION = 'United Kingdom';
+  UserState.CARDS.CREDIT = [];
+  UserState.CARDS.DEBIT = ['Monzo'];
+  const session = sampleSession();
+  for (const [label, target] of Object.entries({ Payee: 'merchant', Date: 'date', Amount: 'amount' }))
+    setConnection(session, column(session, label), target);
+  const conditions = [{ id: 'if_3::condition::0', value: '__condition:number:positive', from: '', to: '' }];
+  session.conditionBlocks = [{ id: 'if_3', position: { x: -40, y: 300 }, collapsed: true, conditions }];
+  setConnection(session, column(session, 'Amount'), 'if_3::entry');
+  setConnection(session, conditions[0].id, 'ledgerIncome');
+  setLabelBlockValues(session.labelBlocks[0], ['Monzo']);
+  const type = getHeaderById(session, column(session, 'Type'))!;
+  session.deletedItems.add(getDeletedKey('csvValue', type.values[2].id));
+  saved = { ...describeMapping(session), id: '7', title: 'Monzo', savedAt: '' };
+});
+
+test('next month everything comes back by the names of the columns, in whatever order they are', () => {
+  const session = next('amount,Fee,TYPE,Date,Payee\n-5,0,transfer,01/11/2026,TFL\n-6,0,Card payment,02/11/2026,PRET');
+  expect(applyMapping(session, saved)).toEqual({ missing: [], leftOut: ['1 row with "Transfer" in Type left out again.'] });
+  expect(['merchant', 'date', 'amount', 'if_3::entry'].flatMap((target) => labelOf(session, target))).toEqual([
+    'Payee',
+    'Date',
+    'amount',
+    'amount',
+  ]);
+  expect(session.conditionBlocks).toEqual(saved.conditionBlocks);
+  expect(session.conditionBlockIndex).toBe(4);
+  expect(session.labelBlocks.map(({ value }) => value)).toEqual(['Monzo', 'United Kingdom', 'Imported transaction from november.csv']);
+  expect(new Set(session.headers.map(({ position }) => position!.y)).size).toBe(5);
+  expect(getMappingSignature(session)).toBe(session.savedMappingSignature);
+});
+
+test('a column that is gone is named, and no other one takes its lines', () => {
+  UserState.CARDS.DEBIT = ['Starling'];
+  const session = next('Date,Payee,Kind,Balance\n01/11/2026,TFL,Transfer,900');
+  expect(applyMapping(session, saved)).toEqual({
+    missing: [
+      'The column "Amount" is missing: connect Amount and IF Block anew.',
+      '"Monzo" is no longer in your settings: choose another one.',
+    ],
+    leftOut: ['The column "Type" is missing: rows with "Transfer" are no longer left out.'],
+  });
+  expect(labelOf(session, 'amount')).toEqual([]);
+});
+
+test('what was left out is remembered over a month that has none of it', () => {
+  const session = next('Date,Payee,Type,Amount\n01/11/2026,TFL,Card payment,-9');
+  applyMapping(session, saved);
+  expect(describeMapping(session).leftOut).toEqual([{ column: 'Type', values: ['Transfer'] }]);
+});
