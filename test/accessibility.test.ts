@@ -110,6 +110,7 @@ test('nothing keeps anybody from using the workspace', async () => {
     ['open select', click('#filterSpendingCategories')],
     ['notifications', then(then(click('#openNotifications')))],
     ['recent changes', then(click('#openRecentChanges'))],
+    ['documentation', then(click('#openDocs'))],
     ...['spending', 'income', 'creditRepay', 'loanRepay', 'restEasy'].map((kind): Screens[number] => [kind, then(enter(kind))]),
     ['sinking funds', then(click('#showSinkingFunContainer'))],
     ['new fund', click('#newSinkFund')],

@@ -25,7 +25,7 @@ export class DocsPreviewGesture {
   private pointer: { x: number; y: number } | null = null;
   private shownFor: { id: string; area: HTMLElement } | null = null;
   private leaving = 0;
-  private silentUntil = 0;
+  private holdsPress = false;
   private readonly preview = element('docsContainer');
 
   constructor(
@@ -125,16 +125,17 @@ export class DocsPreviewGesture {
   }
 
   private activate(event: MouseEvent): void {
-    if (this.panel.contains(event.target)) return;
-    // What follows the press belongs to it.
-    const isRest = event.type !== 'pointerdown' && Date.now() < this.silentUntil;
-    if (!isRest && !(this.isArmed && event.type === 'pointerdown')) return;
+    const { button, detail, target, type } = event;
+    if (type === 'pointerdown') this.holdsPress = this.isArmed && button === 0 && !this.panel.contains(target);
+    // A click without a press comes from the keyboard.
+    if (!this.holdsPress || (type === 'click' && detail === 0)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (isRest) return;
-    this.silentUntil = Date.now() + silenceMs;
+    // However long it takes, what follows the press belongs to it.
+    if (type === 'click') this.holdsPress = false;
+    if (type !== 'pointerdown') return;
     EventBus.emit('Shortcuts:Suppress', { duration: silenceMs });
-    const id = areaOf(event.target)?.dataset.docs ?? this.shownFor?.id;
+    const id = areaOf(target)?.dataset.docs ?? this.shownFor?.id;
     this.reset();
     if (id) this.panel.open(id);
   }

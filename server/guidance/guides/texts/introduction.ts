@@ -12,5 +12,6 @@ export const introduction: Guide = {
       <li>On the right, <a href="#docs/transactionGraphsParent">graphs</a> show how your money moves. Below them you plan <a href="#docs/budgets">budgets</a>, <a href="#docs/sinkingFund">sinking funds</a> and <a href="#docs/loans">loans</a>.</li>
     </ul>
     <h2>Ask about what you see</h2>
-    <p>Hold <kbd>Ctrl</kbd> (on a Mac <kbd>Command</kbd>), press <kbd>D</kbd> and point at anything: a short text says what it is. Click, and its whole guide opens. A right click on an area offers its guide, too.</p>`,
+    <p>Hold <kbd>Ctrl</kbd> (on a Mac <kbd>Command</kbd>), press <kbd>D</kbd> and point at anything: a short text says what it is. Click, and its whole guide opens. A right click on an area offers its guide, too.</p>
+    <p>Other guides name only <kbd>Ctrl</kbd>: on a Mac, press <kbd>Command</kbd> there.</p>`,
 };
