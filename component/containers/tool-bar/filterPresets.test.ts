@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
@@ -77,4 +78,20 @@ test('what is no longer there is left out of a stored view', () => {
     filters: { groups: { cards: ['Monzo'], spending: [] }, matchMode: 'any' },
     search: { fields: ['all'], query: '' },
   });
+});
+
+test('a preset that was deleted elsewhere is no longer said to be replaced', async () => {
+  localStorage.clear();
+  presets = [{ id: 7, name: 'Shops', filters: captureFilters() }];
+  $('toolbarPresetToggle').click();
+  await vi.waitFor(() => expect($('filterPresetSelect').textContent).toContain('Shops'));
+  select('filterPresetSelect', '7');
+  expect(status()).toBe('Save replaces “Shops”.');
+  localStorage.clear();
+  presets = [];
+  EventBus.emit('Realtime:ResourcesChanged', { resources: ['filterPresets'], source: 'server' });
+  await vi.waitFor(() => expect(status()).toBe('Save or apply filter presets.'));
+  answerRequests(() => ({ body: { success: false, message: 'You have too many.' } }));
+  $('filterPresetSave').click();
+  await vi.waitFor(() => expect(status()).toBe('Preset could not be saved. You have too many.'));
 });

@@ -56,8 +56,10 @@ export class FilterPresets {
     const reply = await this.service.getTransactionFilterPresets().catch((failure) => this.#note('load', failure));
     this.#isReading = false;
     if (!reply?.success) return this.#say('Preset options could not be loaded.');
+    const before = this.#chosen?.name;
     this.#take(reply);
-    if (!silent) this.#followChoice();
+    // The preset that Save would replace may have been deleted or renamed elsewhere.
+    if (!silent || this.#chosen?.name !== before) this.#followChoice();
   }
 
   get #select(): CustomSelect | null {
@@ -116,7 +118,7 @@ export class FilterPresets {
     }
     const body = { filters: captureFilters(), name: this.#name, ...(this.#chosen && { id: this.#chosen.id }) };
     const reply = await this.#send('save', 'Saving preset...', () => this.service.saveTransactionFilterPreset(body));
-    if (!reply) return this.#say('Preset could not be saved.');
+    if (!reply?.success) return this.#say(`Preset could not be saved. ${reply?.message ?? ''}`);
     this.#take(reply, String(reply.preset?.id ?? ''));
     this.#say('Preset saved.');
   }
@@ -125,14 +127,14 @@ export class FilterPresets {
     const chosen = this.#chosen;
     if (!chosen) return this.#say('Choose a preset to delete.');
     const reply = await this.#send('delete', 'Deleting preset...', () => this.service.deleteTransactionFilterPreset(chosen.id));
-    if (!reply) return this.#say('Preset could not be deleted.');
+    if (!reply?.success) return this.#say(`Preset could not be deleted. ${reply?.message ?? ''}`);
     UiElement.getId('filterPresetName').value('');
     this.#take(reply, '');
     this.#say('Preset deleted.');
     this.#statusTimer = window.setTimeout(() => this.#followChoice(), passingMs);
   }
 
-  /** One change at a time; null when it was refused or got no answer. */
+  /** One change at a time; null when it got no answer. */
   async #send<Reply extends ApiReply>(what: string, status: string, ask: () => Promise<Reply>): Promise<Reply | null> {
     if (this.#isBusy) return null;
     this.#isBusy = true;
@@ -141,7 +143,7 @@ export class FilterPresets {
     const reply = await ask().catch((failure) => this.#note(what, failure));
     this.#isBusy = false;
     this.#syncButtons();
-    return reply?.success ? reply : null;
+    return reply;
   }
 
   #note(what: string, failure: unknown): null {
@@ -151,6 +153,6 @@ export class FilterPresets {
 
   #say(text: string): void {
     window.clearTimeout(this.#statusTimer);
-    if (document.getElementById('filterPresetStatus')) UiElement.getId('filterPresetStatus').text(text);
+    if (document.getElementById('filterPresetStatus')) UiElement.getId('filterPresetStatus').text(text.trim());
   }
 }

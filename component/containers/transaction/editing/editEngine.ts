@@ -11,6 +11,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
+import type { StoredRows } from '#domain/ledger/replies';
 import { toPence } from '#domain/money';
 import { editedKinds, NO_FUND } from './editedKinds';
 import { EditedRow } from './editedRow';
@@ -132,7 +133,10 @@ export class EditEngine {
       record: { title: `Edited loan payment: ${name}`, amount: total, details: [updates.date ?? date] },
     });
     open.form.isBusy = false;
-    if (reply.success && this.#open === open) this.cancelTransactionEdit();
+    if (!reply.success) return;
+    if (this.#open === open) this.cancelTransactionEdit();
+    const [stored] = (reply as StoredRows).stored ?? [];
+    if (stored) sayWhereItWent(stored);
   }
 
   /** What was changed; null when it can't be taken, which the person has been told. */

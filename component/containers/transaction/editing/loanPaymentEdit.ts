@@ -1,6 +1,7 @@
 import { loanLabel, readPayableLoans } from '#containers/input-ledger/payableLoans';
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
+import { MoneyField } from '#core/elements/moneyField';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { html } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -10,6 +11,8 @@ import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import { isLinkedToBank } from '../rows/loanPaymentRowTemplates';
 import type { RowForm } from './rowForm';
+
+const parts = ['amount', 'overpaymentAmount'] as const;
 
 /** The part of a payment's editor that other rows don't have: its loans, and the total that follows from its parts. */
 export class LoanPaymentEdit {
@@ -28,11 +31,12 @@ export class LoanPaymentEdit {
     this.form.control('overpaymentAmount')!.closest('.field')!.append(total);
     const show = (): void => {
       const { regular, overpayment, amount } = this.#readParts();
-      const isWhole = amount > 0 && regular >= 0 && overpayment >= 0;
+      const isReadable = parts.every((name) => !MoneyField.read(this.form.control(name)).problem);
+      const isWhole = isReadable && amount > 0 && regular >= 0 && overpayment >= 0;
       const [label, value] = this.#isFromBank ? ['Repayment', regular] : ['Total paid', amount];
       new UiElement(total).html(html`<span class="field-label">${label}</span><output>${isWhole ? formatMoney(value) : '—'}</output>`);
     };
-    for (const name of ['amount', 'overpaymentAmount'] as const) this.form.control(name)?.addEventListener('input', show);
+    for (const name of parts) this.form.control(name)?.addEventListener('input', show);
     show();
     this.#offer([]);
     readPayableLoans(service).then(
