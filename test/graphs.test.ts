@@ -7,12 +7,12 @@ const pence = (text: string) => Math.round(Number(text.replaceAll(/[^\d.-]/g, ''
 /** The amounts after a word of the ledger's headings, such as "Out - £12.50". */
 const amountAfter = (word: string, text: string) => pence(new RegExp(`${word} [+-] £([\\d,.]+)`).exec(text)?.[1] ?? 'none');
 
-/** The last heading of its kind, which may have to be scrolled to. */
+/** The ledger's last heading of its kind, which may have to be scrolled to. */
 const lastHeading = (selector: string) =>
   application.page.evaluate((wanted) => {
     const list = document.getElementById('transactionListScroll')!;
     list.scrollTop = list.scrollHeight;
-    return [...document.querySelectorAll<HTMLElement>(wanted)].at(-1)?.innerText.replaceAll(/\s+/g, ' ') ?? '';
+    return [...list.querySelectorAll<HTMLElement>(wanted)].at(-1)?.innerText.replaceAll(/\s+/g, ' ') ?? '';
   }, selector);
 
 beforeAll(async () => {
@@ -34,7 +34,7 @@ test('with purchases by their instalments, a month comes to what the ledger says
     const [net, heading] = [pence(await page.innerText('#cashFlowInsight4Value')), await lastHeading('.totalMonthAmount')];
     expect(await page.innerText('#cashFlowInsight4Hint')).toContain(heading.split(' ')[0]);
     expect(amountAfter('In', heading) - amountAfter('Out', heading)).toBe(net);
-  }, 10_000);
+  });
 });
 
 test('a day of the heat map leads to its rows, under the same figure', async () => {
@@ -46,8 +46,8 @@ test('a day of the heat map leads to its rows, under the same figure', async () 
   await vi.waitFor(async () => {
     await page.keyboard.press('ArrowRight');
     expect(await day()).toMatch(/^\d\d\/.*: £(?!0\.00)/);
-  }, 10_000);
+  });
   const spent = pence((await day())!.split('£')[1]);
   await page.keyboard.press('Enter');
-  await vi.waitFor(async () => expect(pence((await lastHeading('.totalDayAmount')).split('- £').at(-1)!)).toBe(spent), 10_000);
+  await vi.waitFor(async () => expect(pence((await lastHeading('.totalDayAmount')).split('- £').at(-1)!)).toBe(spent));
 });
