@@ -42,7 +42,7 @@ const budgets: Guide = {
       text: `
         <p>A card shows what a budget allows, what you have spent and what is left.</p>
         <h2>Change a budget</h2>
-        <p>Open its settings to change its name, its amount or its categories, or to delete it. You can also let the ledger show the payments that count towards it.</p>`,
+        <p>Open its settings to change its name, its amount or its categories, or to delete it. <strong>View Transactions</strong> shows the payments that count towards it in the ledger.</p>`,
     },
   ],
 };
@@ -95,13 +95,13 @@ const loanTopics: readonly Guide[] = [
     id: 'loanOperations',
     title: 'Your Loans',
     text: `
-      <p>Here are all your loans. Those that are paid off stay among the archived ones, with their figures.</p>`,
+      <p>Look through your loans, change their terms or add one. Those that are paid off stay under <strong>Archived</strong>, with their figures.</p>`,
   },
   {
     id: 'loanPortfolio',
-    title: 'Loan Forms',
+    title: 'List of Loans',
     text: `
-      <p>Add a loan here, or change the terms of one that you have.</p>`,
+      <p>Each loan stands here with its amount, its length and its start. Open its menu to see its rates, its refinances and its payments, or to delete it.</p>`,
   },
 ];
 

@@ -23,8 +23,8 @@ export const transactions: Guide = {
           <li><strong>SF</strong> was paid from a <a href="#docs/sinkingFund">sinking fund</a>.</li>
           <li><strong>RE</strong> is money that went into <a href="#docs/restEasyReserve">Rava Devi</a>, or came out of it.</li>
         </ul>
-        <h2>Change many rows at once</h2>
-        <p>Use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Change a row</h2>
+        <p>Open the menu at the end of a row to edit or delete the payment. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
         <h2>Find a payment</h2>
         <p>Press <kbd>Ctrl</kbd> <kbd>F</kbd> and type. The search covers the months and years in the tool bar, so choose all of them when you don’t know when something was paid.</p>`,
     },
@@ -52,7 +52,7 @@ export const transactions: Guide = {
         <h2>See them all</h2>
         <p>Open <strong>Subscriptions</strong> above the ledger. The figure at the top is what they take each month.</p>
         <h2>Track one, or stop</h2>
-        <p>Point at the badge <strong>SUB</strong> on a payment to see its average charge and latest renewal, and to track or untrack it.</p>`,
+        <p>Open the menu at the end of a row and choose <strong>Track Subscription</strong>. Point at the badge <strong>SUB</strong> to see what a subscription costs on average and when it was last renewed.</p>`,
     },
     {
       id: 'merchantIcons',
@@ -60,7 +60,7 @@ export const transactions: Guide = {
       text: `
         <p>Lumeto shows a merchant’s icon beside each payment. Where it knows none, you see the first letter of the name.</p>
         <h2>Report a wrong icon</h2>
-        <p>Open the payment and report its icon: choose what is wrong and submit the report.</p>
+        <p>Open the menu at the end of the row, choose <strong>Report Icon</strong>, and say what is wrong.</p>
         <h2>Hide the icons</h2>
         <p>Switch off <strong>Merchant Icons</strong> in Settings, under <a href="#docs/settingsInterface">Interface</a>.</p>`,
     },
