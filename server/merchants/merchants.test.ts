@@ -11,6 +11,7 @@ test('a merchant is found by the beginning of any of its names, the region’s o
 
   expect(await find('mcdonalds', 'France')).toEqual(["McDonald's (France)"]);
   expect((await find('caffe n', 'United Kingdom'))[0]).toBe('Caffè Nero (United Kingdom)');
+  expect(await find('marks and s', 'United Kingdom')).toContain('Marks & Spencer (United Kingdom)');
   expect((await find('tfl', 'United Kingdom'))[0]).toBe('Transport for London (United Kingdom)');
   expect(await find('carr', 'United Kingdom')).toEqual(['Carrefour (France)', 'Carrefour City (France)', 'Carris (Portugal)']);
   expect(await find('  ', 'United Kingdom')).toEqual([]);

@@ -35,9 +35,10 @@ export class MerchantReport extends Container {
   override onInit(): void {
     offeredActions.add('report');
     this.#unsubscribe = EventBus.subscribe('MerchantReport:Open', (request) => this.#open(request));
-    UiEvents.onClick('.reportMerchantImage', (_event, { dataset: { name = '', region = '', image_hash = '' } }) =>
-      EventBus.emit('MerchantReport:Open', { name, region, image_hash }),
-    );
+    UiEvents.onClick('.reportMerchantImage', (_event, { dataset: { name = '', region = '', image_hash = '' } }) => {
+      // The menu takes the focus back to its row first, where the dialog returns it.
+      requestAnimationFrame(() => EventBus.emit('MerchantReport:Open', { name, region, image_hash }));
+    });
     UiEvents.onClick('#submitMerchantReport', () => this.#submit());
     UiElement.onEvent('merchantReportModal', 'change', 'oneReason', ({ target }) => choose(target as HTMLInputElement));
   }

@@ -21,14 +21,15 @@ function read(merchants: ByCategory): CatalogueMerchant[] {
   return Object.entries(merchants).flatMap(([category, list]) =>
     list.split(', ').map((entry) => {
       const names = entry.split('|');
-      const keys = names.flatMap((name) => [...merchantKeys(name), ...merchantKeys(withoutAccents(name))]);
+      const keys = names.flatMap(spellings).flatMap(merchantKeys);
       return { name: names[0], category, hash: hashOf(names[0]), keys: [...new Set(keys)] };
     }),
   );
 }
 
-function withoutAccents(name: string): string {
-  return name.normalize('NFD').replace(/\p{M}/gu, '');
+/** Few people type an accent, and many write "and" out. */
+function spellings(name: string): string[] {
+  return [name, name.normalize('NFD').replace(/\p{M}/gu, ''), name.replaceAll('&', ' and ')];
 }
 
 function hashOf(name: string): string {
