@@ -198,7 +198,11 @@ export class EditEngine {
       this.#open.icon ??= icon.cloneNode(true) as Element;
       this.#merchants.applyIcon(icon, suggestion);
     }
-    const wanted = { region, category: suggestion.category || known.category, card: suggestion.card || known.card };
+    const wanted = {
+      region: suggestion.regionLabel || region,
+      category: suggestion.category || known.category,
+      card: suggestion.card || known.card,
+    };
     for (const [field, text] of Object.entries(wanted)) {
       const select = form.control(field as keyof typeof wanted);
       const value = select && this.#merchants.resolveSelectValue(select.id, text);
