@@ -27,7 +27,7 @@ function keyOf(attribute: string): string {
 }
 
 /** From the inside out, also out of a control's own tree. */
-function areasAround(element: Element | null | undefined): Element[] {
+export function areasAround(element: Element | null | undefined): Element[] {
   if (!element) return [];
   const root = element.getRootNode();
   return [element, ...areasAround(element.parentElement ?? (root instanceof ShadowRoot ? root.host : null))];

@@ -1,3 +1,4 @@
+import { workspaceShown } from '#core/charts/workspaceShown';
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
 import { contactSupport, openExternalLink } from '#core/hostBridge';
@@ -52,7 +53,8 @@ export class Docs extends Container {
       this.model.subscribe(() => this.followNews()),
     ];
     this.followNews();
-    void this.model.refresh();
+    // The start has enough to read.
+    void workspaceShown().then(() => this.model.refresh());
   }
 
   override onDestroy(): void {

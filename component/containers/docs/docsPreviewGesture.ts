@@ -1,3 +1,5 @@
+import { areasAround } from '#containers/context-menu/docsGuide';
+import { deepElementFromPoint } from '#containers/context-menu/editableTarget';
 import '#containers/shared-ui/shortcuts/shortcuts';
 import { EventBus } from '#core/eventBus';
 import { shorten, summaryOf } from './docsContent';
@@ -17,7 +19,7 @@ const lingerMs = 180;
 const reach = 15;
 const gutter = 16;
 const element = (id: string) => document.getElementById(id)!;
-const areaOf = (target: EventTarget | null) => (target instanceof Element ? target.closest<HTMLElement>('[data-docs]') : null);
+const areaOf = (target: Element | null) => areasAround(target).find((area) => area.hasAttribute('data-docs')) as HTMLElement | undefined;
 
 /** Modifier and D, then pointing: shows what an area is for, as long as the modifier is held. A click opens its guide. */
 export class DocsPreviewGesture {
@@ -73,7 +75,7 @@ export class DocsPreviewGesture {
   }
 
   private pointed(): Element | null {
-    return this.pointer && document.elementFromPoint(this.pointer.x, this.pointer.y);
+    return this.pointer && deepElementFromPoint(this.pointer.x, this.pointer.y);
   }
 
   private point(): void {
@@ -135,7 +137,7 @@ export class DocsPreviewGesture {
     if (type === 'click') this.holdsPress = false;
     if (type !== 'pointerdown') return;
     EventBus.emit('Shortcuts:Suppress', { duration: silenceMs });
-    const id = areaOf(target)?.dataset.docs ?? this.shownFor?.id;
+    const id = areaOf(event.composedPath()[0] as Element)?.dataset.docs || this.shownFor?.id;
     this.reset();
     if (id) this.panel.open(id);
   }

@@ -52,6 +52,8 @@ export class SelectPopup {
     Object.assign(this.list.style, { top: '0', maxHeight: '0' });
     this.#openWidth = Math.ceil(this.list.getBoundingClientRect().width || this.host.getBoundingClientRect().width);
     this.#copyContextStyles();
+    // The list floats far from what it belongs to, and has the same guide.
+    this.list.dataset.docs = this.host.closest<HTMLElement>('[data-docs]')?.dataset.docs ?? '';
     this.#floating.open();
 
     this.#pointer = new AbortController();

@@ -72,6 +72,14 @@ export const overview: Guide = {
         <p>Give it a name under <strong>Filter Presets</strong> and save it. Choose it there later and apply it.</p>`,
     },
     {
+      id: 'notifications',
+      title: 'Notifications',
+      text: `
+        <p>Everything that Lumeto has told you stays here, newest first, so that you can read it again.</p>
+        <h2>Open the list</h2>
+        <p>Click the bell in the tool bar.</p>`,
+    },
+    {
       id: 'monthlyReport',
       title: 'Monthly Report',
       text: `

@@ -65,6 +65,14 @@ export const transactions: Guide = {
         <p>Switch off <strong>Merchant Icons</strong> in Settings, under <a href="#docs/settingsInterface">Interface</a>.</p>`,
     },
     linkedBanks,
+    {
+      id: 'brokerageActivity',
+      title: 'Brokerage Activity',
+      text: `
+        <p>When your brokerage reports a change that Lumeto can’t explain by itself, it waits here for you.</p>
+        <h2>Review a change</h2>
+        <p>Choose <strong>Brokerage activity</strong> under <strong>Reconciliation</strong> above the ledger. Say what the change was, and confirm the exact amount from your brokerage statement. Until then your main account keeps its last verified amount.</p>`,
+    },
     bulkEdit,
     bulkImport,
   ],
