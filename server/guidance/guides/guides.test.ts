@@ -8,8 +8,6 @@ import { publish } from './publication';
 import { guides } from './texts/guides';
 
 const layouts = 'component/containers';
-/** Areas that nobody can open yet. */
-const asleep = new Set(['bulkImportSavedMappings']);
 
 function pagesOf(pages: readonly DocsPage[]): DocsPage[] {
   return pages.flatMap((page) => [page, ...pagesOf(page.topics ?? [])]);
@@ -31,7 +29,7 @@ test('every area has its guide, and pages accept all that the guides are made of
   const known = new Set(pages.map(({ id }) => id));
   const keys = keysInLayouts();
   expect(keys.length).toBeGreaterThan(50);
-  expect(keys.filter((key) => !known.has(key) && !asleep.has(key))).toEqual([]);
+  expect(keys.filter((key) => !known.has(key))).toEqual([]);
 
   const mistakes = Array.from(snippets.values()).flatMap(({ content, metadata }) => {
     const tags = Array.from(content.matchAll(/<\/?([^\s>/]+)/g), ([, tag]) => tag!);

@@ -15,6 +15,7 @@ let container: BulkImport;
 let said: string[];
 let uploads: ImportedRow[][];
 let saved: SavedMapping[];
+let isServerDown: boolean;
 let unsubscribe: () => void;
 
 const all = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)];
@@ -76,6 +77,7 @@ beforeEach(() => {
   said = [];
   uploads = [];
   saved = [];
+  isServerDown = false;
   unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
   answerRequests((path, options) => {
     if (path.includes('resolve-aliases')) {
@@ -83,6 +85,7 @@ beforeEach(() => {
       return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
     }
     if (path.includes('bulk-import/mappings')) {
+      if (isServerDown) return { body: { success: false, message: 'Out of order.' } };
       const { title, mapping } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
       if (mapping) saved = [{ ...mapping, title, id: '1', savedAt: '2026-10-31T12:00:00.000Z' }];
       return { body: { success: true, mappings: saved, mapping: saved[0] } };
@@ -234,4 +237,30 @@ test('a saved mapping opens from its card, maps the next file, and is asked abou
   await vi.waitFor(() => expect(said.at(-1)).toBe('4 CSV headers loaded. Saved mappings applied.'));
   expect(lines()).toBe(saved[0].connections.length);
   expect(await container.closeModal()).toBe(true);
+});
+
+test('a refused save keeps the mapping and its title, and cards that can not be read are asked for again', async () => {
+  await load();
+  map();
+  isServerDown = true;
+  click('#bulkImportSaveMappings');
+  await userEvent.fill(one('#bulkImportSaveMappingTitleInput'), 'Monzo');
+  click('#bulkImportSaveMappingConfirm');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Mappings could not be saved. Out of order.'));
+  const asked = container.closeModal();
+  click('#bulkImportCloseSave');
+  await vi.waitFor(() => expect(one<HTMLInputElement>('#bulkImportSaveMappingTitleInput').value).toBe('Monzo'));
+  click('#bulkImportSaveMappingConfirm');
+  expect(await asked).toBe(false);
+
+  const discarded = container.closeModal();
+  click('#bulkImportCloseDiscard');
+  await discarded;
+  // The answer from before would do.
+  localStorage.clear();
+  container.openModal();
+  await vi.waitFor(() => expect(one('#bulkImportSavedMappingsProblem').hidden).toBe(false));
+  isServerDown = false;
+  click('#bulkImportSavedMappingsRetry');
+  await vi.waitFor(() => expect(one('#bulkImportSavedMappingsProblem').hidden).toBe(true));
 });

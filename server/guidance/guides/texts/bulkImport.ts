@@ -24,6 +24,16 @@ export const bulkImport: Guide = {
         <p>A <strong>Label</strong> gives all payments the same value, such as your card. An <strong>If Block</strong> decides by what a column says, for example whether an amount is above or below zero.</p>`,
     },
     {
+      id: 'bulkImportSavedMappings',
+      title: 'Saved Mappings',
+      text: `
+        <p>Keep your lines for the next file from the same bank: press <strong>Save</strong> above them and give the mapping a title.</p>
+        <h2>Next month</h2>
+        <p>Choose its card when you open the import, then the new file. Columns are found by their names, wherever they stand now. Lumeto tells you what it didn’t find, and connects nothing on a guess.</p>
+        <h2>Change a mapping</h2>
+        <p><strong>Save</strong> takes the place of the mapping you opened, <strong>Save New Map</strong> keeps both.</p>`,
+    },
+    {
       id: 'bulkImportColumnValues',
       title: 'Values of a Column',
       text: `

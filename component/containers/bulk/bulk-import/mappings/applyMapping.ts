@@ -3,6 +3,7 @@ import { normaliseCsvValueKey } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
 import { getConnectionTargets } from '../session/connections';
 import type { CsvHeader, ImportSession } from '../session/importSession';
+import { recordChange } from '../session/history';
 import { getDeletedKey, getDeletedValueIndexes } from '../session/items';
 import { getInitialLabelValue, isLabelComplete, setLabelBlockValues } from '../session/labels';
 import { getMappingSignature } from './mappingContent';
@@ -29,11 +30,11 @@ export function applyMapping(session: ImportSession, saved: SavedMapping): { mis
     else session.connections.set(id, [...getConnectionTargets(session, id), target]);
   }
   renewDescription(session, saved.csvFileName);
-  const leftOut = leaveOut(session, saved);
+  const missing = [...lost].map(([label, targets]) => `The column "${label}" is missing: connect ${targets.join(' and ')} anew.`);
+  const leftOut = leaveOut(session, saved, missing);
   session.savedMapping = { id: saved.id, title: saved.title };
   session.savedMappingSignature = getMappingSignature(session);
-  const columnsMissing = [...lost].map(([label, targets]) => `The column "${label}" is missing: connect ${targets.join(' and ')} anew.`);
-  return { missing: [...columnsMissing, ...findOutdatedLabels(session)], leftOut };
+  return { missing: [...missing, ...findOutdatedLabels(session)], leftOut };
 }
 
 /** By the id that each column had when the mapping was saved. */
@@ -68,24 +69,29 @@ function renewDescription(session: ImportSession, oldFileName: string): void {
     if (block.value && block.value === old) setLabelBlockValues(block, [getInitialLabelValue(session, 'description')]);
 }
 
-/** Takes the same values out again, and keeps in mind those that this file doesn't have. */
-function leaveOut(session: ImportSession, { leftOut }: SavedMapping): string[] {
-  session.absentValues = [];
-  return leftOut.flatMap(({ column, values }) => {
-    const header = session.headers.find(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
-    const absent: string[] = [];
-    for (const value of values) {
-      const found = header?.values.find(({ key }) => key === normaliseCsvValueKey(value));
-      if (found) session.deletedItems.add(getDeletedKey('csvValue', found.id));
-      else absent.push(value);
+/** Takes the same values out again, which can be undone, and keeps in mind those that this file doesn't have. */
+function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: string[]): string[] {
+  const found: string[] = [];
+  const texts = { undone: 'Values that were left out are back.', redone: 'Values left out again.' };
+  recordChange(session, texts, () => {
+    for (const { column, values } of leftOut) {
+      const header = session.headers.find(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
+      if (!header) missing.push(`The column "${column}" is missing: rows with ${quote(values)} are no longer left out.`);
+      const ids = new Map(header?.values.map(({ key, id }) => [key, id]));
+      const idOf = (value: string) => ids.get(normaliseCsvValueKey(value));
+      const [present, absent] = [values.filter(idOf), values.filter((value) => !idOf(value))];
+      for (const value of present) session.deletedItems.add(getDeletedKey('csvValue', idOf(value)!));
+      if (absent.length) session.absentValues.push({ column, values: absent });
+      if (header && present.length) found.push(`${countRows(session, header)} with ${quote(present)} in ${column} left out again.`);
     }
-    if (absent.length) session.absentValues.push({ column, values: absent });
-    if (!header) return [`The column "${column}" is missing: rows with ${quote(values)} are no longer left out.`];
-    const deleted = getDeletedValueIndexes(session, header);
-    const rows = header.valueIndexes.reduce((count, index) => count + Number(deleted.has(index)), 0);
-    const isNamed = values.filter((value) => !absent.includes(value));
-    return rows ? [`${rows === 1 ? '1 row' : `${rows} rows`} with ${quote(isNamed)} in ${column} left out again.`] : [];
   });
+  return found;
+}
+
+function countRows(session: ImportSession, header: CsvHeader): string {
+  const deleted = getDeletedValueIndexes(session, header);
+  const rows = header.valueIndexes.reduce((count, index) => count + Number(deleted.has(index)), 0);
+  return rows === 1 ? '1 row' : `${rows} rows`;
 }
 
 function quote(values: readonly string[]): string {

@@ -8,7 +8,7 @@ export function mappingCard(mapping: SavedMapping): Markup {
   const { id, title, savedAt } = mapping;
   const time = Date.parse(savedAt);
   return html`<article class="bulkImportMappingCard">
-    <button class="bulkImportMappingFrame" type="button" data-bulk-import-saved-mapping="${id}" tabindex="-1" aria-hidden="true">
+    <button class="bulkImportMappingFrame" type="button" data-bulk-import-saved-mapping="${id}" aria-label="Open ${title}" tabindex="-1">
       ${mappingPicture(mapping)}
     </button>
     <div>

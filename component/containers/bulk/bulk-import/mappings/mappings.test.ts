@@ -55,9 +55,10 @@ test('a column that is gone is named, and no other one takes its lines', () => {
   expect(applyMapping(session, saved)).toEqual({
     missing: [
       'The column "Amount" is missing: connect Amount and IF Block anew.',
+      'The column "Type" is missing: rows with "Transfer" are no longer left out.',
       '"Monzo" is no longer in your settings: choose another one.',
     ],
-    leftOut: ['The column "Type" is missing: rows with "Transfer" are no longer left out.'],
+    leftOut: [],
   });
   expect(labelOf(session, 'amount')).toEqual([]);
 });

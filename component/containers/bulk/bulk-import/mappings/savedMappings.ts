@@ -33,7 +33,7 @@ export class SavedMappings {
       const reply = await sendChange(resources, () => this.service.saveBulkImportMapping(body));
       return { ...this.#take(reply), saved: reply?.mapping };
     } catch {
-      return { isDone: false, message: '' };
+      return { isDone: false, message: 'No answer came from the server. Please save again.' };
     }
   }
 
