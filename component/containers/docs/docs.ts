@@ -1,3 +1,4 @@
+import '#containers/notification/notificationRecords';
 import { workspaceShown } from '#core/charts/workspaceShown';
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
@@ -78,6 +79,8 @@ export class Docs extends Container {
     this.current = id;
     this.gesture.reset();
     if (!keepsSearch) this.search.close({ clears: true });
+    // It would hide half of the guide.
+    EventBus.emit('Notification:CloseHistory');
     this.panel.open();
     this.render();
     void this.model.refresh();
