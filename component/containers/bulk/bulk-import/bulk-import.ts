@@ -4,6 +4,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import { isTourActive } from '#core/service/tourGate';
 import type { SavedMapping } from '#domain/savedMapping';
 import { MappingPage } from './canvas/mappingPage';
 import { FileIntake } from './intake/fileIntake';
@@ -104,7 +105,8 @@ export class BulkImport extends Container implements ImportWorkspace {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
     const isPending = session.upload === 'open' && session.step !== 'headers';
-    if (!canSave && !isPending) return null;
+    // The tour's sample is nobody's work.
+    if (isTourActive() || (!canSave && !isPending)) return null;
     const mapping = session.upload === 'open' ? 'Closing will lose the current mapping changes.' : 'Save this mapping for the next file?';
     const texts = [...(isPending ? ['These transactions are not uploaded yet.'] : []), ...(canSave ? [mapping] : [])];
     return { text: texts.join(' '), canSave };

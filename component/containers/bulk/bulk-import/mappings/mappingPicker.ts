@@ -79,7 +79,7 @@ export class MappingPicker {
     if (!isDone) return;
     this.render();
     // The button that had it is gone.
-    element('bulkImportSavedMappingsGrid').querySelector('button')?.focus({ preventScroll: true });
+    element('bulkImportSavedMappingsGrid').querySelector<HTMLElement>('button:not([tabindex])')?.focus({ preventScroll: true });
   }
 
   #find(id: string | undefined): SavedMapping | undefined {
