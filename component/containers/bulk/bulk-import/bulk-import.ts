@@ -9,7 +9,7 @@ import type { SavedMapping } from '#domain/savedMapping';
 import { MappingPage } from './canvas/mappingPage';
 import { FileIntake } from './intake/fileIntake';
 import { applyMapping } from './mappings/applyMapping';
-import { ClosingQuestion } from './mappings/closingQuestion';
+import { ClosingQuestion, type Loss } from './mappings/closingQuestion';
 import { MappingPicker } from './mappings/mappingPicker';
 import { MappingSaves } from './mappings/mappingSaves';
 import { SavedMappings } from './mappings/savedMappings';
@@ -100,16 +100,17 @@ export class BulkImport extends Container implements ImportWorkspace {
     return true;
   }
 
-  /** What closing would take with it. */
-  #findLoss(): { text: string; canSave: boolean } | null {
+  #findLoss(): Loss | null {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
     const isPending = session.upload === 'open' && session.step !== 'headers';
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
-    const mapping = session.upload === 'open' ? 'Closing will lose the current mapping changes.' : 'Save this mapping for the next file?';
-    const texts = [...(isPending ? ['These transactions are not uploaded yet.'] : []), ...(canSave ? [mapping] : [])];
-    return { text: texts.join(' '), canSave };
+    if (session.upload === 'uploaded')
+      return { title: 'Save this mapping?', text: 'The next file from this bank is then mapped in one click.', canSave };
+    const pending = isPending ? 'These transactions are not uploaded yet. ' : '';
+    const mapping = canSave ? 'Closing will lose the current mapping changes.' : '';
+    return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
   }
 
   render(): void {

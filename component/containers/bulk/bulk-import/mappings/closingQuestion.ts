@@ -3,6 +3,13 @@ import { UiEvents } from '#core/elements/uiEvents';
 
 type Answer = 'discard' | 'keep' | 'save';
 
+/** What closing would take with it. */
+export interface Loss {
+  title: string;
+  text: string;
+  canSave: boolean;
+}
+
 const buttons: Record<Answer, string> = {
   discard: 'bulkImportCloseDiscard',
   keep: 'bulkImportCloseKeep',
@@ -23,8 +30,9 @@ export class ClosingQuestion {
     for (const answer of ['discard', 'keep', 'save'] as const) UiEvents.onClick(`#${buttons[answer]}`, () => this.#settle(answer));
   }
 
-  ask({ text, canSave }: { text: string; canSave: boolean }): Promise<Answer> {
+  ask({ title, text, canSave }: Loss): Promise<Answer> {
     this.#settle('keep');
+    document.getElementById('bulkImportCloseConfirmTitle')!.textContent = title;
     document.getElementById('bulkImportCloseConfirmText')!.textContent = text;
     document.getElementById(buttons.save)!.hidden = !canSave;
     this.#modal.open();
