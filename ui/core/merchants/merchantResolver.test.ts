@@ -85,9 +85,10 @@ test('a late answer changes nothing that somebody has highlighted, chosen or lef
     await userEvent.type(input, text);
     await vi.waitFor(() => expect(answers.length).toBeGreaterThan(before));
   };
+  /** Also those that waited for a place among the requests. */
   const answerAll = async () => {
-    answers.forEach((answer) => answer());
-    await new Promise((resolve) => setTimeout(resolve, 30));
+    for (let answered = 0; answered < answers.length; await new Promise((resolve) => setTimeout(resolve, 30)))
+      while (answered < answers.length) answers[answered++]!();
   };
 
   await type('t');
@@ -105,6 +106,7 @@ test('a late answer changes nothing that somebody has highlighted, chosen or lef
   expect(highlighted()).toContain('Ted Baker');
   await userEvent.keyboard('ants’ Fund{Enter}');
   expect([input.value, picked, offered()]).toEqual(['tenants’ Fund', [], []]);
+  await answerAll();
 
   await userEvent.clear(input);
   await type('ten');
