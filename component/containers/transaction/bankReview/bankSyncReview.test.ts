@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import { clearResourceCaches } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
@@ -207,6 +208,20 @@ test('a payment in another currency asks what it came to, in whatever form that 
   await userEvent.keyboard('1.023,45{Tab}');
   button('Brixton', 'Add to ledger').click();
   await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { amount: '1023.45' }]]));
+});
+
+test('history from before the opening balance says that its money is counted already', async () => {
+  const opening = { ledger: 'Income', name: 'baseline', category: 'baseline', date: '30/12/2026', amount: 1000 } as const;
+  FinancialState.TRANSACTION.LIST = [opening];
+  onTestFinished(() => void (FinancialState.TRANSACTION.LIST = []));
+  records[0] = { ...record('r1', 'Brixton Kitchen', '-27.50', { importState: 'baseline' }), bookingDate: '2026-12-29' };
+  await news();
+  document.querySelector<HTMLElement>('[data-bank_sync_filter="history"]')!.click();
+  await vi.waitFor(() => expect(names()).toContain('Brixton Kitchen'));
+  await open('Brixton');
+  expect(rowOf('Brixton')!.textContent).toContain('This transaction is older than your opening balance');
+  await open('Shell');
+  expect(rowOf('Shell')!.textContent).not.toContain('opening balance');
 });
 
 const question: BankReconciliation = {

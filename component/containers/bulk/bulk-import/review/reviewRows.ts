@@ -1,7 +1,7 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { formatDay, parseDay } from '#domain/dates';
-import { isBaselineIncome } from '#domain/ledger/entry';
+import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { MappedRows } from '../rows/mappedRows';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { getMerchantCategoryValue, getMerchantChoice, getMerchantValueOriginalName } from '../session/merchantChoices';
@@ -62,17 +62,14 @@ export function findUploadProblem({ merchant, pence, date, mode, card, region, c
   return mode === 'spending' && !UserState.CARDS.ALL.includes(card) ? 'Set a card type before uploading.' : '';
 }
 
-/** Rows from before the opening balance: their money is in it already, so they would count twice. */
 export function countOlderThanOpening(transactions: readonly ReviewTransaction[]): number {
-  const days = FinancialState.TRANSACTION.LIST.filter(isBaselineIncome).map(({ date }) => parseDay(date) ?? Infinity);
-  const opening = Math.min(...days);
-  return Number.isFinite(opening) ? transactions.filter(({ date }) => (parseDay(date) ?? Infinity) < opening).length : 0;
+  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
+  return transactions.filter(({ date }) => isOlderThanOpening(date, opening)).length;
 }
 
 export function getOlderNote(count: number): string {
   if (!count) return '';
-  const rows = count === 1 ? '1 transaction is' : `${count} transactions are`;
-  return `${rows} older than your opening balance, which holds that money already. Correct the opening balance in the ledger if it changes.`;
+  return describeOlder(count === 1 ? '1 transaction is' : `${count} transactions are`);
 }
 
 /** Money back from a shop lowers no debt by itself: what was bought there cost less. */

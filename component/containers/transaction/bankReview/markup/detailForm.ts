@@ -1,14 +1,16 @@
 import { applyCardBalanceDeltas } from '#core/ledger/creditActions';
 import { formatMoney } from '#core/amounts';
+import { formatDate } from '#core/dates';
 import { html, type Markup } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { currencies } from '#domain/currencies';
+import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
 import { displayDate, recordDay } from '../records/recordWords';
-import { actionButtons, brokerageFields, mappingField } from './actionButtons';
+import { actionButtons, brokerageFields, canImport, mappingField } from './actionButtons';
 import { fieldLine, selectField, type Option } from './controls';
 import { loanFields } from './loanFields';
 import { ledgerNames } from './reviewRow';
@@ -63,6 +65,15 @@ ${ledgerLink ? '' : selectField(id, 'ledger', 'Ledger', kinds, ledger)}
 ${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(id, values)}`;
 }
 
+/** Said before the decision: later the record is one row among many. */
+function olderNote(row: BankReviewRow): Markup | string {
+  const { ledgerLink } = row.lumetoBankTransaction;
+  if (ledgerLink || !canImport(row.lumetoBankTransaction)) return '';
+  const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
+  const isOlder = isOlderThanOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening);
+  return isOlder ? html`<p class="bankReviewOlder caption">${describeOlder('This transaction is')}</p>` : '';
+}
+
 export interface FormContext {
   accountLabel: string;
   choices: ReviewChoices;
@@ -80,6 +91,7 @@ export function reviewDetails(row: BankReviewRow, { accountLabel, choices, loans
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, loans)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
+${olderNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;
