@@ -205,6 +205,19 @@ test('what was typed before is found, and asked about where the names differ', a
   expect(await read()).toEqual([]);
 });
 
+test('an account without a card asks about every purchase that was typed, and links none by itself', async () => {
+  const { context, accounts, says, sync, pay, read, rows, user } = await openHousehold();
+  configureCard(context.store, user.id, accounts.current, null);
+  const typed = { ...details, date: '06/05/2026', isDpa: '0', description: '', sinkingFund: null };
+  await user.post('/insert/spending', { ...typed, amount: 12.5, name: 'Tesco' });
+  await user.post('/insert/spending', { ...typed, amount: 9, name: 'Lunch' });
+  says.current = [pay('TESCO STORES 3124', -1250), pay('PRET A MANGER', -900)];
+  await sync();
+  const questions = (await read()).map((row) => row.lumetoBankTransaction.reconciliation?.candidates.map(({ canLink }) => canLink));
+  expect(questions).toEqual([[true], [true]]);
+  expect(await rows()).toHaveLength(2);
+});
+
 test('a card’s bill and its payment are one row, whichever account tells first', async () => {
   for (const order of [
     ['current', 'credit'],

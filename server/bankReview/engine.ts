@@ -54,7 +54,10 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
 
   const typed = around.typed.filter((row) => !record.keptApart.includes(String(row.id)));
   const sameName = findTyped(record, around, suggestion);
-  if (sameName.length > 0) return { is: 'typed', entryId: nearest(sameName, record).id };
+  // Without a card nobody knows whether a purchase was paid from this account: the user says so.
+  const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
+  const certain = sameName.filter(({ ledger }) => isCardKnown || ledger !== 'Spending');
+  if (certain.length > 0) return { is: 'typed', entryId: nearest(certain, record).id };
 
   const doubles = around.records.filter((other) => isDouble(record, other));
   if (doubles.length > 0) return ask('transaction_identity_ambiguous', doubles, typed);

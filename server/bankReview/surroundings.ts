@@ -82,7 +82,7 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
       return card === account.card && (isOut ? ledger === 'Spending' : ledger === 'CreditRepay' && action !== 'cash_advance');
     if (!isOut) return ledger === 'Income' || (ledger === 'CreditRepay' && action === 'cash_advance');
     return ledger === 'Spending'
-      ? card === account?.card
+      ? !account?.card || card === account.card
       : ledger === 'LoanRepay' || (ledger === 'CreditRepay' && action !== 'cash_advance');
   });
 }
