@@ -42,7 +42,7 @@ export async function measureEntry(page) {
   await page.evaluate(() => {
     for (const id of ['category', 'cardType']) {
       const select = document.getElementById(id);
-      select.selectValue(select.options[0].value);
+      select.selectValue([...select.options].find((option) => option.value).value);
     }
   });
   const rows = [];
