@@ -32,20 +32,6 @@ export function wasNameMarkup({ originalName = '' }: { originalName?: string }):
   return html`Was: <b>${originalName}</b>`;
 }
 
-interface SnapshotDot {
-  x?: number;
-  y?: number;
-  r?: number;
-  fill?: string;
-  stroke?: string;
-  strokeWidth?: number;
-}
-
-export function snapshotDotMarkup(dot: SnapshotDot): Markup {
-  const { x = 0, y = 0, r = 4.5, fill = '#3d9eff', stroke = 'rgba(255,255,255,0.72)', strokeWidth = 1.4 } = dot;
-  return html`<circle cx="${x}" cy="${y}" r="${r}" fill="${fill}" stroke="${stroke}" stroke-width="${strokeWidth}"></circle>`;
-}
-
 const tones = ['neutral', 'good', 'warn', 'danger'] as const;
 type InsightTone = (typeof tones)[number];
 

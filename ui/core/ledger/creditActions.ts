@@ -13,9 +13,6 @@ export function getCreditCashSign(action: unknown): 1 | -1 {
   return isCashAdvance(action) ? 1 : -1;
 }
 
-/** What a movement does to the card's balance: an advance brings cash and debt alike. */
-export const getCreditBalanceSign = getCreditCashSign;
-
 interface CreditActionLabels {
   badge: string;
   label: string;
