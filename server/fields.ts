@@ -12,6 +12,7 @@ import type { Field } from './core/context';
 import { bugReports } from './feedback/bugReports';
 import { reviews } from './feedback/reviews';
 import { documentation } from './guidance/guides/documentation';
+import { productTour } from './guidance/productTour/productTour';
 import { releaseNotes } from './guidance/releaseNotes/releaseNotes';
 import { termsPage } from './guidance/termsPage';
 import { ledger } from './ledger/ledger';
@@ -51,6 +52,7 @@ export const fields: readonly Field[] = [
   releaseNotes,
   documentation,
   termsPage,
+  productTour,
   usage,
   reviews,
   bugReports,

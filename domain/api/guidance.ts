@@ -1,5 +1,7 @@
 import type { DocsManifest, DocsSnippet } from '../documentation';
+import type { TourQuery, TourSnapshot } from '../productTour';
 import type { ReleaseHistory } from '../releaseNotes';
+import type { ApiReply } from '../reply';
 import { form, type RouteTable } from './route';
 
 export const guidance = {
@@ -12,8 +14,9 @@ export const guidance = {
   },
   'GET /api/docs/snippets/{snippetId}/{revision}': { isComing: true },
 
-  'GET /api/product-tour': { isComing: true },
-  'POST /api/product-tour/query': { isComing: true, isQuery: true },
+  'GET /api/product-tour': { answers: form<{ tour: TourSnapshot }>() },
+  /** `result` is the whole reply of the route that the operation stands for. */
+  'POST /api/product-tour/query': { isQuery: true, body: form<TourQuery>(), answers: form<{ result: ApiReply }>() },
 
   'GET /api/services/nager/public-holidays/{year}/{country}': { isComing: true },
 } satisfies RouteTable;

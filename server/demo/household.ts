@@ -76,10 +76,12 @@ export interface Habit {
   /** Prices end on multiples of this many pence. */
   step?: number;
   when?: 'workdays' | 'weekends';
+  /** Never left out for a whole month, even on its first day. */
+  everyMonth?: true;
 }
 
 export const habits: readonly Habit[] = [
-  { name: 'Tesco', category: 'Groceries', card: DAILY, perWeek: 1.6, from: 9, to: 82 },
+  { name: 'Tesco', category: 'Groceries', card: DAILY, perWeek: 1.6, from: 9, to: 82, everyMonth: true },
   { name: "Sainsbury's", category: 'Groceries', card: DAILY, perWeek: 0.7, from: 6, to: 58 },
   { name: 'Lidl', category: 'Groceries', card: DAILY, perWeek: 0.4, from: 11, to: 44 },
   { name: 'M&S Food', category: 'Groceries', card: TRAVEL, perWeek: 0.5, from: 5, to: 27, step: 5 },
@@ -93,6 +95,7 @@ export const habits: readonly Habit[] = [
     to: 10.4,
     step: 5,
     when: 'workdays',
+    everyMonth: true,
   },
   { name: "Gail's", category: 'Coffee & Snacks', card: DAILY, perWeek: 0.6, from: 4.2, to: 15, step: 10, when: 'weekends' },
   { name: 'Costa Coffee', category: 'Coffee & Snacks', card: DAILY, perWeek: 0.5, from: 3.4, to: 8.2, step: 5 },

@@ -98,12 +98,23 @@ export function everydayMovements({ from, to, seed }: Span, busyness = 1): Movem
       const visits = Math.floor(expected) + (random() < expected % 1 ? 1 : 0);
       const returns = habit.again && visits > 0 && random() < habit.again ? 1 : 0;
       for (let visit = 0; visit < visits + returns; visit += 1) {
-        const { name, category, card } = habit;
-        movements.push({ ledger: 'Spending', day, pence: priceOf(habit, random), name, category, card, region: isAbroad ? ABROAD : HOME });
+        movements.push(visitOf(habit, day, random, isAbroad ? ABROAD : HOME));
       }
     }
   }
-  return movements;
+  return [...movements, ...missedVisits(movements, to, seed)];
+}
+
+/** Early in a month the ledger already shows what the household is like. */
+function missedVisits(movements: readonly Movement[], today: Day, seed: string): Movement[] {
+  const thisMonth = new Set(movements.filter(({ day }) => day >= firstDayOfMonth(today)).map(({ name }) => name));
+  const missed = habits.filter(({ name, everyMonth }) => everyMonth && !thisMonth.has(name));
+  return missed.map((habit) => visitOf(habit, today, randomFor(seed, today, habit.name), HOME));
+}
+
+function visitOf(habit: Habit, day: Day, random: Random, region: string): Movement {
+  const { name, category, card } = habit;
+  return { ledger: 'Spending', day, pence: priceOf(habit, random), name, category, card, region };
 }
 
 const VISITS_A_DAY = habits.reduce((visits, habit) => visits + habit.perWeek, 0) / 7;

@@ -1,0 +1,81 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { AnswerOf, RouteName } from '#domain/api/contract';
+import { dateOf, monthOf, yearOf, type Day } from '#domain/dates';
+import type { ApiReply } from '#domain/reply';
+import { accounts } from '#server/accounts/accounts';
+import { addSession, authenticate } from '#server/accounts/sessions';
+import { addUser } from '#server/accounts/users';
+import { activity } from '#server/activity/activityLog';
+import { bankReview } from '#server/bankReview/bankReview';
+import { banks } from '#server/banks/banks';
+import { brokerage } from '#server/brokerage/brokerage';
+import { config } from '#server/config/config';
+import { buildApp, type App } from '#server/core/app';
+import type { Field, ServerContext } from '#server/core/context';
+import { seedDemo } from '#server/demo/seed';
+import { ledger } from '#server/ledger/ledger';
+import { merchantMap } from '#server/merchants/merchantMap';
+import { budgets } from '#server/planning/budgets';
+import { cards } from '#server/planning/cards';
+import { loans } from '#server/planning/loans/loans';
+import { sinkingFunds } from '#server/planning/sinkingFunds';
+
+/** The fields that know of money. */
+const fields: readonly Field[] = [
+  accounts,
+  activity,
+  config,
+  cards,
+  merchantMap,
+  budgets,
+  sinkingFunds,
+  ledger,
+  loans,
+  brokerage,
+  banks,
+  bankReview,
+];
+
+interface Question {
+  query?: Record<string, string>;
+  body?: object;
+}
+
+/** The demo household on one day, with a server of its own in memory: what it answers is made as it is for any user. */
+export class Household {
+  private constructor(
+    private readonly app: App,
+    private readonly headers: Record<string, string>,
+  ) {}
+
+  /** Others get their answers between the steps, of which the longest takes about a tenth of a second. */
+  static async open({ now, dataFolder }: ServerContext, today: Day): Promise<Household> {
+    const lastMoment = new Date(yearOf(today), monthOf(today) - 1, dateOf(today), 23, 59);
+    const app = buildApp({
+      fields,
+      authenticate,
+      databaseFile: ':memory:',
+      dataFolder,
+      mail: { send: async () => {} },
+      // Whoever is shown around at midnight stays in the same household.
+      now: () => new Date(Math.min(now().getTime(), lastMoment.getTime())),
+    });
+    await nextTurn();
+    await app.server.ready();
+    const { id } = addUser(app.context, { username: 'Tour', email: 'tour@example.org', passwordHash: '', emailVerified: true });
+    await nextTurn();
+    seedDemo(app.context, id);
+    const { token, session } = addSession(app.context, id);
+    return new Household(app, { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken });
+  }
+
+  async ask<Name extends RouteName>(name: Name, { query = {}, body }: Question = {}): Promise<ApiReply & AnswerOf<Name>> {
+    const [method, url] = name.split(' ') as ['GET' | 'POST', string];
+    const reply = await this.app.server.inject({ method, url, query, headers: this.headers, payload: body });
+    return reply.json();
+  }
+
+  close(): Promise<void> {
+    return this.app.close();
+  }
+}
