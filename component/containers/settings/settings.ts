@@ -64,9 +64,9 @@ export class Settings extends Container implements SettingsPanel {
     UiEvents.onClick('.settingsOption', (_event, { dataset }) => this.openTab(dataset.settingsTab!));
     UiEvents.onClick('#settingsAppVersion', () => EventBus.emit('Changelog:Open', { version: appVersion }));
     UiEvents.onClick('#saveSettings', () => whileBusy('saveSettings', () => this.#save()));
-    UiEvents.onClick('#closeSettingsSideBar', () => this.#leave());
+    UiEvents.onClick('#closeSettingsSideBar', () => this.leave());
     UiElement.onEventDo('settingsContainer', 'keydown', 'Settings:escape', (event) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) void this.#leave();
+      if (event.key === 'Escape' && !event.defaultPrevented) void this.leave();
     });
     const page = document.getElementById('settingsPage')!;
     page.addEventListener('scroll', () => (page.dataset.scrolled = String(page.scrollTop > 0)), { passive: true });
@@ -174,9 +174,9 @@ export class Settings extends Container implements SettingsPanel {
     return refusals.length === 0;
   }
 
-  async #leave(): Promise<void> {
-    if (this.#hasChanges && !(await this.#leaving.ask())) return;
-    this.#close();
+  async leave(): Promise<boolean> {
+    if (!this.#hasChanges || (await this.#leaving.ask())) this.#close();
+    return !this.#isOpen;
   }
 
   #close(): void {

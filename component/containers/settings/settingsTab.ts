@@ -8,6 +8,8 @@ export interface SettingsPanel {
   /** What waits for Save. A tab that acts at once has no use for it. */
   readonly draft: SettingsDraft;
   openTab(id: string): void;
+  /** Closes the panel; false when the user would rather keep what they have edited. */
+  leave(): Promise<boolean>;
   /** True when the user says yes; any other way out of the dialog is a no. */
   ask(texts: QuestionTexts): Promise<boolean>;
   /** For what a tab keeps beside the draft: Save shows as long as one of them has changes. */

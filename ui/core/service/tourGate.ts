@@ -6,6 +6,8 @@ import { EventBus } from '../eventBus';
 declare module '../eventBus' {
   interface Topics {
     'ProductTour:Active': boolean;
+    /** While the end of a tour puts the workspace back. */
+    'ProductTour:Restoring': boolean;
   }
 }
 

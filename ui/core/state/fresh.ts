@@ -16,7 +16,7 @@ const reads = new Set<Read>();
 const waiting: (() => void)[] = [];
 
 // The product tour shows data of its own, and its answers are no more for the user than the user's are for the tour.
-EventBus.subscribe('ProductTour:Active', () => reads.forEach((read) => (read.isOvertaken = true)));
+EventBus.batchSubscribe('ProductTour:Active ProductTour:Restoring', () => reads.forEach((read) => (read.isOvertaken = true)));
 
 /**
  * Sends a change of these resources. Until its answer is here and its sender has put that into the stores, `readFresh`
@@ -36,6 +36,11 @@ export async function sendChange<Reply>(resources: Resources, send: () => Promis
       for (const goOn of waiting.splice(0)) goOn();
     });
   }
+}
+
+/** Settles once no change at all waits for its answer. */
+export async function changesDone(): Promise<void> {
+  while (changes.size > 0) await new Promise<void>((goOn) => waiting.push(goOn));
 }
 
 /** Whether a change of any of them waits for its answer. */
