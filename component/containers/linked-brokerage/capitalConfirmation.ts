@@ -89,8 +89,9 @@ export class CapitalConfirmation {
     const ready = all.filter((account) => account.ready && isAsked(account));
     const accounts = [...ready.filter((each) => each.confirmationRequired), ...ready.filter((each) => !each.confirmationRequired)];
     const [first] = accounts;
-    if (!first) return this.close();
-    if (!interactive && (this.modal.isOpen || this.prompted.has(keyOf(first)))) return;
+    if (interactive && !first) return this.close();
+    if (!interactive && this.modal.isOpen) return this.followShown(all);
+    if (!first || (!interactive && this.prompted.has(keyOf(first)))) return;
     this.prompted.add(keyOf(first));
     if (interactive) {
       // The others that wait come after the one that was asked for.
@@ -106,6 +107,16 @@ export class CapitalConfirmation {
       message: `Confirm the amount reserved from Main for ${first.label || 'your brokerage account'} in Connected Accounts in Settings.`,
       action: { event: 'BrokerageCapital:Review', label: 'Confirm amount' },
     });
+  }
+
+  /** Somebody else may have answered what is on show; otherwise what is being typed stays, beside the newest figures. */
+  private followShown(all: readonly CapitalAccount[]): void {
+    const [shown] = this.accounts;
+    const present = this.accounts.flatMap(({ accountId }) => all.find((account) => account.accountId === accountId) ?? []);
+    const [first] = present;
+    if (first?.accountId !== shown.accountId || (shown.confirmationRequired && !first.confirmationRequired)) return this.close();
+    this.accounts = present;
+    write('settingsCapitalReportedValue', describeReportedValue(first));
   }
 
   private showFailure({ interactive }: LoadRequest): void {
@@ -157,7 +168,8 @@ export class CapitalConfirmation {
     this.setSaving(false);
     if (reply?.success !== true) {
       showError(reply?.message || 'The amount could not be confirmed. Please try again.');
-      return;
+      // The refusal may rest on newer figures, and the next try has to name them.
+      return this.load();
     }
     EventBus.emit('Portfolio:Invalidated', { source: 'snaptrade-capital-confirmation', refreshFinancialSummary: true });
     this.accounts = others.filter((each) => each.confirmationRequired);

@@ -97,8 +97,12 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
 
   answers['POST /api/snaptrade/capital'] = () => ({ body: { success: false, message: 'The figures have changed.' } });
   await userEvent.fill(element('settingsCapitalAmount'), '5');
+  accounts = [account('b', { fingerprint: 'f2', reportedValue: { amount: '1400', currency: 'GBP' } })];
   element('settingsCapitalConfirm').click();
   await vi.waitFor(() => expect(text('settingsCapitalError')).toBe('The figures have changed.'));
+  await vi.waitFor(() => expect(text('settingsCapitalReportedValue')).toBe('£1,400.00'));
+  element('settingsCapitalConfirm').click();
+  await vi.waitFor(() => expect(confirmed().at(-1)).toEqual({ accountId: 'b', amount: '5', currency: 'GBP', fingerprint: 'f2' }));
   element('settingsCapitalLater').click();
   expect(element('settingsCapitalPopup').inert).toBe(true);
   expect(statuses.every(Boolean)).toBe(true);

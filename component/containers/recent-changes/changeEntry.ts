@@ -17,7 +17,7 @@ export interface RecentChangeEntry {
 
 const text = (value: unknown) => String(value ?? '');
 /** How titles begin; the badge says the same. */
-const verb = /^(?:added|deleted|edited|refinanced|funded|took from|returned to)\s+/i;
+const verb = /^(?:added|deleted|edited|refinanced|funded|took from|returned to)(?:\s+|$)/i;
 
 /** "rest_easy" → "Rest Easy". */
 export function formatWords(words: string): string {

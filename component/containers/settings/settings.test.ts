@@ -152,6 +152,30 @@ test('a new address has to be verified before anything can be saved', async () =
   expect(sent.find(({ path }) => path === '/account')!.body).toMatchObject({ email: 'new@example.org', newPassword: '' });
 });
 
+test('an address whose proof has run out can be verified again', async () => {
+  answers['/account/email-verification'] = { success: true, email: 'new@example.org', emailVerified: true };
+  answers['/account'] = { success: false, message: 'Verify this email address before saving account changes.' };
+  type('settingsAccountEmail', 'new@example.org');
+  element('settingsAccountVerifyEmail').click();
+  await vi.waitFor(() => expect(isSaveShown()).toBe(true));
+  type('settingsAccountCurrentPassword', 'Countess1815');
+  await save();
+  expect([element('settingsAccountVerifyEmail').disabled, element('settingsAccountEmail').value]).toEqual([false, 'new@example.org']);
+});
+
+test('nobody is asked about a new currency before everything can be saved', async () => {
+  choose('selectRegionInput', 'Germany');
+  type('settingsAccountUsername', 'ab');
+  await save();
+  expect(element('settingsQuestionPopup').ariaHidden).toBe('true');
+  type('settingsAccountUsername', 'ada');
+  element('saveSettings').click();
+  await vi.waitFor(() => expect(element('settingsQuestionTitle').textContent).toContain('EUR'));
+  element('settingsQuestionNo').click();
+  await vi.waitFor(() => expect(element('saveSettings').ariaBusy).toBeNull());
+  expect(sent).toEqual([]);
+});
+
 test.each([
   [{ Username: '' }, 'Name and email are required before saving account changes.'],
   [{ Username: 'ab' }, 'Name must be 3-30 characters'],

@@ -5,6 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import { Question, type QuestionTexts } from './question';
 import { reloadWorkspace } from './reloadWorkspace';
@@ -40,6 +41,7 @@ export class Settings extends Container implements SettingsPanel {
   #loading: Promise<SettingsPages> | null = null;
   #reviewPrompt: ReviewPrompt | null = null;
   #isOpen = false;
+  #isSaving = false;
   #returnFocus: Element | null = null;
   readonly #subscriptions: Remover[];
   /** Of all amounts on the page. */
@@ -128,12 +130,18 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   #followNews(resources: readonly string[]): void {
-    // No panel draws its amounts anew for another currency.
-    if (UserState.REGION !== this.#shownRegion && !this.#hasChanges) return void reloadWorkspace();
+    if (!this.#hasChanges && this.#showCurrency()) return;
     if (!this.#isOpen) return;
     if (resources.includes('config')) this.draft.followSettings();
     if (resources.includes('cards')) this.draft.followCards();
     this.#render();
+  }
+
+  /** No panel draws its amounts anew for another currency. True when the whole page does. */
+  #showCurrency(): boolean {
+    const isOther = UserState.REGION !== this.#shownRegion && !isTourActive();
+    if (isOther) void reloadWorkspace();
+    return isOther;
   }
 
   /** For the product tour, which has put other settings into the stores. */
@@ -146,13 +154,17 @@ export class Settings extends Container implements SettingsPanel {
 
   async #save(): Promise<void> {
     clearRefusals();
-    for (const [id, tab] of this.#pages!.tabs) if (!((await tab.check?.()) ?? true)) return this.openTab(id);
+    const tabs = [...this.#pages!.tabs];
+    for (const [id, tab] of tabs) if (!(tab.check?.() ?? true)) return this.openTab(id);
+    for (const [id, tab] of tabs) if (!((await tab.confirm?.()) ?? true)) return this.openTab(id);
     const pages = document.querySelector<HTMLElement>('#settingsPage > .settings')!;
     // What is edited from here on would be lost when the page reloads.
     pages.inert = true;
+    this.#isSaving = true;
     const isSaved = await this.#send();
     if (isSaved) return reloadWorkspace();
     pages.inert = false;
+    this.#isSaving = false;
     this.syncDirtyState();
   }
 
@@ -175,7 +187,8 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   async leave(): Promise<boolean> {
-    if (!this.#hasChanges || (await this.#leaving.ask())) this.#close();
+    // What is on its way can't be discarded any more.
+    if (!this.#isSaving && (!this.#hasChanges || (await this.#leaving.ask()))) this.#close();
     return !this.#isOpen;
   }
 
@@ -187,6 +200,8 @@ export class Settings extends Container implements SettingsPanel {
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = false;
     if (this.#returnFocus instanceof HTMLElement) this.#returnFocus.focus();
     UiElement.getId('settingsContainer').fadeOut(FADE_MS, 0, false);
+    // It had to wait for what was edited here.
+    this.#showCurrency();
   }
 }
 

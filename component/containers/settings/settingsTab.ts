@@ -27,8 +27,10 @@ export interface SettingsTab {
   readonly hasChanges?: boolean;
   /** Nothing can be saved until the user has done something here. */
   readonly holdsSave?: boolean;
-  /** The last word before anything is sent; false when it can't be, which the tab has told the user. */
-  check?(): boolean | Promise<boolean>;
+  /** False when something can't be saved as it is, which the tab has told the user. */
+  check?(): boolean;
+  /** Everything can be saved: asks before what can't be taken back. */
+  confirm?(): Promise<boolean>;
   /** Saves what it keeps beside the draft, before the draft itself. False when the server has refused it. */
   save?(): Promise<boolean>;
   /** The user has turned to this tab. */

@@ -53,8 +53,12 @@ export class AccountTab implements SettingsTab {
     this.#syncTransactionPush();
   }
 
-  async check(): Promise<boolean> {
-    return (!this.hasChanges || this.#profile.check()) && this.#region.check();
+  check(): boolean {
+    return !this.hasChanges || this.#profile.check();
+  }
+
+  confirm(): Promise<boolean> {
+    return this.#region.confirm();
   }
 
   save(): Promise<boolean> {

@@ -7,6 +7,8 @@ import { isDuplicateAddress, showDuplicateAddress } from './duplicateAddress';
 
 const verified = 'Email verified. Save settings to apply it.';
 const notSent = 'Unable to send a verification code right now. Please try again.';
+/** The server says so too, when a proof has run out before it was saved. */
+export const unverified = 'Verify this email address before saving account changes.';
 const usualHint = 'The email address used for sign-in.';
 
 /** A new address has to be proven before it can be saved. */

@@ -5,7 +5,7 @@ import { emailRegex, passwordRegex, usernameRegex } from '#domain/credentials';
 import { accountFieldIds, inputOf, markFields, normaliseAddress, passwordFields, typedIn, type AccountField } from './accountFields';
 import { AccountStatus } from './accountStatus';
 import { isDuplicateAddress, showDuplicateAddress } from './duplicateAddress';
-import type { EmailVerification } from './emailVerification';
+import { unverified, type EmailVerification } from './emailVerification';
 
 interface Profile {
   username: string;
@@ -89,6 +89,7 @@ export class ProfileForm {
     ];
     const fields = marks.filter(([, word]) => text.includes(word)).map(([field]) => field);
     if (fields.length > 0) markFields(...fields);
+    if (message === unverified) this.verification.forget();
     if (isDuplicateAddress(message)) showDuplicateAddress();
     else AccountStatus.show(message);
   }
@@ -115,7 +116,7 @@ export class ProfileForm {
     if (!usernameRegex.test(username))
       return ['Name must be 3-30 characters and can only use letters, numbers, underscores, or hyphens.', 'username'];
     if (!emailRegex.test(email)) return ['Enter a valid email address.', 'email'];
-    if (this.verification.isPending) return ['Verify this email address before saving account changes.', 'email'];
+    if (this.verification.isPending) return [unverified, 'email'];
     if (!changesAddress && !current && !next && !repeated) return null;
     if (!current) return ['Enter your current password to change your email or password.', 'currentPassword'];
     if (!next && !repeated && changesAddress) return null;

@@ -20,7 +20,7 @@ export class RegionField {
   }
 
   /** Another currency changes the sign of every amount, never its number. */
-  async check(): Promise<boolean> {
+  async confirm(): Promise<boolean> {
     const { settings, savedRegion } = this.panel.draft;
     const [before, after] = [savedRegion, settings.region].map((region) => CurrencyTable[region]);
     if (!before || !after || before.CODE === after.CODE) return true;

@@ -29,7 +29,8 @@ export async function buildBugReportDiagnostics(): Promise<object> {
 }
 
 async function getRuntimeDiagnostics(): Promise<object> {
-  const { systemInfo, innerWidth, innerHeight, devicePixelRatio, screen } = window;
+  const { systemInfo, innerWidth, innerHeight, devicePixelRatio, screen, location } = window;
+  const { deviceMemory } = navigator as Navigator & { deviceMemory?: number };
   const appVersion = await bindBridge('systemInfo', 'getAppVersion')?.().catch(() => null);
   return {
     appVersion: appVersion || null,
@@ -38,8 +39,11 @@ async function getRuntimeDiagnostics(): Promise<object> {
     language: navigator.language || null,
     online: navigator.onLine,
     hardwareConcurrency: navigator.hardwareConcurrency || null,
+    deviceMemory: deviceMemory || null,
     viewport: { width: innerWidth, height: innerHeight, pixelRatio: devicePixelRatio || 1 },
     screen: { width: screen.width || null, height: screen.height || null },
+    // What follows the path may name anything.
+    location: { href: location.origin + location.pathname, host: location.host },
     time: { month: Calendar.MONTH, year: Calendar.THIS_YEAR, timezone: Intl.DateTimeFormat().resolvedOptions().timeZone || null },
   };
 }
