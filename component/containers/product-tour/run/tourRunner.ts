@@ -1,0 +1,188 @@
+import { Loader } from '#containers/loader/loader';
+import { EventBus } from '#core/eventBus';
+import type { LumetoService } from '#core/service/lumetoService';
+import { UserState } from '#core/state/userState';
+import { fullTourKey, normaliseScope } from '../tourCatalogue';
+import { TourInput } from '../view/tourInput';
+import type { TourView } from '../view/tourView';
+import { changesSaved, UnsavedChange } from './changesSaved';
+import { TourUsage } from './tourUsage';
+import { TourWalk, type StepRoutines } from './tourWalk';
+import { TourWorkspace, type TourStage } from './tourWorkspace';
+
+export interface TourLaunchOptions {
+  scope?: string;
+  source?: string;
+}
+
+interface Parts {
+  view: TourView;
+  stage: TourStage;
+  routines: StepRoutines;
+  service: Pick<LumetoService, 'markIntroSeen'>;
+}
+
+/** `saving`: the workspace is the user's again, but the server hasn't noted yet that they know their way. */
+type TourPhase = 'idle' | 'loading' | 'running' | 'ending' | 'saving';
+
+const failedStart = 'The tour could not load. Check your connection and try again.';
+const failedSave = 'The tour data was removed, but Lumeto could not save completion. Try Jump In again once the connection is available.';
+
+/** Leads a person into a tour, behind the loading screen, and out of it again into their own workspace. */
+export class TourRunner {
+  private phase: TourPhase = 'idle';
+  private walk: TourWalk | null = null;
+  private workspace: TourWorkspace | null = null;
+  private readonly input: TourInput;
+
+  constructor(private readonly parts: Parts) {
+    this.input = new TourInput(() => parts.view.element, {
+      press: {
+        productTourBack: () => this.walk?.previous(),
+        productTourEnd: () => this.endTour(),
+        productTourNext: () => this.next(),
+        productTourSkipSection: () => this.walk?.skipSection(),
+        productTourStartOver: () => this.walk?.startOver(),
+      },
+      next: () => this.next(),
+      previous: () => this.walk?.previous(),
+      place: () => this.walk?.isFree && parts.view.position(),
+    });
+  }
+
+  async startTour({ scope, source = '' }: TourLaunchOptions = {}): Promise<void> {
+    if (this.phase !== 'idle') return;
+    this.phase = 'loading';
+    const { view, stage, routines } = this.parts;
+    const walk = new TourWalk(normaliseScope(scope), ['docs', 'help'].includes(source) ? source : 'intro', view, routines, () =>
+      stage.syncTourPresentationState(),
+    );
+    this.walk = walk;
+    this.workspace = new TourWorkspace(stage);
+    TourUsage.started(walk.place);
+    try {
+      await this.load(walk, this.workspace);
+    } catch (failure) {
+      if (this.walk !== walk) return;
+      console.warn('Unable to start the product tour.', failure);
+      await this.giveUp(failure instanceof UnsavedChange ? failure.message : failedStart);
+    }
+  }
+
+  /** Also while a step is on its way. */
+  async endTour(): Promise<void> {
+    if (this.phase === 'saving') return this.saveCompletion();
+    if (this.phase !== 'running' || !this.walk) return;
+    TourUsage.skipped(this.walk.place);
+    await this.finishTour(this.walk);
+  }
+
+  /** Leaves nothing of the tour, at once. */
+  destroy(): void {
+    if (this.phase === 'loading') void Loader.revealWorkspace({ resize: false });
+    void this.walk?.stop();
+    this.walk = null;
+    this.phase = 'idle';
+    this.input.stop();
+    this.parts.view.hide();
+    this.workspace?.giveBackAtOnce();
+  }
+
+  private async next(): Promise<void> {
+    if (this.phase === 'saving') return this.saveCompletion();
+    if (this.phase !== 'running' || !this.walk?.isFree) return;
+    if (!this.walk.isAtEnd) return this.walk.next();
+    TourUsage.completed(this.walk.place);
+    await this.finishTour(this.walk);
+  }
+
+  /** Whoever has destroyed the tour meanwhile wants nothing more of it. */
+  private async load(walk: TourWalk, workspace: TourWorkspace): Promise<void> {
+    const { view, stage } = this.parts;
+    const isStale = () => this.walk !== walk;
+    await Loader.toggle(true, { context: 'product-tour', fadeIn: true, replayLogo: true });
+    if (isStale()) return;
+    EventBus.emit('Loader:Status', { name: 'Tour data', progress: 10 });
+    await stage.load(walk.scope);
+    // The copy that is put back at the end must hold nothing that the server may still refuse.
+    await changesSaved();
+    if (isStale()) return;
+    EventBus.emit('Loader:Status', { name: 'Tour views', progress: 40 });
+    await workspace.lend();
+    if (isStale()) return;
+    EventBus.emit('Loader:Status', { name: 'First step', progress: 90 });
+    view.prepare();
+    await walk.begin();
+    if (isStale()) return;
+    EventBus.emit('Loader:Status', { name: 'Done', progress: 100 });
+    view.show();
+    await Loader.revealWorkspace({ resize: false });
+    if (isStale()) return;
+    this.phase = 'running';
+    this.input.listen();
+    view.focusControls();
+  }
+
+  private async giveUp(message: string): Promise<void> {
+    await this.giveBack();
+    this.parts.view.hide();
+    await Loader.revealWorkspace({ resize: false });
+    this.workspace?.focus();
+    this.phase = 'idle';
+    EventBus.emit('Notification:Show', { tone: 'error', title: 'Product tour unavailable', message });
+  }
+
+  /** Of the welcome's tour the server has to know, or the next start would offer it again. */
+  private async finishTour(walk: TourWalk): Promise<void> {
+    const { view } = this.parts;
+    this.phase = 'ending';
+    view.lock(true, { isLeaving: true });
+    view.setState('restoring');
+    const isWelcome = walk.source === 'intro' && walk.scope === fullTourKey;
+    const saved = isWelcome ? this.markIntroSeen() : Promise.resolve(true);
+    await this.giveBack();
+    const isSaved = await saved;
+    if (this.walk !== walk) return;
+    if (isSaved) return this.leave();
+    this.phase = 'saving';
+    view.renderRetry(walk.steps, walk.scope, failedSave);
+    view.show();
+    view.focusControls();
+  }
+
+  private async giveBack(): Promise<void> {
+    await this.walk?.stop();
+    await this.workspace
+      ?.giveBack(() => this.parts.routines.closeTransientPanels())
+      .catch((failure) => console.warn('Unable to refresh the restored workspace.', failure));
+  }
+
+  private async saveCompletion(): Promise<void> {
+    this.phase = 'ending';
+    const isSaved = await this.markIntroSeen();
+    if (!this.walk) return;
+    if (isSaved) return this.leave();
+    this.phase = 'saving';
+    this.parts.view.say('It could not be saved this time either.');
+  }
+
+  private async markIntroSeen(): Promise<boolean> {
+    try {
+      const { success, message } = await this.parts.service.markIntroSeen();
+      if (!success) throw new Error(message || 'Unable to save intro.');
+      UserState.HAS_SEEN_INTRO = true;
+      return true;
+    } catch (failure) {
+      console.warn('Unable to save tour completion.', failure);
+      return false;
+    }
+  }
+
+  private async leave(): Promise<void> {
+    this.input.stop();
+    await this.parts.view.leave(() => this.workspace?.focus());
+    this.walk = null;
+    this.workspace = null;
+    this.phase = 'idle';
+  }
+}

@@ -1,0 +1,79 @@
+import { EventBus } from '#core/eventBus';
+import { animationsDone } from './animationsDone';
+import { WorkspacePresentation } from './workspacePresentation';
+
+/** Has the demo's figures in the place of the user's own, from `enter` to `leave`. */
+export interface TourStage {
+  load(scope: string): Promise<void>;
+  enter(): void;
+  leave(): void;
+  syncTourPresentationState(): void;
+}
+
+/** The user's workspace, lent to one tour. */
+export class TourWorkspace {
+  /** From before the loading screen, which takes the focus away. */
+  private readonly presentation = new WorkspacePresentation();
+  private isLent = false;
+
+  constructor(private readonly stage: TourStage) {}
+
+  async lend(): Promise<void> {
+    this.presentation.capture();
+    this.isLent = true;
+    EventBus.set('ProductTour:Active', true);
+    this.stage.enter();
+    this.stage.syncTourPresentationState();
+    document.getElementById('restFilterOptions')?.click();
+    await refreshWorkspace();
+    await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
+  }
+
+  /** Nothing to do when the tour never got as far as this. */
+  async giveBack(closePanels: () => void): Promise<void> {
+    if (!this.isLent) return;
+    try {
+      closePanels();
+      // What fades out now would take along what is opened next.
+      await animationsDone();
+    } finally {
+      if (this.isLent) EventBus.set('ProductTour:Restoring', true);
+      this.stage.leave();
+    }
+    try {
+      await this.presentation.restore();
+      await refreshWorkspace({ isRestored: true });
+      await this.presentation.settle();
+    } finally {
+      this.endTour();
+    }
+  }
+
+  giveBackAtOnce(): void {
+    this.stage.leave();
+    this.endTour();
+  }
+
+  focus(): void {
+    this.presentation.focus();
+  }
+
+  private endTour(): void {
+    if (!this.isLent) return;
+    this.isLent = false;
+    EventBus.set('ProductTour:Restoring', false);
+    EventBus.set('ProductTour:Active', false);
+  }
+}
+
+/** Lets every area read the stores again. */
+async function refreshWorkspace({ isRestored = false } = {}): Promise<void> {
+  EventBus.emit('Financial:ServerSummaryUpdated');
+  EventBus.emit('Portfolio:Change');
+  EventBus.emit('MainAccount:Change');
+  await Promise.all([
+    EventBus.emitAsync('Financial:SpendingList', { productTourRestore: isRestored, refreshRestEasy: isRestored }),
+    EventBus.emitAsync('RestEasy:Change', { localOnly: isRestored }),
+    EventBus.emitAsync('Loans:Change'),
+  ]);
+}

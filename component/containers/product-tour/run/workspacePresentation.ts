@@ -1,0 +1,85 @@
+import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { EventBus, type Topics } from '#core/eventBus';
+import { nextFrame } from '#core/motion/motion';
+import { animationsDone } from './animationsDone';
+
+interface Scrolled {
+  id: string;
+  top: number;
+  left: number;
+}
+
+interface Chosen {
+  id: string;
+  options: Node[];
+  value: string | string[];
+}
+
+/** What areas write their own part into. */
+type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:ProductTourCapture'];
+
+const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
+const dataOf = (selector: string) => document.querySelector<HTMLElement>(selector)?.dataset;
+
+/** How the user had arranged their workspace: what was open, chosen, typed and scrolled to. */
+export class WorkspacePresentation {
+  private readonly focused = document.activeElement;
+  private readonly scrolled: Scrolled[] = withId('[id]')
+    .filter((each) => each.scrollTop !== 0 || each.scrollLeft !== 0)
+    .map(({ id, scrollTop: top, scrollLeft: left }) => ({ id, top, left }));
+  private fiscalTab = '';
+  private graphView: 'cashflow' | 'restEasy' | 'gaussian' | 'heatmap' = 'cashflow';
+  private toolbarMode = '';
+  private settingsTab: string | undefined;
+  private selects: Chosen[] = [];
+  private readonly areas: Areas = {};
+
+  capture(): void {
+    this.fiscalTab = document.querySelector('.fiscalButtons.activeButtons')?.id ?? '';
+    this.graphView = EventBus.get('TransactionGraphs:ActiveView') ?? 'cashflow';
+    this.toolbarMode = dataOf('#toolBarContainer')?.toolbar_mode ?? '';
+    this.settingsTab = dataOf('.settingsNavBarActive')?.settingsTab;
+    this.selects = withId<CustomSelect>('custom-select').map((select) => ({
+      id: select.id,
+      options: [...select.children].map((option) => option.cloneNode(true)),
+      value: select.value,
+    }));
+    EventBus.emit('BankSync:ProductTourCapture', this.areas);
+    EventBus.emit('Loans:ProductTourCapture', this.areas);
+    EventBus.emit('ToolBar:ProductTourCapture', this.areas);
+  }
+
+  /** The stores hold the user's own data again. */
+  async restore(): Promise<void> {
+    for (const select of withId<CustomSelect>('custom-select')) select.closeDropdown();
+    for (const { id, options, value } of this.selects) {
+      const select = document.getElementById(id) as CustomSelect | null;
+      select?.replaceChildren(...options);
+      select?.parseOptions();
+      select?.setValue(value);
+    }
+    EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
+    const atOnce = { animate: false, syncToolbarContext: false };
+    await Promise.all([EventBus.emitAsync('Budget:CollapseRequested', atOnce), EventBus.emitAsync('Loans:CollapseRequested', atOnce)]);
+    EventBus.emit('ToolBar:Context', { mode: 'default' });
+    EventBus.emit('Settings:ProductTourReset', { tab: this.settingsTab });
+    (document.getElementById(this.fiscalTab) ?? document.getElementById('showBudgetsContainer'))?.click();
+    await EventBus.emitAsync('TransactionGraphs:SelectView', { view: this.graphView, animate: false, refreshGraph: true });
+    if (this.toolbarMode === 'loans-expanded') await EventBus.emitAsync('Shortcut:ExpandLoans', { animate: false });
+    if (this.toolbarMode === 'budget-expanded') await EventBus.emitAsync('Shortcut:ExpandBudget', { animate: false });
+    EventBus.emit('Loans:ProductTourRestore', this.areas.loans);
+    await Promise.all([EventBus.emitAsync('BankSync:ProductTourReset'), EventBus.emitAsync('MonthlyReport:ProductTourReset')]);
+    await EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView });
+  }
+
+  /** The last touch, when everything has been drawn. */
+  async settle(): Promise<void> {
+    await animationsDone();
+    await nextFrame();
+    for (const { id, top, left } of this.scrolled) document.getElementById(id)?.scrollTo({ top, left, behavior: 'instant' });
+  }
+
+  focus(): void {
+    if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
+  }
+}

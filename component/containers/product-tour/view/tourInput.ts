@@ -1,0 +1,73 @@
+import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
+
+interface Actions {
+  /** By the id of the pressed button. */
+  press: Record<string, () => unknown>;
+  next(): unknown;
+  previous(): unknown;
+  place(): void;
+}
+
+/** Reading the guide to what lies under the pointer changes nothing. */
+const guideKeys = ['Control', 'Meta', 'd', 'D'];
+
+/**
+ * Takes every click and key while a tour is on show. The workspace below would take a click on the tour for one beside
+ * its open menus, and its dialogs would pull the focus back.
+ */
+export class TourInput {
+  private listening: AbortController | null = null;
+
+  constructor(
+    private readonly layer: () => HTMLElement,
+    private readonly actions: Actions,
+  ) {}
+
+  listen(): void {
+    if (this.listening) return;
+    this.listening = new AbortController();
+    const { signal } = this.listening;
+    const early = { signal, capture: true };
+    window.addEventListener('keydown', (event) => this.pressKey(event), early);
+    window.addEventListener('click', (event) => this.click(event), early);
+    for (const type of ['pointerdown', 'mousedown', 'mousemove'] as const)
+      window.addEventListener(type, (event) => this.hold(event), early);
+    for (const type of ['resize', 'scroll']) window.addEventListener(type, () => this.actions.place(), { ...early, passive: true });
+  }
+
+  stop(): void {
+    this.listening?.abort();
+    this.listening = null;
+  }
+
+  /** "No Connection" puts the tour itself out of reach. */
+  private get isReachable(): boolean {
+    return !this.layer().closest('[inert]');
+  }
+
+  private click(event: MouseEvent): void {
+    if (!this.hold(event) || !(event.target instanceof Element)) return;
+    const button = event.target.closest('button');
+    if (button && button.ariaDisabled !== 'true') void this.actions.press[button.id]?.();
+  }
+
+  private hold(event: MouseEvent): boolean {
+    const isOnTour = event.target instanceof Element && this.layer().contains(event.target);
+    const isOnBar = isOnTour && (event.target as Element).id === 'productTourDragArea';
+    if (isOnTour && !isOnBar) event.stopImmediatePropagation();
+    return isOnTour;
+  }
+
+  private pressKey(event: KeyboardEvent): void {
+    if (!this.isReachable || event.isComposing) return;
+    const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
+    const isPlain = !altKey && !ctrlKey && !metaKey && !shiftKey;
+    if (key === 'Escape') event.preventDefault();
+    if (key === 'Tab') keepTabInside(this.layer(), event);
+    if (isPlain && (key === 'ArrowRight' || key === 'ArrowLeft')) {
+      event.preventDefault();
+      void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
+    }
+    if (!guideKeys.includes(key)) event.stopImmediatePropagation();
+  }
+}
