@@ -31,7 +31,7 @@ beforeEach(() => {
   writeCards(app.context.store, user.id, { CREDIT: ['Amex'], DEBIT: ['Current'] });
 });
 
-test('all rows of a file come in, also two equal ones, and the same rows never again', async () => {
+test('all rows of a file come in, also two equal ones, and never again from a later file that holds them too', async () => {
   const rows = rowsOf(
     {},
     {},
@@ -41,7 +41,8 @@ test('all rows of a file come in, also two equal ones, and the same rows never a
   expect(await upload(rows)).toMatchObject({ success: true, insertedCount: 4, knownCount: 0, totalAmount: 1960.2 });
   expect((await ledger()).map(({ name }) => name)).toEqual(['Costa', 'Costa', 'Studio', 'Amex']);
   const renamed = rows.map((row) => ({ ...row, merchant: 'Costa Coffee', category: 'Breakfast' }));
-  expect(await upload([...renamed, { ...coffee, rowIndex: 9 }])).toMatchObject({ insertedCount: 1, knownCount: 4 });
+  const next = [{ ...coffee, amount: '2.10' }, ...renamed].map((row, rowIndex) => ({ ...row, rowIndex }));
+  expect(await upload(next)).toMatchObject({ insertedCount: 1, knownCount: 4 });
   expect(await ledger()).toHaveLength(5);
   const { merchantMap } = await user.get('/api/merchant-icons/map');
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });

@@ -3,7 +3,7 @@ import { findMerchant } from '#server/bankReview/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';
-import { deleteMapping, mappingsMigration, readMappings, saveMapping } from './savedMappings';
+import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
 const confidence = { sure: 98, likely: 92 };
@@ -11,7 +11,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration],
+  migrations: [mappingsMigration, mappingKeysMigration],
   routes(routes, context) {
     const { store, now } = context;
 

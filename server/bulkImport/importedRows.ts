@@ -17,7 +17,7 @@ type Request = Record<string, unknown>;
 
 interface ReadRow {
   entry: NewEntry;
-  /** Names the row of the file: it comes in once, however often the file is sent. */
+  /** Names the payment: it comes in once, however many files hold it. */
   key: string;
 }
 
@@ -27,9 +27,10 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const sent = Array.isArray(request.transactions) ? request.transactions.map(recordOf) : [];
   if (!sent.length) throw new Refusal('No transactions to upload.');
   const cards = readCards(store, userId);
+  const nameRow = nameRows();
   const rows = sent.map((row, index) => {
     try {
-      return { entry: readEntry(row, cards), key: keyOf(row) };
+      return { entry: readEntry(row, cards), key: nameRow(row) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -85,8 +86,16 @@ function readEntry(row: Request, { CREDIT, DEBIT }: { CREDIT: string[]; DEBIT: s
   return { ledger: 'Spending', ...payment, card, description: readDescription(row.description) };
 }
 
-/** By its place and what the bank said: names and categories may have changed since the last time. */
-function keyOf({ rowIndex, originalMerchant, date, amount, card }: Request): string {
-  const text = JSON.stringify([Number(rowIndex), textOf(originalMerchant), textOf(date), textOf(amount), textOf(card)]);
-  return `csv:${createHash('sha256').update(text).digest('hex').slice(0, 40)}`;
+/**
+ * By what the bank said, for names and categories may have changed since the last time, and by how many equal payments
+ * came before. Its place in the file says nothing: the next file often begins with the end of the last one.
+ */
+function nameRows(): (row: Request) => string {
+  const seen = new Map<string, number>();
+  return ({ originalMerchant, date, amount, card, ledger }) => {
+    const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
+    const before = seen.get(payment) ?? 0;
+    seen.set(payment, before + 1);
+    return `csv:${createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40)}`;
+  };
 }

@@ -37,6 +37,14 @@ test('a mapping comes back as it was saved, is saved over, copied and deleted', 
   expect(await save({ id })).toMatchObject({ success: false, message: 'It was deleted meanwhile. Save it as a new map.' });
 });
 
+test('a first save that is sent again for want of an answer leaves one mapping', async () => {
+  await save({ key: 'a' });
+  await save({ key: 'a', title: 'Monzo card' });
+  await save({ key: 'b' });
+  await app.addUser('Other').post('/api/bulk-import/mappings', { key: 'a', title: 'Theirs', mapping });
+  expect(await titles()).toEqual(['Monzo', 'Monzo card']);
+});
+
 test('nobody reaches the mappings of somebody else', async () => {
   const { id } = (await save({})).mapping;
   const other = app.addUser('Other');

@@ -17,6 +17,13 @@ export const mappingsMigration: Migration = {
         CREATE INDEX saved_mappings_by_user ON saved_mappings (user_id);`,
 };
 
+/** A new mapping whose answer was lost comes again, and is still the same one. */
+export const mappingKeysMigration: Migration = {
+  name: 'saved-mappings-2',
+  sql: `ALTER TABLE saved_mappings ADD COLUMN save_key TEXT;
+        CREATE UNIQUE INDEX saved_mappings_by_key ON saved_mappings (user_id, save_key);`,
+};
+
 /** The newest first. */
 export function readMappings(store: Store, userId: number): SavedMapping[] {
   const rows = store
@@ -33,8 +40,12 @@ export function saveMapping(store: Store, userId: number, body: Record<string, u
   if (mapping.length > largestMapping) throw new Refusal('It is too large. Take fewer values out of its columns.');
   const values = [title, now.toISOString(), mapping];
   if (body.id === undefined) {
-    const add = store.prepare('INSERT INTO saved_mappings (title, saved_at, mapping, user_id) VALUES (?, ?, ?, ?)');
-    return String(add.run(...values, userId).lastInsertRowid);
+    const add = store.prepare(
+      `INSERT INTO saved_mappings (title, saved_at, mapping, user_id, save_key) VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT (user_id, save_key) DO UPDATE SET title = excluded.title, saved_at = excluded.saved_at, mapping = excluded.mapping
+       RETURNING id`,
+    );
+    return String(add.pluck().get(...values, userId, textOf(body.key).slice(0, 80) || null));
   }
   const id = textOf(body.id);
   const replace = store.prepare('UPDATE saved_mappings SET title = ?, saved_at = ?, mapping = ? WHERE id = ? AND user_id = ?');

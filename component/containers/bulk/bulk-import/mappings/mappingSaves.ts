@@ -15,6 +15,8 @@ export class MappingSaves {
   #running: Promise<boolean> | null = null;
   /** Not lost when the server refuses it. */
   #refusedTitle = '';
+  /** Of new mappings that the server hasn't confirmed, though it may have them. */
+  readonly #unconfirmed = new WeakMap<ImportSession, string>();
 
   constructor(
     private readonly workspace: ImportWorkspace,
@@ -70,7 +72,10 @@ export class MappingSaves {
   async #send(session: ImportSession, title: string, id?: string): Promise<boolean> {
     const mapping = describeMapping(session);
     this.workspace.say('Saving mappings.');
-    const { isDone, message, saved } = await this.mappings.save(title, mapping, id);
+    const key = this.#unconfirmed.get(session) ?? crypto.randomUUID();
+    if (!id) this.#unconfirmed.set(session, key);
+    const { isDone, message, saved } = await this.mappings.save(title, mapping, id ? { id } : { key });
+    if (isDone && !id) this.#unconfirmed.delete(session);
     this.#refusedTitle = isDone || id ? '' : title;
     if (isDone && saved) {
       session.savedMapping = { id: saved.id, title: saved.title };

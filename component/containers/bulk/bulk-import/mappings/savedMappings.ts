@@ -26,9 +26,9 @@ export class SavedMappings {
     }
   }
 
-  /** With an id, in the place of that one. */
-  async save(title: string, mapping: MappingContent, id?: string): Promise<Outcome & { saved?: SavedMapping }> {
-    const body = { id, title, mapping };
+  /** In the place of the one with the id, or as a new one: its key tells that it is still the same when it is sent again. */
+  async save(title: string, mapping: MappingContent, as: { id: string } | { key: string }): Promise<Outcome & { saved?: SavedMapping }> {
+    const body = { ...as, title, mapping };
     try {
       const reply = await sendChange(resources, () => this.service.saveBulkImportMapping(body));
       return { ...this.#take(reply), saved: reply?.mapping };
