@@ -24,10 +24,14 @@ const click = (selector: string) => one(selector).click();
 const texts = (selector: string) => all(selector).map((each) => each.textContent.replace(/\s+/g, ' ').trim());
 const lines = () => all('.bulkImportConnection').length;
 
-async function load(text = sampleStatement, name = 'october.csv'): Promise<void> {
+function drop(text: string, name: string): void {
   const data = new DataTransfer();
   data.items.add(new File([text], name, { type: 'text/csv' }));
   one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: data, bubbles: true }));
+}
+
+async function load(text = sampleStatement, name = 'october.csv'): Promise<void> {
+  drop(text, name);
   await vi.waitFor(() => expect(one('#bulkImportFileName').textContent).toBe(name));
 }
 
@@ -144,6 +148,45 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   expect(uploads[0][0]).toMatchObject({ merchant: 'Transport for London', originalMerchant: 'TFL TRAVEL CHARGE', category: 'Transport' });
 });
 
+test('the review changes one row, and what it decides about a merchant holds for all rows that read alike', async () => {
+  await load(sampleStatement.replace('PUREGYM LTD', ''));
+  map();
+  await categorise();
+  expect(texts('[data-bulk-import-merchant-row] small').length).toBe(7);
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
+  const rows = (...shown: number[]) => shown.map((row) => texts(`[data-import-review-row="${row}"] > span`).slice(1, 9).join('|'));
+  const type = (field: string, text: string) => userEvent.fill(one(`[data-bulk-import-review-edit-field="${field}"]`), text);
+  expect(rows(4)).toEqual([expect.stringContaining('Blank|Spending|Shopping')]);
+
+  const before = rows(6, 7);
+  click('[data-bulk-import-review-row-edit="5"]');
+  await type('merchant', "Sainsbury's");
+  click('[data-bulk-import-review-row-cancel]');
+  expect(rows(6, 7)).toEqual(before);
+
+  click('[data-bulk-import-review-row-edit="5"]');
+  await type('merchant', "Sainsbury's");
+  await type('description', 'Party');
+  // Another row is opened without saving this one.
+  click('[data-bulk-import-review-row-edit="1"]');
+  expect(said.at(-1)).toBe('Transaction 6 edit saved. 1 other that reads alike follows.');
+  expect(rows(6, 7)).toEqual([
+    expect.stringMatching(/Sainsbury's\|.*\|Monzo\|Party/),
+    expect.stringMatching(/Sainsbury's\|.*\|Monzo\|Imported transaction/),
+  ]);
+  click('[data-bulk-import-review-row-cancel]');
+
+  UserState.CARDS.DEBIT = ['Monzo', 'Starling'];
+  click('#bulkImportBack');
+  click('#bulkImportBack');
+  choose('[data-bulk-import-label-input="label_card"]', 'Starling');
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(rows(6)).toEqual([expect.stringMatching(/Sainsbury's\|.*\|Starling\|Party/)]));
+});
+
 test('each step says what is missing, and keeps what was decided when one goes back', async () => {
   await load();
   click('#bulkImportNext');
@@ -190,6 +233,30 @@ test('values of a column are searched and taken out together', async () => {
   click('#bulkImportValuePopupDelete');
   expect([said.at(-1), ...texts('#bulkImportValuePopupMeta')]).toEqual(['5 values deleted.', '9 unique values']);
   await vi.waitFor(() => expect(texts('#bulkImportPreviewMeta')).toEqual(['9 transactions, 5 rows stay out']));
+});
+
+test.each([
+  ['Datum;Betrag\n1;2', 'parts its columns by ";"'],
+  ['Date,Payee\n1,Caf\uFFFD', "Some letters of this file can't be read."],
+  ['D\0a\0t\0e\0', "This file isn't plain text."],
+])('what can not be read for certain is said: %j', async (text, problem) => {
+  drop(text, 'october.csv');
+  await vi.waitFor(() => expect(said.at(-1)).toContain(problem));
+});
+
+test('another file asks before it takes the place of a mapping', async () => {
+  await load();
+  connect('csv_1', 'merchant');
+  drop('Date,Shop\n', 'november.csv');
+  await vi.waitFor(() =>
+    expect(texts('#bulkImportCloseConfirmText')).toEqual(['Opening november.csv will lose the current mapping changes.']),
+  );
+  click('#bulkImportCloseKeep');
+  expect(one('#bulkImportFileName').textContent).toBe('october.csv');
+  drop('Date,Shop\n', 'november.csv');
+  await vi.waitFor(() => expect(one('#bulkImportCloseConfirm').ariaHidden).toBe('false'));
+  click('#bulkImportCloseDiscard');
+  await vi.waitFor(() => expect(one('#bulkImportFileName').textContent).toBe('november.csv'));
 });
 
 test('closing asks while lines would be lost, and a file that is none changes nothing', async () => {

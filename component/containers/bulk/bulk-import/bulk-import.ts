@@ -88,19 +88,25 @@ export class BulkImport extends Container implements ImportWorkspace {
   /** False when there is something to lose and the person wants to keep it. */
   async closeModal(): Promise<boolean> {
     if (!this.#modal.isOpen) return true;
-    const { session } = this;
-    for (let question = this.#findLoss(); question; question = this.#findLoss()) {
-      const answer = await this.#closing.ask(question);
-      if (answer === 'discard') break;
-      if (answer === 'keep' || !(await this.#saves.save()) || this.session !== session) return false;
-      if (!this.#saves.isUnsaved(session)) break;
-    }
+    if (!(await this.#mayLeave('Closing'))) return false;
     this.#modal.close();
     this.session = startImportSession();
     return true;
   }
 
-  #findLoss(): Loss | null {
+  /** Asks as long as `step` would take something with it. */
+  async #mayLeave(step: string): Promise<boolean> {
+    const { session } = this;
+    for (let question = this.#findLoss(step); question; question = this.#findLoss(step)) {
+      const answer = await this.#closing.ask(question);
+      if (answer === 'discard') break;
+      if (answer === 'keep' || !(await this.#saves.save()) || this.session !== session) return false;
+      if (!this.#saves.isUnsaved(session)) break;
+    }
+    return true;
+  }
+
+  #findLoss(step: string): Loss | null {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
     const isPending = session.upload === 'open' && session.step !== 'headers';
@@ -109,7 +115,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     if (session.upload === 'uploaded')
       return { title: 'Save this mapping?', text: 'The next file from this bank is then mapped in one click.', canSave };
     const pending = isPending ? 'These transactions are not uploaded yet. ' : '';
-    const mapping = canSave ? 'Closing will lose the current mapping changes.' : '';
+    const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
   }
 
@@ -147,17 +153,17 @@ export class BulkImport extends Container implements ImportWorkspace {
 
   /** Takes all lines away; what merchants are called stays. */
   clearMapping(): void {
-    const { session } = this;
-    session.step = 'headers';
     const texts = { undone: 'Local CSV mappings restored.', redone: 'Local CSV mappings cleared.' };
-    if (this.change(texts, () => session.connections.clear())) this.say(texts.redone);
+    if (this.change(texts, () => this.session.connections.clear())) this.say(texts.redone);
   }
 
   get #page(): ImportPage {
     return { headers: this.#mapping, categories: this.#merchants, review: this.#review }[this.session.step];
   }
 
-  #load(name: string, table: CsvTable, mapping: SavedMapping | null): void {
+  async #load(name: string, table: CsvTable, mapping: SavedMapping | null): Promise<boolean> {
+    // The dialog that chose the file may have outlived this one.
+    if (!this.#modal.isOpen || !(await this.#mayLeave(`Opening ${name}`))) return false;
     this.session = startImportSession(name, table);
     const found = mapping && applyMapping(this.session, mapping);
     this.render();
@@ -171,6 +177,7 @@ export class BulkImport extends Container implements ImportWorkspace {
       this.say(
         `This file has ${table.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
       );
+    return true;
   }
 
   #delete(type: string, id: string): void {

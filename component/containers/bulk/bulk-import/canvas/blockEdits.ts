@@ -60,9 +60,11 @@ export class BlockEdits {
     if (!block) return;
     // Those that were deleted before the mapping was saved have left gaps.
     const last = Number(block.conditions.at(-1)?.id.split('::').at(-1) ?? -1);
-    block.conditions.push(createCondition(blockId, last + 1));
+    const condition = createCondition(blockId, last + 1);
+    block.conditions.push(condition);
     block.collapsed = false;
     this.workspace.render();
+    document.querySelector<HTMLElement>(`[data-bulk-import-condition-input="${condition.id}"]`)?.focus({ preventScroll: true });
   }
 
   #fold(toggle: HTMLElement): void {

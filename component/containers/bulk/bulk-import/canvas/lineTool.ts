@@ -7,7 +7,8 @@ import {
   setConnection,
   type ConnectionPair,
 } from '../session/connections';
-import { getLabelBlock } from '../session/items';
+import { forgetUnfitChoices } from '../session/conditions';
+import { getConditionEntryId, getLabelBlock } from '../session/items';
 import { getInitialLabelValue, setLabelBlockValues } from '../session/labels';
 import type { ImportWorkspace } from '../workspace';
 import type { LineLayer } from './lineLayer';
@@ -50,7 +51,10 @@ export class LineTool {
     }
     const hasChanged = this.workspace.change({ undone: 'Mapping connection undone.', redone: 'Mapping connected.' }, () => {
       const label = getLabelBlock(session, source);
-      if (setConnection(session, source, target) && label) setLabelBlockValues(label, [getInitialLabelValue(session, target)]);
+      if (!setConnection(session, source, target)) return;
+      if (label) setLabelBlockValues(label, [getInitialLabelValue(session, target)]);
+      const block = session.conditionBlocks.find((each) => getConditionEntryId(each) === target);
+      if (block) forgetUnfitChoices(session, block);
     });
     this.workspace.say(hasChanged ? `${this.#count()} connected.` : 'Mapping already connected.');
   }

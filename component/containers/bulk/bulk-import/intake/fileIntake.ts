@@ -21,7 +21,8 @@ export class FileIntake {
 
   constructor(
     private readonly workspace: Pick<ImportWorkspace, 'say'>,
-    private readonly onLoad: (name: string, table: CsvTable, mapping: SavedMapping | null) => void,
+    /** False when the file on the screen stays. */
+    private readonly onLoad: (name: string, table: CsvTable, mapping: SavedMapping | null) => Promise<boolean>,
     private readonly showBusy: (text: string) => void,
   ) {}
 
@@ -67,9 +68,11 @@ export class FileIntake {
   /** A file that can't be used leaves the one on the screen alone. */
   async loadCsvFilePayload(payload: CsvFilePayload, mapping: SavedMapping | null = null): Promise<void> {
     if (!this.#accepts(payload)) return;
+    if (payload.text.includes('\0')) return this.workspace.say(`This file isn't plain text. ${saveAsUtf8}`, true);
     const table = readCsvTable(payload.text);
-    if (table.headers.length) this.onLoad(payload.name, table, mapping);
-    else this.workspace.say('No CSV headers were found.', true);
+    if (!table.headers.length) return this.workspace.say('No CSV headers were found.', true);
+    const doubt = (await this.onLoad(payload.name, table, mapping)) && findDoubt(payload.text, table);
+    if (doubt) this.workspace.say(doubt, true);
   }
 
   async loadCsvFile(file: File | undefined, mapping: SavedMapping | null = null): Promise<void> {
@@ -91,6 +94,17 @@ export class FileIntake {
     if (problem) this.workspace.say(problem, true);
     return !problem;
   }
+}
+
+const saveAsUtf8 = 'Save it as "CSV UTF-8" and open it again.';
+
+/** What the bank most likely meant otherwise than it was read. */
+function findDoubt(text: string, { headers: [first, second] }: CsvTable): string {
+  if (text.includes('\uFFFD')) return `Some letters of this file can't be read. ${saveAsUtf8}`;
+  const [sign] = second ? [] : (/[;\t|]/.exec(first.label) ?? []);
+  if (!sign) return '';
+  const fix = sign === '\t' ? 'Save it with commas and open it again.' : `Put a line "sep=${sign}" above all others and open it again.`;
+  return `This file parts its columns by ${sign === '\t' ? 'tabs' : `"${sign}"`}, not by commas. ${fix}`;
 }
 
 const getFileField = () => document.getElementById('bulkImportFile') as HTMLInputElement;

@@ -22,13 +22,14 @@ export function mappingCard(mapping: SavedMapping): Markup {
   </article>`;
 }
 
-export function mappingPlaceholder(index: number): Markup {
+/** Where nothing is saved yet it says what comes next. */
+export function mappingPlaceholder(isOnly: boolean): Markup {
   return html`<button
     class="bulkImportMappingFrame isEmpty"
     type="button"
-    data-bulk-import-saved-mapping-new="${index}"
+    data-bulk-import-saved-mapping-new
     aria-label="Create new saved mapping"
   >
-    <b>New Map</b><span class="muted">Create</span>
+    <b>New Map</b><span class="muted">${isOnly ? 'Choose a CSV file from your bank, or drop it here.' : 'Create'}</span>
   </button>`;
 }

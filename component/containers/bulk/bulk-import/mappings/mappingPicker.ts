@@ -47,8 +47,8 @@ export class MappingPicker {
     const pages = Math.max(1, Math.ceil(list.length / pageSize));
     this.#page = Math.min(Math.max(this.#page, 0), pages - 1);
     const shown = list.slice(this.#page * pageSize, (this.#page + 1) * pageSize);
-    const free = Array.from({ length: pageSize - shown.length }, (_, index) => mappingPlaceholder(index));
-    new UiElement(element('bulkImportSavedMappingsGrid')).html(html`${shown.map(mappingCard)}${free}`);
+    const placeholder = shown.length < pageSize ? mappingPlaceholder(shown.length === 0) : '';
+    new UiElement(element('bulkImportSavedMappingsGrid')).html(html`${shown.map(mappingCard)}${placeholder}`);
     element('bulkImportSavedMappingsNew').hidden = list.length < pageSize;
     element('bulkImportSavedMappingsProblem').hidden = !this.#hasFailed;
     element('bulkImportSavedMappingsPages').hidden = pages === 1;

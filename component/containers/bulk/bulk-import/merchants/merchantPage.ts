@@ -14,7 +14,7 @@ import { changeMerchantChoice, getMerchantValueOriginalName, getValidCategory, s
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { isNamedAsBefore, merchantIcon, merchantRow } from './merchantTemplates';
-import { getImportRegion, resolveMerchants } from './resolution';
+import { getImportRegions, resolveMerchants } from './resolution';
 
 const element = (id: string) => document.getElementById(id)!;
 const count = (amount: number, one: string, many: string) => `${amount} ${amount === 1 ? one : many}`;
@@ -88,10 +88,12 @@ export class MerchantPage implements ImportPage {
     const group = this.#groupOf(field.dataset.bulkImportMerchantInput);
     if (!group) return;
     this.#named = group;
+    const regions = getImportRegions(this.workspace.session);
     this.#resolver.attach({
       input: field,
       delay: 90,
-      resolveRegion: () => getImportRegion(this.workspace.session),
+      regions,
+      resolveRegion: () => regions[0],
       onSelect: (suggestion) => this.#chooseMerchant(group, suggestion),
     });
   }

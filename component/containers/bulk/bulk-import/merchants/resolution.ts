@@ -16,21 +16,36 @@ const mostAtOnce = 20_000;
 const merchantResolverMatchThreshold = 90;
 
 /** Where the payments were made, as far as one label says it for all. */
-export function getImportRegion(session: ImportSession): string {
+export function getImportRegions(session: ImportSession): string[] {
   const [source = ''] = getConnectionSources(session, 'region');
-  return getLabelBlock(session, source)?.value || UserState.REGION || '';
+  const regions = getLabelBlock(session, source)?.values ?? [];
+  return regions.length ? regions : [UserState.REGION ?? ''];
+}
+
+/** A column may say it for each merchant, as long as all payments there agree. */
+function findRegions(session: ImportSession, rows: MappedRows): (value: CsvValue) => string {
+  const [usual] = getImportRegions(session);
+  const [source = ''] = getConnectionSources(session, 'region');
+  const found = new Map<CsvValue, string>();
+  for (const row of getLabelBlock(session, source) ? [] : rows.visible) {
+    const value = rows.getMerchantValue(row);
+    const region = rows.getText('region', row);
+    if (value && region) found.set(value, [undefined, region].includes(found.get(value)) ? region : '');
+  }
+  return (value) => found.get(value) || usual;
 }
 
 /** Names the merchants that nobody has named yet, from what the user's own ledger knows and then from the server. */
 export async function resolveMerchants({ session, service }: ImportWorkspace): Promise<string> {
-  const region = getImportRegion(session);
-  const groups = getMerchantGroups(session, new MappedRows(session));
+  const mapped = new MappedRows(session);
+  const regionOf = findRegions(session, mapped);
+  const groups = getMerchantGroups(session, mapped);
   const open = groups.flatMap(({ values }) => values).filter((value) => !session.merchants.has(value.key));
   const local = new MerchantResolver(service);
   const unknown: CsvValue[] = [];
   let lastPause = performance.now();
   for (const value of open) {
-    if (!nameFromLedger(session, value, local, region)) unknown.push(value);
+    if (!nameFromLedger(session, value, local, regionOf(value))) unknown.push(value);
     // A file may hold tens of thousands, and the window has to go on answering.
     if (performance.now() - lastPause < 30) continue;
     await new Promise((resolve) => setTimeout(resolve));
@@ -38,9 +53,11 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   }
   const rows: AliasRow[] = unknown
     .slice(0, mostAtOnce)
-    .map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region }));
+    .map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) }));
   const reply = rows.length
-    ? await service.ask('POST /api/merchant-icons/resolve-aliases', { body: { region, rows } }).catch(() => null)
+    ? await service
+        .ask('POST /api/merchant-icons/resolve-aliases', { body: { region: getImportRegions(session)[0], rows } })
+        .catch(() => null)
     : { success: true, resolutions: [] };
   const byId = new Map(unknown.map((value) => [value.id, value]));
   for (const { id, resolution } of reply?.resolutions ?? []) {

@@ -19,6 +19,8 @@ interface NumberFormat {
 
 interface SignedDigits {
   isNegative: boolean;
+  /** Marked as money in. */
+  isCredit: boolean;
   /** Digits, full stops and commas. */
   digits: string;
   isForeign: boolean;
@@ -30,6 +32,9 @@ const unreadable: AmountReading = { pence: null };
 export function readAmounts(cells: readonly string[], region: string | null): AmountReading[] {
   const parts = cells.map((cell) => splitAmount(cell, region));
   const format = findNumberFormat(parts, region);
+  // Card statements mark repayments alone, as "250.00 CR": everything else there was spent.
+  if (parts.some((part) => part?.isCredit) && !parts.some((part) => part?.isNegative))
+    for (const part of parts) if (part) part.isNegative = !part.isCredit;
   return parts.map((part) => (part ? readParts(part, format) : unreadable));
 }
 
@@ -45,12 +50,13 @@ const plainAmount = /^([-+]?)(\d[\d.,]*)$/;
 
 function splitAmount(cell: string, region: string | null): SignedDigits | null {
   const [, sign, plainDigits] = plainAmount.exec(cell) ?? [];
-  if (plainDigits) return { isNegative: sign === '-', digits: plainDigits, isForeign: false };
+  if (plainDigits) return { isNegative: sign === '-', isCredit: false, digits: plainDigits, isForeign: false };
   let text = cell.trim().replace(/[\u2212\u2013]/g, '-');
-  let isNegative = /\b(?:debit|dr)\b/i.test(text);
+  let isNegative = /(?<![a-z])(?:debit|dr)(?![a-z])/i.test(text);
+  const isCredit = /(?<![a-z])(?:credit|cr)(?![a-z])/i.test(text);
   const inside = /^\((.*)\)$/.exec(text)?.[1];
   if (inside !== undefined) [text, isNegative] = [inside, true];
-  text = text.replace(/\b(?:debit|credit|dr|cr)\b/gi, '');
+  text = text.replace(/(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/gi, '');
 
   const [, before = '', digits = '', after = ''] = /^([^\d.,]*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/s.exec(text) ?? [];
   const signs = (before + after).replace(/\s/g, '');
@@ -61,6 +67,7 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
   if (/[\s'’]/.test(joined)) return null;
   return {
     isNegative: isNegative || signs.includes('-'),
+    isCredit,
     digits: joined,
     isForeign: Boolean(currency) && !isOwnCurrency(currency, region),
   };

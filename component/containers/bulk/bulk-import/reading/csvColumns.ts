@@ -21,9 +21,7 @@ export function readCsvTable(text: string): CsvTable {
 
 /** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */
 function getCsvDelimiter(text: string): string {
-  const lineEnd = text.indexOf('\n');
-  const firstLine = (lineEnd < 0 ? text : text.slice(0, lineEnd)).trim();
-  return /^sep=(.)$/i.exec(firstLine)?.[1] ?? ',';
+  return /^\s*sep=([^\r\n ]) *(?:[\r\n]|$)/i.exec(text)?.[1] ?? ',';
 }
 
 function normaliseParsedCsvRows(rows: readonly string[][]): string[][] {

@@ -12,6 +12,7 @@ test.each([
   ['quotes in the middle of a cell, and one that never ends', 'a,b\nab"c,d"e,1\n2,"3,4\n5', { a: ['abc,de', '2'], b: ['1', '3,4\n5'] }],
   ['lone carriage returns, empty lines and a byte-order mark', '\uFEFF a ,b\r\r , \r1,\r\r', { a: ['1'], b: [''] }],
   ['another delimiter in a line of its own', 'SEP=;\na;b\n1,5;2', { a: ['1,5'], b: ['2'] }],
+  ['tabs, and lone carriage returns', 'sep=\t\ra\tb\r1,5\t2', { a: ['1,5'], b: ['2'] }],
   ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
   ['nothing', '\n \n', {}],
 ])('a file is read with %s', (_name, text, expected) => {
@@ -35,6 +36,7 @@ test.each([
     ['(12.50)', '250-', '+3', '-£1,234.56', '£-1', '−7', '5.00 DR', '5.00 CR'],
     [-1250, -25000, 300, -123456, -100, -700, -500, 500],
   ],
+  ['repayments marked on a card statement', ['12.50', '250.00CR', '3.20'], [-1250, 25000, -320]],
   ['a decimal comma', ['1.234,56', '12,50', '1.234'], [123456, 1250, 123400]],
   ['a decimal point', ['1,234.56', '12.5', '1,234', '1.234'], [123456, 1250, 123400, null]],
   ['a minority that is written otherwise', ['12.50', '3.20', '12,50'], [1250, 320, null]],

@@ -4,9 +4,10 @@ import { VirtualList } from '#core/lists/virtualList';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
 import { toPence } from '#domain/money';
+import { normaliseCsvValueKey } from '../reading/valueKey';
 import { MappedRows } from '../rows/mappedRows';
 import type { LedgerMode } from '../session/attributes';
-import type { ImportSession } from '../session/importSession';
+import type { CsvValue, ImportSession } from '../session/importSession';
 import { changeMerchantChoice, getMerchantValueName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
@@ -14,6 +15,7 @@ import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactio
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 
 const element = (id: string) => document.getElementById(id)!;
+const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
 
 /** Every payment as it will stand in the ledger, to be put right before it does. */
 export class ReviewPage implements ImportPage {
@@ -39,6 +41,8 @@ export class ReviewPage implements ImportPage {
     onRow('save', () => this.#save());
     onRow('cancel', () => this.#cancel());
     onRow('delete', (row) => this.#delete(row));
+    // Scrolling takes a row out of the page and writes it anew.
+    content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#attachFields());
     for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#follow(target as HTMLInputElement));
     content.addEventListener('keydown', (event) => {
       const isField = event.target instanceof HTMLInputElement;
@@ -51,9 +55,9 @@ export class ReviewPage implements ImportPage {
     return this.#draft !== null && this.#session === this.workspace.session;
   }
 
-  /** Leaves the row as it was before; false when none is being edited. */
+  /** Leaves the row as it was before; false when none is being edited here. */
   cancelEdit(): boolean {
-    if (!this.isEditing) return false;
+    if (!this.isEditing || this.workspace.session.step !== 'review') return false;
     this.#cancel();
     return true;
   }
@@ -73,9 +77,12 @@ export class ReviewPage implements ImportPage {
 
   render(): void {
     const { session } = this.workspace;
-    if (this.#session !== session) this.#draft = null;
+    const draft = this.#session === session ? this.#draft : null;
     this.#session = session;
     this.#transactions = getReviewTransactions(session, new MappedRows(session));
+    // Rows above it may have gone since, or the row itself.
+    const edited = draft && this.#find(draft.rowIndex);
+    this.#draft = edited ? { ...draft, index: edited.index } : null;
     const { length } = this.#transactions;
     const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
     for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta;
@@ -117,9 +124,22 @@ export class ReviewPage implements ImportPage {
   }
 
   #edit(row: number): void {
-    this.#draft = this.#transactions.find(({ rowIndex }) => rowIndex === row) ?? null;
+    // What was typed in another row counts.
+    if (this.#hasChanged() && !this.#save()) return;
+    const transaction = this.#find(row);
+    this.#draft = transaction ? { ...transaction } : null;
     this.#draw();
     this.#field('merchant')?.focus();
+  }
+
+  #find(row: number): ReviewTransaction | undefined {
+    return this.#transactions.find(({ rowIndex }) => rowIndex === row);
+  }
+
+  #hasChanged(): boolean {
+    const draft = this.#draft;
+    const before = draft && this.#find(draft.rowIndex);
+    return [...editableFields, 'merchant' as const, 'category' as const].some((field) => draft?.[field] !== before?.[field]);
   }
 
   #cancel(): void {
@@ -130,7 +150,8 @@ export class ReviewPage implements ImportPage {
   #follow({ dataset, value }: HTMLInputElement): void {
     const draft = this.#draft;
     const field = dataset.bulkImportReviewEditField;
-    if (!draft || !field || field === 'amount') return;
+    if (!draft || !field) return;
+    if (field === 'amount') return this.#keepAmount();
     if (field === 'merchant' && value !== draft.merchant) draft.merchantHash = '';
     const hasNewLedger = field === 'mode' && value !== draft.mode;
     Object.assign(draft, { [field]: value });
@@ -138,7 +159,6 @@ export class ReviewPage implements ImportPage {
     // The other ledger has other categories, and repayments only go to credit cards.
     const isRepayment = draft.mode === 'creditRepayment';
     draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
-    this.#keepAmount();
     this.#draw();
     this.#field('mode')?.focus();
   }
@@ -152,7 +172,6 @@ export class ReviewPage implements ImportPage {
     const draft = this.#draft;
     if (!draft) return;
     const known = this.#resolver.getLocalMerchant(name, draft.region);
-    this.#keepAmount();
     draft.merchant = name;
     draft.merchantHash = hash || (known.hash ?? '');
     draft.category = getValidCategory(category || (known.category ?? ''), draft.mode) || draft.category;
@@ -160,29 +179,37 @@ export class ReviewPage implements ImportPage {
     this.#draw();
   }
 
-  #save(): void {
+  /** False when the row can't be left like this. */
+  #save(): boolean {
     const draft = this.#draft;
-    const field = this.#field('amount');
-    if (!draft || !field) return;
-    const { amount, problem } = MoneyField.read(field);
-    if (problem || !amount) return MoneyField.refuse(field, problem ?? 'Enter an amount above zero.');
+    if (!draft) return true;
+    if (!draft.pence) {
+      const field = this.#field('amount');
+      if (field) MoneyField.refuse(field, MoneyField.read(field).problem ?? 'Enter an amount above zero.');
+      else this.show(draft);
+      return false;
+    }
     const { session } = this.workspace;
-    const { rowIndex, index, date, region, card, mode, description } = draft;
-    session.reviewEdits.set(rowIndex, { pence: toPence(amount), date, region, card, mode, description });
+    const { rowIndex, index } = draft;
+    const before = this.#find(rowIndex);
+    const changed = editableFields.filter((field) => draft[field] !== before?.[field]).map((field) => [field, draft[field]]);
+    session.reviewEdits.set(rowIndex, { ...session.reviewEdits.get(rowIndex), ...Object.fromEntries(changed) });
     const others = this.#decideForAll(draft);
     this.#draft = null;
     this.workspace.render();
     const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
     this.workspace.say(`Transaction ${index} edit saved.${others ? text : ''}`);
+    return true;
   }
 
   /** Merchant and category hold for all rows of that name. Answers how many others there are. */
   #decideForAll({ value, merchant, merchantHash, category, mode, rowIndex }: ReviewTransaction): number {
     const { session } = this.workspace;
-    const before = this.#transactions.find((each) => each.rowIndex === rowIndex);
+    const before = this.#find(rowIndex);
     if (!value || !before || (before.merchant === merchant && before.category === category)) return 0;
-    const name = getMerchantValueName(session, value);
-    const alike = this.#transactions.filter((each) => each.value && getMerchantValueName(session, each.value) === name);
+    const keyOf = (each: CsvValue) => normaliseCsvValueKey(getMerchantValueName(session, each));
+    const key = keyOf(value);
+    const alike = this.#transactions.filter((each) => each.value && keyOf(each.value) === key);
     for (const each of new Set(alike.map((transaction) => transaction.value!))) {
       changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash });
       if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
@@ -191,7 +218,7 @@ export class ReviewPage implements ImportPage {
   }
 
   #delete(row: number): void {
-    const transaction = this.#transactions.find(({ rowIndex }) => rowIndex === row);
+    const transaction = this.#find(row);
     if (transaction) deleteItems(this.workspace, { items: [{ type: 'previewRow', id: row }], name: `Transaction ${transaction.index}` });
   }
 }

@@ -37,7 +37,7 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
     mode: rows.getLedgerMode(row) ?? 'spending',
     description: rows.getText('description', row),
   };
-  const current = session.reviewEdits.get(row) ?? mapped;
+  const current = { ...mapped, ...session.reviewEdits.get(row) };
   return {
     ...current,
     index: position + 1,

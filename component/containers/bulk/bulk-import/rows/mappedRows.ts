@@ -85,7 +85,8 @@ export class MappedRows {
   #findSource(attribute: string, row: number): Source | undefined {
     return this.#sources.get(attribute)!.findLast(({ header, matches, text }) => {
       const isOpen = !matches || matches[header!.valueIndexes[row]];
-      return isOpen && (text ?? header?.rowValues[row] ?? '') !== '';
+      // Payments without a merchant are one too, "Blank", and can be given a name.
+      return isOpen && (attribute === 'merchant' || (text ?? header?.rowValues[row] ?? '') !== '');
     });
   }
 }

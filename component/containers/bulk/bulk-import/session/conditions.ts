@@ -89,6 +89,16 @@ function getColumnConditionConfig(session: ImportSession, header: CsvHeader, con
 /** What a payment cost may be open while it is clear that it was one. */
 const signedAmount = ({ pence, foreign }: AmountReading) => pence ?? foreign ?? null;
 
+/** What was chosen for days says nothing about amounts: choices of another kind than the block's column has go. */
+export function forgetUnfitChoices(session: ImportSession, block: ConditionBlock): void {
+  const { kind } = getConditionBlockConditionConfig(session, block);
+  for (const condition of block.conditions) {
+    const { value, from, to } = condition;
+    const chosen = from || to ? 'date' : isAmountCondition(value) ? 'number' : 'value';
+    if (chosen !== kind) Object.assign(condition, { value: '', from: '', to: '' });
+  }
+}
+
 export function isConditionComplete({ kind }: ConditionConfig, condition: BlockCondition): boolean {
   if (kind !== 'date') return condition.value !== '';
   const range = getConditionDateRange(condition);

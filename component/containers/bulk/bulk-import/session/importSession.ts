@@ -62,7 +62,7 @@ export interface LabelBlock {
   position: Position;
 }
 
-/** What the review changed in one row. Merchants and categories are decided for all rows that read alike. */
+/** What the review can change in one row. Merchants and categories are decided for all rows that read alike. */
 export interface ReviewRowEdits {
   pence: Pence | null;
   date: string;
@@ -93,8 +93,8 @@ export interface ImportSession {
   redoStack: HistoryEntry[];
   /** By the key of the merchant's text in the file, whichever column it stands in. */
   merchants: Map<string, MerchantChoice>;
-  /** By row. */
-  reviewEdits: Map<number, ReviewRowEdits>;
+  /** By row; what wasn't changed there goes on following the lines. */
+  reviewEdits: Map<number, Partial<ReviewRowEdits>>;
   upload: 'open' | 'uploading' | 'uploaded';
   /** The one that a save takes the place of. */
   savedMapping: { id: string; title: string } | null;

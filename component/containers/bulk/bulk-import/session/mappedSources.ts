@@ -11,7 +11,8 @@ export function isConnectionSourceAvailable(session: ImportSession, source: stri
   if (label) return !isDeleted(session, 'labelBlock', source) && isLabelComplete(session, label);
   const block = getConditionBlockByConditionId(session, source);
   const condition = getCondition(session, source);
-  if (!block || !condition || isDeleted(session, 'conditionBlock', block.id) || isDeleted(session, 'condition', source)) return false;
+  if (!block || !condition || !getConditionBlockHeader(session, block)) return false;
+  if (isDeleted(session, 'conditionBlock', block.id) || isDeleted(session, 'condition', source)) return false;
   return isConditionComplete(getConditionBlockConditionConfig(session, block), condition);
 }
 

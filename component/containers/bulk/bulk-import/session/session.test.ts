@@ -8,6 +8,7 @@ import { getDeletedKey, getHeaderById } from './items';
 import { isLabelComplete, setLabelBlockValues } from './labels';
 import { getMerchantHeader, getUserConnections } from './mappedSources';
 import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueName, setMerchantCategoryValue } from './merchantChoices';
+import { findIncompleteSource } from '../steps/checks';
 import { column, sampleSession } from './testing';
 
 let session: ImportSession;
@@ -40,6 +41,15 @@ test('a file starts with a card, a region and a description for all its rows', (
   expect(isLabelComplete(session, card)).toBe(false);
   setLabelBlockValues(card, ['Monzo']);
   expect(isLabelComplete(session, card)).toBe(true);
+});
+
+test('an IF block without its column gives nothing', () => {
+  setLabelBlockValues(session.labelBlocks[0], ['Monzo']);
+  const [condition] = addIfBlock(['Transfer']).conditions;
+  setConnection(session, condition.id, 'ledgerSpending');
+  expect(findIncompleteSource(session)?.message).toBe('Connect a column to the IF block for Spending before continuing.');
+  setConnection(session, column(session, 'Type'), 'if_0::entry');
+  expect(findIncompleteSource(session)).toBeNull();
 });
 
 test('lines push out those that can not stand beside them', () => {

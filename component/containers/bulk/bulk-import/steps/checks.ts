@@ -1,9 +1,10 @@
 import type { MappedRows } from '../rows/mappedRows';
 import { getTargetKeys, getTargetLabel, transactionAttributes, type TransactionAttribute } from '../session/attributes';
-import { getConditionBlockConditionConfig } from '../session/conditions';
+import { getConditionBlockConditionConfig, getConditionBlockHeader } from '../session/conditions';
 import { getConnectionPairs, getConnectionSources, isConditionEntryTarget, type ConnectionPair } from '../session/connections';
 import type { ImportSession } from '../session/importSession';
-import { getConditionBlockByConditionId } from '../session/items';
+import { getConditionBlockByConditionId, getLabelBlock } from '../session/items';
+import { getLabelBlockConfig } from '../session/labels';
 import { getMerchantHeader, isConnectionSourceAvailable } from '../session/mappedSources';
 
 export interface IncompleteSource extends ConnectionPair {
@@ -18,7 +19,12 @@ export function findIncompleteSource(session: ImportSession): IncompleteSource |
   if (!pair) return null;
   const block = getConditionBlockByConditionId(session, pair.source);
   const name = getTargetLabel(pair.target) ?? 'mapping';
+  const label = getLabelBlock(session, pair.source);
+  if (label && getLabelBlockConfig(session, label).type === 'text')
+    return { ...pair, message: `A label can't say the ${name}: connect a column instead.` };
   if (!block) return { ...pair, message: `Set the connected ${name} label before continuing.` };
+  if (!getConditionBlockHeader(session, block))
+    return { ...pair, message: `Connect a column to the IF block for ${name} before continuing.` };
   const isDate = getConditionBlockConditionConfig(session, block).kind === 'date';
   return { ...pair, message: `${isDate ? 'Set the IF date condition' : 'Choose the IF condition'} for ${name} before continuing.` };
 }

@@ -104,15 +104,17 @@ export class StepFlow {
     }
     const id = CSS.escape(source);
     const marks = ['condition-input', 'label-input', 'region-label-input'].map((mark) => `[data-bulk-import-${mark}="${id}"]`);
-    ringAll(marks.join());
+    // Without a field to fill in, it is the line that is wrong.
+    ringAll(marks.join()) || ringAll(`[data-bulk-import-source-node="${id}"]`);
     this.workspace.say(message, true);
   }
 }
 
 /** Shows where something is missing and puts the focus there. */
-function ringAll(selector: string): void {
+function ringAll(selector: string): boolean {
   const fields = [...document.querySelectorAll<HTMLElement>(selector)];
   fields.forEach((field) => ringInRed(field));
   fields[0]?.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'smooth' });
   fields[0]?.focus({ preventScroll: true });
+  return fields.length > 0;
 }

@@ -25,7 +25,8 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
   for (const [id, steps] of Object.entries(shownIn)) element(id).hidden = !steps.includes(step);
   element('bulkImportWorkspace').classList.toggle('isCategoryStep', step === 'categories');
   element('bulkImportWorkspace').classList.toggle('isReviewStep', step === 'review');
-  element('bulkImportMapper').dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
+  for (const id of ['bulkImportMapSection', 'bulkImportMapper'])
+    element(id).dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
 }
 
 /** Dims the page and says what it is busy with; an empty text ends it. */
