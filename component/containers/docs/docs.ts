@@ -15,6 +15,7 @@ import { SidePanel } from './sidePanel';
 declare module '#core/eventBus' {
   interface Topics {
     'Docs:Open': { docsKey?: string };
+    'ProductTour:Start': { scope?: string; source?: string } | undefined;
   }
 }
 
@@ -148,12 +149,19 @@ export class Docs extends Container {
     const guide = found('data-docs-guide-key');
     const section = found('data-docs-section-id');
     const link = target.closest('#docsSideContent a[href]');
-    if (guide) this.openGuide(guide);
+    const tour = found('data-tour-scope');
+    if (tour) this.startTour(tour);
+    else if (guide) this.openGuide(guide);
     else if (section) this.article.scrollTo(section);
     else if (link) {
       event.preventDefault();
       void this.follow(safeAddress(link.getAttribute('href')));
     }
+  }
+
+  private startTour(scope: string): void {
+    this.close();
+    EventBus.emit('ProductTour:Start', { scope, source: 'docs' });
   }
 
   private async follow(address: string): Promise<void> {

@@ -3,6 +3,7 @@ import { html } from '#core/markup';
 import { pageOf, plainText } from './docsContent';
 import * as templates from './docsTemplates';
 import type { DocsNode, DocumentationStore } from './documentationStore';
+import { tourOfGuide } from './guideTours';
 import type { DocsSearchEntry } from './searchIndex';
 
 const wordsAMinute = 180;
@@ -37,6 +38,7 @@ export class GuideArticle {
     element('docsArticleReadTime').hidden = !node;
     element('docsArticleReadTime').textContent = `${Math.max(1, Math.ceil(words / wordsAMinute))} min read`;
     UiElement.getId('docsSideSections').html(templates.article(sections));
+    this.renderTour([...ancestors, ...(node ? [node] : [])]);
     this.renderOutline(node, Boolean(intro), sections);
     this.view.scrollTop = 0;
     this.layout();
@@ -52,6 +54,15 @@ export class GuideArticle {
 
   private get padding(): number {
     return Number.parseFloat(getComputedStyle(this.view).paddingTop) || 0;
+  }
+
+  /** Once there is something that leads it. */
+  private renderTour(lineage: readonly DocsNode[]): void {
+    const tour = customElements.get('product-tour-container') && tourOfGuide(lineage.map(({ id }) => id));
+    const button = element('docsProductTourButton');
+    button.hidden = !tour;
+    button.dataset.tourScope = tour ? tour.key : '';
+    button.ariaLabel = tour ? `Start ${tour.label} product tour` : null;
   }
 
   private renderOutline(node: DocsNode | null, hasIntro: boolean, sections: readonly templates.OutlineEntry[]): void {

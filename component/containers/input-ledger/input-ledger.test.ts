@@ -234,3 +234,27 @@ test('once a loan payment is stored, nothing of it is left in the form', async (
   await vi.waitFor(() => expect(field('inputAmount').value).toBe(''));
   expect([field('loanBreakdownField').hidden, field('manualLoanTotalAmount').textContent]).toEqual([true, '—']);
 });
+
+test('what was begun is back after others have used the form', async () => {
+  await fillSpending();
+  await type('transactionDescriptionInput', 'For Ann');
+  field('spentDateInput').value = '02/01/2026';
+  field('useDpa').click();
+  field('applyDpa').click();
+  const read = () => [
+    ...['merchantInput', 'inputAmount', 'category', 'cardType', 'spentDateInput', 'transactionDescriptionInput'].map(
+      (id) => field(id).value,
+    ),
+    field('useDpa').textContent,
+  ];
+  const begun = read();
+  const snapshot: { putEntryBack?: () => void } = {};
+  EventBus.emit('InputLedger:ProductTourCapture', snapshot);
+
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  pick('category', 'Salary');
+  field('closeManualEntries').click();
+  snapshot.putEntryBack!();
+  expect(read()).toEqual(begun);
+  expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
+});

@@ -15,6 +15,7 @@ import { EntryForm } from './entryForm';
 import { isEntryMode, type ManualEntryMode } from './entryModes';
 import { anchorPanels, EntryPanel } from './entryPanel';
 import { FundChoice } from './fundChoice';
+import { keepEntry } from './keptEntry';
 import { ManualLoanRepayment } from './manualLoanRepayment';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { MerchantField } from './merchantField';
@@ -25,6 +26,8 @@ declare module '#core/eventBus' {
   interface Topics {
     'InputLedger:ManualEntryReady': void;
     'InputLedger:OpenManual': { mode: string };
+    /** What has been begun is taken down in the snapshot, with the way to put it back. */
+    'InputLedger:ProductTourCapture': { putEntryBack?: () => void };
     'Shortcut:ToggleTransInputs': string;
     'SinkingFund:Change': void;
   }
@@ -48,6 +51,7 @@ export class InputLedger extends Container {
     this.#subscriptions = [
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
+      EventBus.subscribe('InputLedger:ProductTourCapture', (snapshot) => (snapshot.putEntryBack = this.#keepEntry())),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
       EventBus.subscribe('Loans:Change', () => this.#followLoans()),
@@ -131,6 +135,17 @@ export class InputLedger extends Container {
   /** The last payment of a loan ends it, and another one may have been added. */
   #followLoans(): void {
     if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') this.#loans.offerLoans();
+  }
+
+  #keepEntry(): () => void {
+    const { isOpen } = this.#panel;
+    const putBack = keepEntry();
+    return () => {
+      putBack();
+      this.#loans.offerLoans();
+      this.#loans.renderBreakdown();
+      if (isOpen) this.#panel.open();
+    };
   }
 
   #close(): void {

@@ -22,6 +22,7 @@ import { startImportSession } from './session/loadedFile';
 import { getMerchantHeader, getUserConnections } from './session/mappedSources';
 import { StepFlow } from './steps/stepFlow';
 import { showBusy, showStep } from './steps/stepPanels';
+import { createTourSession, type TourStage } from './tour/tourStages';
 import { uploadReviewTransactions } from './upload/upload';
 import { ColumnValues } from './values/columnValues';
 import { deleteItems, findDeletion } from './values/deletions';
@@ -60,6 +61,8 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.#subscriptions = [
       EventBus.subscribe('BulkImport:Open', () => this.openModal()),
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
+      EventBus.subscribe('BulkImport:ProductTourStep', ({ stage }) => this.#showTourStage(stage)),
+      EventBus.subscribe('BulkImport:ProductTourReset', () => this.#picker.forget()),
     ];
     this.#intake.attach(document.getElementById('bulkImportModal')!);
     for (const part of [this.#mapping, this.#merchants, this.#review, this.#steps, this.#picker, this.#saves, this.#closing]) part.attach();
@@ -178,6 +181,13 @@ export class BulkImport extends Container implements ImportWorkspace {
         `This file has ${table.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
       );
     return true;
+  }
+
+  #showTourStage(stage: TourStage): void {
+    if (!this.#modal.isOpen) this.openModal();
+    this.session = createTourSession(stage);
+    this.render();
+    document.getElementById('bulkImportMapper')!.scrollTo(0, 0);
   }
 
   #delete(type: string, id: string): void {

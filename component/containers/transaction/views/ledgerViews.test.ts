@@ -8,7 +8,7 @@ const tab = (view: string) => document.querySelector<HTMLElement>(`[data-transac
 
 beforeEach(() => {
   const tabs = ['cashflow', 'subscriptions', 'bank'].map((view) => `<button class="transactionViewTab" data-transaction_view="${view}">`);
-  document.body.innerHTML = `<nav id="transactionViewTabs">${tabs.join('</button>')}</button></nav>
+  document.body.innerHTML = `<nav class="ledgerViewTabs">${tabs.join('</button>')}</button></nav>
     <main><p id="head">£5</p><p id="list">Tesco</p><p id="watch" hidden>Netflix</p></main>`;
   views = new LedgerViews();
   views.attachListeners();

@@ -90,7 +90,7 @@ export class LedgerViews {
       tab.hidden = !names.some((name) => this.#views.has(name));
       tab.classList.toggle('isActive', names.includes(this.#active));
     }
-    for (const row of find(['transactionViewTabs'])) row.hidden = this.#views.size < 2;
+    for (const row of document.querySelectorAll<HTMLElement>('.ledgerViewTabs')) row.hidden = this.#views.size < 2;
   }
 
   async #fade(view: LedgerView | undefined, { frames, timing }: typeof exit | typeof entry): Promise<void> {

@@ -74,8 +74,10 @@ export class MappingPage implements ImportPage {
       if (block) block.style.transform = getMiddleBlockTransform(position);
     }
     const top = list.getBoundingClientRect().top;
-    const bottoms = [...list.children].map((block) => block.getBoundingClientRect().bottom - top);
-    list.style.minHeight = `${Math.ceil(Math.max(0, ...bottoms)) + canvasMargin}px`;
+    const lowestOf = (blocks: Iterable<Element>) =>
+      Math.ceil(Math.max(0, ...Array.from(blocks, (block) => block.getBoundingClientRect().bottom - top)));
+    list.style.minHeight = `${lowestOf(list.children) + canvasMargin}px`;
+    element('bulkImportHeaderList').style.setProperty('--columns-height', `${lowestOf(list.querySelectorAll('.bulkImportHeaderBlock'))}px`);
     this.#lines.render();
   }
 

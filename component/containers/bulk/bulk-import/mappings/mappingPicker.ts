@@ -42,6 +42,12 @@ export class MappingPicker {
     void this.#read();
   }
 
+  /** They were the tour's. */
+  forget(): void {
+    this.mappings.list = [];
+    this.render();
+  }
+
   render(): void {
     const { list } = this.mappings;
     const pages = Math.max(1, Math.ceil(list.length / pageSize));

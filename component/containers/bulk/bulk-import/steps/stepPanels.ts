@@ -20,7 +20,7 @@ const shownIn: Record<string, readonly ImportStep[]> = {
 
 export function showStep({ step, csvFileName, headers }: ImportSession): void {
   // Without a file the dialog is only there to choose one.
-  element('bulkImportModal').classList.toggle('isSavedMappingPickerOpen', headers.length === 0);
+  document.querySelector('.bulkImportDialog')!.classList.toggle('isSavedMappingPickerOpen', headers.length === 0);
   element('bulkImportFileName').textContent = csvFileName || 'No CSV selected';
   for (const [id, steps] of Object.entries(shownIn)) element(id).hidden = !steps.includes(step);
   element('bulkImportWorkspace').classList.toggle('isCategoryStep', step === 'categories');
