@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto';
 import { bankImportStates, type BankReviewRow } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
-import type { Store } from '#server/core/database';
+import { statementOf, type Store } from '#server/core/database';
 import type { Incoming } from '#server/core/exchange';
 import { Refusal } from '#server/core/refusal';
 import { describeRecord } from './describe';
@@ -17,6 +16,8 @@ const SHOWN = "import_state NOT IN ('superseded', 'held') AND (gone_at IS NULL O
 /** Pending payments that settle by themselves; an account without a card imports nothing. */
 const WAITS = `status = 'pending' AND import_state = 'new' AND is_manual = 0 AND account_id IN (SELECT value FROM json_each(@automatic))`;
 
+const waitingStates = ['new', 'needs_review'];
+
 /** One page of records, newest booking first. */
 export function readReview(
   store: Store,
@@ -29,6 +30,9 @@ export function readReview(
   const [bookedOn, importId] = readCursor(query.get('cursor') ?? '');
   const conditions = ['user_id = @userId', SHOWN];
   if (states.length > 0) conditions.push('import_state IN (SELECT value FROM json_each(@states))');
+  // In these words there is an index for it.
+  if (states.length > 0 && states.every((state) => state === 'pending' || waitingStates.includes(state)))
+    conditions.push("import_state IN ('new', 'needs_review')");
   if (query.get('accountId')) conditions.push('account_id = @accountId');
   if (query.get('bookingStatus')) conditions.push('status = @status');
   if (query.get('history') !== 'true') conditions.push(`NOT (${WAITS})`);
@@ -64,21 +68,23 @@ function automaticAccounts({ accounts }: Household): string[] {
   return [...accounts.values()].filter(({ importsByItself }) => importsByItself).map(({ id }) => id);
 }
 
+interface Standing {
+  state: string;
+  awaitsBooking: number;
+  count: number;
+  version: number;
+}
+
 /** How many records of an account stand where, and a name for the set that waits for the user. */
-export function countRecords(household: Household, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
-  const { store, userId } = household;
-  const values = { userId, accountId, automatic: JSON.stringify(automaticAccounts(household)) };
-  const ofAccount = `FROM bank_records INDEXED BY bank_records_standing WHERE user_id = @userId AND account_id = @accountId AND ${SHOWN} AND NOT (${WAITS})`;
-  const counts = store.prepare(`SELECT import_state AS state, count(*) AS count ${ofAccount} GROUP BY import_state`).all(values) as {
-    state: string;
-    count: number;
-  }[];
-  const waiting = store
-    .prepare(`SELECT import_id, import_state, status, amount, booked_on, question ${ofAccount} AND import_state IN ('new', 'needs_review')`)
-    .raw()
-    .all(values);
-  return {
-    counts: Object.fromEntries(counts.map(({ state, count }) => [state, count])),
-    reviewKey: waiting.length === 0 ? '' : createHash('sha256').update(JSON.stringify(waiting)).digest('hex'),
-  };
+export function countRecords({ store, userId, accounts }: Household, accountId: string): Pick<BankAccount, 'counts' | 'reviewKey'> {
+  const all = statementOf(
+    store,
+    `SELECT import_state AS state, awaits_booking AS awaitsBooking, count, version FROM bank_standings WHERE user_id = ? AND account_id = ?`,
+  ).all(userId, accountId) as Standing[];
+  const shown = all.filter(({ awaitsBooking }) => !awaitsBooking || !accounts.get(accountId)?.importsByItself);
+  const counts: Record<string, number> = {};
+  for (const { state, count } of shown) if (count > 0) counts[state] = (counts[state] ?? 0) + count;
+  const waiting = shown.filter(({ state }) => waitingStates.includes(state));
+  const versions = waiting.map(({ state, awaitsBooking, version }) => `${state}${awaitsBooking}.${version}`);
+  return { counts, reviewKey: waiting.some(({ count }) => count > 0) ? [accountId, ...versions].join(' ') : '' };
 }

@@ -38,6 +38,11 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
     (record) => `${record.bankId} ${wordsOf(record)}`,
     (transaction) => `${transaction.id ?? null} ${wordsOf(transaction)}`,
   );
+  // Of two equal payments the bank may show the later one alone, when the other is too old by a day.
+  settle(
+    (record) => (canReturn(record) ? `${record.bookedOn} ${wordsOf(record)}` : null),
+    (transaction) => `${transaction.bookedOn} ${wordsOf(transaction)}`,
+  );
   settle((record) => (canReturn(record) ? wordsOf(record) : null), wordsOf);
   settle(
     (record) => record.bankId,

@@ -78,6 +78,16 @@ test('every payment is kept once, whatever the bank does with its ids', async ()
   }
 });
 
+test('of two equal payments the one still shown is itself, also under a new id', async () => {
+  const { sync, records } = openAccount();
+  // Several, as the kept ones come in any order.
+  const shops = ['Tea', 'Tube', 'Taxi', 'Kiosk', 'Cinema', 'Bakery', 'Florist', 'Museum'];
+  const pay = (bookedOn: string) => shops.map((shop) => payment(bookedOn + shop, 1, shop, { valuedOn: '2026-02-19', bookedOn }));
+  await sync([...pay('2026-02-20'), ...pay('2026-02-21')]);
+  await sync(pay('2026-02-21').map((shown) => ({ ...shown, id: `new ${shown.id}` })));
+  expect(records().filter(({ goneAt }) => goneAt !== null)).toEqual([]);
+});
+
 test('a booked payment remembers what it said while it was pending', async () => {
   const { sync, records } = openAccount();
   await sync([]);

@@ -1,5 +1,17 @@
 import type { Migration } from '#server/core/database';
 
+/** Whether the review or the history lists a record: `record` is OLD or NEW in a trigger, or the table. */
+const isListed = (record: string) =>
+  `${record}.import_state NOT IN ('superseded', 'held') AND (${record}.gone_at IS NULL OR ${record}.entry_id IS NOT NULL)`;
+const awaitsBooking = (record: string) => `(${record}.status = 'pending' AND ${record}.import_state = 'new' AND ${record}.is_manual = 0)`;
+const countIn = `INSERT INTO bank_standings
+                 SELECT NEW.user_id, NEW.account_id, NEW.import_state, ${awaitsBooking('NEW')}, 1, 1 WHERE ${isListed('NEW')}
+                 ON CONFLICT DO UPDATE SET count = count + 1, version = version + 1;`;
+const countOut = `UPDATE bank_standings SET count = count - 1, version = version + 1
+                  WHERE user_id = OLD.user_id AND account_id = OLD.account_id AND import_state = OLD.import_state
+                    AND awaits_booking = ${awaitsBooking('OLD')} AND ${isListed('OLD')};`;
+const counted = ['import_state', 'entry_id', 'gone_at', 'status', 'is_manual', 'amount', 'booked_on', 'question'];
+
 export const bankMigrations: Migration[] = [
   {
     name: 'banks-1',
@@ -152,5 +164,30 @@ export const bankMigrations: Migration[] = [
     // Records are counted after every decision.
     sql: `CREATE INDEX bank_records_standing
           ON bank_records (user_id, account_id, import_state, gone_at, entry_id, status, is_manual)`,
+  },
+  {
+    name: 'banks-9',
+    // After every decision the page asks how many records stand where: that is known, however many there are.
+    sql: `DROP INDEX bank_records_standing;
+          CREATE TABLE bank_standings (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            account_id TEXT NOT NULL,
+            import_state TEXT NOT NULL,
+            awaits_booking INTEGER NOT NULL,
+            count INTEGER NOT NULL,
+            -- Another one whenever any of these records says something else.
+            version INTEGER NOT NULL,
+            PRIMARY KEY (user_id, account_id, import_state, awaits_booking)
+          ) STRICT, WITHOUT ROWID;
+          INSERT INTO bank_standings
+          SELECT user_id, account_id, import_state, ${awaitsBooking('bank_records')} AS awaits, count(*), 1
+          FROM bank_records WHERE ${isListed('bank_records')} GROUP BY user_id, account_id, import_state, awaits;
+          CREATE TRIGGER bank_records_come AFTER INSERT ON bank_records BEGIN ${countIn} END;
+          CREATE TRIGGER bank_records_go AFTER DELETE ON bank_records BEGIN ${countOut} END;
+          CREATE TRIGGER bank_records_change AFTER UPDATE OF ${counted.join(', ')} ON bank_records
+          WHEN ${counted.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ')}
+          BEGIN ${countOut} ${countIn} END;
+          -- The few that wait are found at once among years of payments.
+          CREATE INDEX bank_records_waiting ON bank_records (user_id, booked_on, import_id) WHERE import_state IN ('new', 'needs_review')`,
   },
 ];

@@ -111,6 +111,14 @@ test.each(seeds)(
       return index < 0;
     });
     expect({ missing, tooMany: rows }).toEqual({ missing: [], tooMany: [] });
+
+    // Nothing is counted anew when somebody asks.
+    const listed = "import_state NOT IN ('superseded', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)";
+    const counts = `SELECT account_id, import_state, count(*) FROM bank_records WHERE ${listed} GROUP BY 1, 2 ORDER BY 1, 2`;
+    const known = 'SELECT account_id, import_state, sum(count) AS sum FROM bank_standings GROUP BY 1, 2 HAVING sum != 0 ORDER BY 1, 2';
+    expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
+    store.prepare('DELETE FROM ledger_entries').run();
+    expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
   },
   60_000,
 );
