@@ -9,6 +9,7 @@ import type {
   TransactionsReply,
 } from './ledger/replies';
 import type { MerchantRecord } from './merchants';
+import type { MonthlyReport, MonthlyReportMonth } from './monthlyReport';
 import type { PortfolioReply } from './portfolio';
 import type { ApiReply } from './reply';
 import type { ResourceVersions } from './resources';
@@ -59,6 +60,8 @@ export interface TourReplies {
   restEasy: ApiReply & RestEasyEngineReply;
   credit: ApiReply & CardBalancesReply;
   summary: ApiReply & FinancialSummary;
+  /** Of the last month that is complete, which is the only one that can be opened. */
+  reports: { months: ApiReply & { reports: MonthlyReportMonth[] }; latest: ApiReply & { report: MonthlyReport } };
 }
 
 export const tourOperations = ['transactions', 'budgets', 'subscriptions', 'loans', 'activity', 'heatmap', 'gaussian'] as const;

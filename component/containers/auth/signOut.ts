@@ -2,7 +2,7 @@ import { isSetupDraft } from '#containers/on-boarding/setupDraft';
 import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
-import { clearStorageExcept, localStore, sealLocalStore } from '#core/state/storage';
+import { clearStorageExcept, localStore, sealLocalStore, uncoverLocalStore } from '#core/state/storage';
 import { removeTokenCaches, ResumeFlags } from './signedIn';
 
 /** Rejects when the user would be signed in again: the cookies have to go first. The host drops them also where the server is silent. */
@@ -18,6 +18,7 @@ export async function signOut(service: LumetoService): Promise<void> {
 
 /** Leaves nothing of the user on this computer. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
 export function forgetUser(): void {
+  uncoverLocalStore();
   clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');

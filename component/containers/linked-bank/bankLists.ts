@@ -1,5 +1,6 @@
 import type { LumetoService } from '#core/service/lumetoService';
 import { applyBanksPayload } from '#core/state/bankConnections';
+import { readFresh } from '#core/state/fresh';
 import { UserState } from '#core/state/userState';
 import { bankConnectionLimit, type BanksPayload } from '#domain/banks';
 
@@ -14,7 +15,7 @@ export async function refreshBankState(
   service: LumetoService,
   { bypassCache = UserState.BANKS.PENDING.length > 0 } = {},
 ): Promise<BanksPayload> {
-  const reply = (await service.getBanks({ bypassCache })) as BanksPayload;
+  const reply = (await readFresh(['banks'], () => service.getBanks({ bypassCache }))) as BanksPayload;
   if (reply?.success === true) applyBanksPayload(reply);
   return reply;
 }

@@ -19,6 +19,7 @@ import { budgets } from '#server/planning/budgets';
 import { cards } from '#server/planning/cards';
 import { loans } from '#server/planning/loans/loans';
 import { sinkingFunds } from '#server/planning/sinkingFunds';
+import { monthlyReports } from '#server/reports/monthlyReports';
 
 /** The fields that know of money. */
 const fields: readonly Field[] = [
@@ -34,6 +35,7 @@ const fields: readonly Field[] = [
   brokerage,
   banks,
   bankReview,
+  monthlyReports,
 ];
 
 interface Question {

@@ -21,6 +21,10 @@ test('a tour is answered as the household itself would be, whoever asks', async 
     restEasy: await host.get('/restEasy/engine'),
     credit: await host.get('/api/credit/balances'),
     summary: await host.get('/api/financial/summary'),
+    reports: {
+      months: expect.objectContaining({ reports: [expect.objectContaining({ year: 2026, month: 11 })] }),
+      latest: await host.get('/api/financial/monthly-report?year=2026&month=11'),
+    },
   });
   expect(tour.state.transactions).toEqual((await host.get('/api/transactions/bootstrap')).transaction);
 

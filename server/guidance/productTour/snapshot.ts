@@ -1,5 +1,5 @@
 import { formatIsoDay, monthOf, yearOf, type Day } from '#domain/dates';
-import type { TourSnapshot } from '#domain/productTour';
+import type { TourReplies, TourSnapshot } from '#domain/productTour';
 import type { Household } from './household';
 import { operations } from './operations';
 
@@ -43,6 +43,13 @@ export async function takeSnapshot(household: Household, today: Day): Promise<To
       loanState: { loans: loans.loans, repayments: loans.repayments },
       resourceVersions: {},
     },
-    initial: { transactions, budgets, subscriptions, loans, restEasy, credit, summary },
+    initial: { transactions, budgets, subscriptions, loans, restEasy, credit, summary, reports: await takeReports(household) },
   };
+}
+
+async function takeReports(household: Household): Promise<TourReplies['reports']> {
+  const months = await household.ask('GET /api/financial/monthly-report/months');
+  const [latest] = months.reports;
+  const query = { year: String(latest.year), month: String(latest.month) };
+  return { months: { ...months, reports: [latest] }, latest: await household.ask('GET /api/financial/monthly-report', { query }) };
 }

@@ -1,5 +1,4 @@
 import type { ResourceName } from '#domain/resources';
-import { EventBus } from '../eventBus';
 
 /** No request takes longer through the host; without one, nothing else would end it. */
 const longestChangeMs = 15_000;
@@ -14,9 +13,6 @@ interface Read {
 const changes = new Set<Resources>();
 const reads = new Set<Read>();
 const waiting: (() => void)[] = [];
-
-// The product tour shows data of its own, and its answers are no more for the user than the user's are for the tour.
-EventBus.batchSubscribe('ProductTour:Active ProductTour:Restoring', () => reads.forEach((read) => (read.isOvertaken = true)));
 
 /**
  * Sends a change of these resources. Until its answer is here and its sender has put that into the stores, `readFresh`
@@ -64,6 +60,11 @@ export async function readFresh<Answer>(resources: Resources, ask: () => Promise
       reads.delete(read);
     }
   }
+}
+
+/** For whoever puts other data into the stores: what was asked before is asked again, and answered from there. */
+export function overtakeReads(): void {
+  for (const read of reads) read.isOvertaken = true;
 }
 
 function overlaps(some: Resources, others: Resources): boolean {

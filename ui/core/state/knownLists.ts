@@ -7,7 +7,7 @@ import { FinancialState } from './financialState';
  * What the page last read or sent of everything it saves whole. It goes along with a save: what differs from it is what
  * this page changed, and the server leaves the rest as others made it since.
  */
-const known: Partial<Record<ResourceName, object>> = {};
+export const known: Partial<Record<ResourceName, object>> = {};
 
 export function noteKnown(name: ResourceName, value: object): void {
   known[name] = structuredClone(value);

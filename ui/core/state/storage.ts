@@ -27,7 +27,51 @@ class MemoryStorage implements Storage {
   }
 }
 
+/** What belongs to the session and to the application itself, whatever the page shows. */
+const ownAffairs = /^(?:csrfToken|userId|username|email|qem\..+)$/;
+
+/** Shows another store, and keeps to itself what is changed. */
+class CoveredStorage implements Storage {
+  readonly #changed = new Map<string, string | null>();
+
+  constructor(private readonly below: () => Storage) {}
+
+  get length(): number {
+    return this.#keys().length;
+  }
+
+  key(position: number): string | null {
+    return this.#keys()[position] ?? null;
+  }
+
+  getItem(key: string): string | null {
+    const changed = this.#changed.get(key);
+    return changed === undefined ? this.below().getItem(key) : changed;
+  }
+
+  setItem(key: string, value: string): void {
+    if (ownAffairs.test(key)) this.below().setItem(key, value);
+    else this.#changed.set(key, String(value));
+  }
+
+  removeItem(key: string): void {
+    if (ownAffairs.test(key)) this.below().removeItem(key);
+    else this.#changed.set(key, null);
+  }
+
+  clear(): void {
+    for (const key of this.#keys()) this.removeItem(key);
+  }
+
+  #keys(): string[] {
+    const below = this.below();
+    const keys = Array.from({ length: below.length }, (_, position) => below.key(position)!);
+    return [...new Set([...keys, ...this.#changed.keys()])].filter((key) => this.getItem(key) !== null);
+  }
+}
+
 const memory = new MemoryStorage();
+let cover: CoveredStorage | null = null;
 const probeKey = '__lumeto_storage_test__';
 let sealed = false;
 
@@ -53,7 +97,23 @@ function platformStore(name: 'localStorage' | 'sessionStorage'): Storage {
 }
 
 export function localStore(): Storage {
+  return cover ?? uncoveredStore();
+}
+
+function uncoveredStore(): Storage {
   return sealed ? memory : platformStore('localStorage');
+}
+
+/**
+ * From now on, what the page would keep lasts only until `uncoverLocalStore`, or until the page reloads. The product
+ * tour shows examples, and none of them may be found later.
+ */
+export function coverLocalStore(): void {
+  cover ??= new CoveredStorage(uncoveredStore);
+}
+
+export function uncoverLocalStore(): void {
+  cover = null;
 }
 
 export function sessionStore(): Storage {

@@ -13,7 +13,7 @@ declare module '#core/eventBus' {
   }
 }
 
-interface TourConnections {
+export interface TourConnections {
   bankAccounts?: BankAccount[];
   brokerage?: Partial<BrokerageConnectionsReply> & { success?: boolean };
   brokerages?: BrokerageOption[];

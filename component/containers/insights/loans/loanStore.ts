@@ -2,6 +2,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { emptyLoans } from '#core/state/emptyLoans';
 import { FinancialState } from '#core/state/financialState';
 import { readFresh } from '#core/state/fresh';
+import type { LoansReply } from '#domain/ledger/replies';
 import type { LoanRecord } from '#domain/loans';
 
 /** What came of asking for loans. */
@@ -17,6 +18,19 @@ export function normaliseLoanId(value: unknown): LoanSelection {
 
 export const findLoan = (id: unknown): LoanRecord | undefined => FinancialState.LOANS.LIST.find((loan) => loan.id === Number(id));
 
+export function fillLoans(reply: Partial<LoansReply>): void {
+  const { loans = [], repayments = [], computed = emptyLoans.computed, summary = emptyLoans.metrics.SUMMARY } = reply;
+  const { remainingMonths = 0, projectedInterest = 0, LE_ratio = emptyLoans.metrics.LE_RATIO } = reply;
+  Object.assign(FinancialState.LOANS, {
+    COMPUTED: computed,
+    REPAYMENTS: repayments,
+    LIST: loans,
+    ACTIVE: loans.filter(({ isArchived }) => !isArchived),
+    ARCHIVED: loans.filter(({ isArchived }) => isArchived),
+    METRICS: { REMAINING: remainingMonths, PROJECTED_INTEREST: projectedInterest, LE_RATIO: LE_ratio, SUMMARY: summary },
+  } satisfies Partial<typeof FinancialState.LOANS>);
+}
+
 /** Fills the shared store with what the server works out. Of several questions only the last one counts. */
 export class LoanStore {
   #request = 0;
@@ -29,16 +43,7 @@ export class LoanStore {
     if (request !== this.#request) return 'outdated';
     if (!reply) return 'failed';
     if (reply.success !== true) return 'refused';
-    const { loans = [], repayments = [], computed = emptyLoans.computed, summary = emptyLoans.metrics.SUMMARY } = reply;
-    const { remainingMonths = 0, projectedInterest = 0, LE_ratio = emptyLoans.metrics.LE_RATIO } = reply;
-    Object.assign(FinancialState.LOANS, {
-      COMPUTED: computed,
-      REPAYMENTS: repayments,
-      LIST: loans,
-      ACTIVE: loans.filter(({ isArchived }) => !isArchived),
-      ARCHIVED: loans.filter(({ isArchived }) => isArchived),
-      METRICS: { REMAINING: remainingMonths, PROJECTED_INTEREST: projectedInterest, LE_RATIO: LE_ratio, SUMMARY: summary },
-    } satisfies Partial<typeof FinancialState.LOANS>);
+    fillLoans(reply);
     return 'stored';
   }
 }

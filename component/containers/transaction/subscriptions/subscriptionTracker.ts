@@ -64,19 +64,24 @@ export class SubscriptionTracker {
     const news = JSON.stringify(tracking);
     if (!tracking || news === this.#applied) return false;
     this.#applied = news;
-    const { items = [], transactionFlags = {} } = tracking;
-    const details: Record<string, TrackedSubscription> = {};
-    const flags: Record<string, SubscriptionFlag> = {};
-    this.#items = items.map(({ matchedTransactionIds, ...item }) => {
-      const { state, isTracked, transactionId } = item;
-      for (const id of new Set([...matchedTransactionIds, transactionId])) {
-        details[id] = item;
-        flags[id] = { isTracked, label: 'SUB', state, tone: state };
-      }
-      return item;
-    });
-    FinancialState.TRANSACTION.SUBSCRIPTION_DETAILS = details;
-    FinancialState.TRANSACTION.SUBSCRIPTION_FLAGS = { ...flags, ...transactionFlags };
+    this.#items = fillSubscriptions(tracking);
     return true;
   }
+}
+
+/** Puts into the store which rows belong to which subscription, and answers with the subscriptions. */
+export function fillSubscriptions({ items = [], transactionFlags = {} }: Tracking): TrackedSubscription[] {
+  const details: Record<string, TrackedSubscription> = {};
+  const flags: Record<string, SubscriptionFlag> = {};
+  const subscriptions = items.map(({ matchedTransactionIds, ...item }) => {
+    const { state, isTracked, transactionId } = item;
+    for (const id of new Set([...matchedTransactionIds, transactionId])) {
+      details[id] = item;
+      flags[id] = { isTracked, label: 'SUB', state, tone: state };
+    }
+    return item;
+  });
+  FinancialState.TRANSACTION.SUBSCRIPTION_DETAILS = details;
+  FinancialState.TRANSACTION.SUBSCRIPTION_FLAGS = { ...flags, ...transactionFlags };
+  return subscriptions;
 }
