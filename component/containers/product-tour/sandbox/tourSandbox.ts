@@ -109,6 +109,8 @@ export class TourSandbox {
       for (const store of stores) store.giveBack();
       Object.assign(UserState, { HAS_SEEN_INTRO, HAS_SEEN_MOBILE_INTRO });
       if (EventBus.get('ProductTour:Connections')) EventBus.set('ProductTour:Connections', null);
+      EventBus.emit('BulkImport:ProductTourReset');
+      EventBus.emit('BulkEdit:ProductTourReset');
       InterfaceVisibility.applyInterfaceVisibility();
     };
   }
