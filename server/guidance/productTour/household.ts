@@ -12,6 +12,7 @@ import { brokerage } from '#server/brokerage/brokerage';
 import { config } from '#server/config/config';
 import { buildApp, type App } from '#server/core/app';
 import type { Field, ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { seedDemo } from '#server/demo/seed';
 import { ledger } from '#server/ledger/ledger';
 import { merchantMap } from '#server/merchants/merchantMap';
@@ -66,6 +67,7 @@ export class Household {
     await app.server.ready();
     const { id } = addUser(app.context, { username: 'Tour', email: 'tour@example.org', passwordHash: '', emailVerified: true });
     await nextTurn();
+    keepIdsApart(app.context.store);
     seedDemo(app.context, id);
     const { token, session } = addSession(app.context, id);
     return new Household(app, { cookie: `lumeto_auth=${token}`, 'x-csrf-token': session.csrfToken });
@@ -80,4 +82,10 @@ export class Household {
   close(): Promise<void> {
     return this.app.close();
   }
+}
+
+/** The page remembers things about rows by their ids, and must never take one of the household's for the user's. */
+export function keepIdsApart(store: Store): void {
+  const first = store.prepare('INSERT INTO sqlite_sequence (name, seq) VALUES (?, 1000000000)');
+  for (const table of ['ledger_entries', 'reserve_movements', 'loans']) first.run(table);
 }

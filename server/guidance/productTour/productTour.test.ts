@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { seedDemo } from '#server/demo/seed';
 import { openTestApp } from '#server/testing/testApp';
+import { keepIdsApart } from './household';
 
 const noon = (year: number, month: number, date: number) => new Date(year, month - 1, date, 12);
 
 test('a tour is answered as the household itself would be, whoever asks', async () => {
   const app = openTestApp({ now: () => noon(2026, 12, 30) });
   const [visitor, host] = [app.addUser('visitor'), app.addUser('host')];
+  keepIdsApart(app.context.store);
   seedDemo(app.context, host.id);
   const { tour } = await visitor.get('/api/product-tour');
   expect(tour).toMatchObject({ selection: { month: 12, year: 2026 }, state: { resourceVersions: {} } });

@@ -19,7 +19,8 @@ export const productTour: Field = {
     routes.read('GET /api/product-tour', async () => {
       const now = context.now();
       const snapshot = await takeSnapshot(await households.on(dayOf(now)), dayOf(now));
-      return { tour: { ...snapshot, expiresAt: now.getTime() + FRESH_MS } };
+      const midnight = new Date(now).setHours(24, 0, 0, 0);
+      return { tour: { ...snapshot, expiresAt: Math.min(now.getTime() + FRESH_MS, midnight) } };
     });
 
     routes.query('POST /api/product-tour/query', async ({ body: { snapshotId, operation, parameters } }) => {
