@@ -38,7 +38,8 @@ export const transactionSteps: readonly TourStep[] = [
     selector: '#toolbarFilterDropdown',
     fallback: '#toolbarFilterControl',
     title: 'Toolbar Filters',
-    description: 'Filters narrow the list by category, card, region and more. Match All keeps only the rows that fit every filter.',
+    description:
+      'Filters narrow the list by category, card, region and more. Match Any turns into Match All, which keeps only the rows that fit every filter.',
   },
   {
     action: 'filterPresets',

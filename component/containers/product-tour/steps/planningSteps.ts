@@ -6,7 +6,7 @@ export const budgetSteps: readonly TourStep[] = [
     selector: '[data-docs="fiscalParent"]',
     fallback: '#showBudgetsContainer',
     title: 'Budgets',
-    description: 'Your pinned budgets show what is left to spend. The tabs beside them hold your sinking funds and loans.',
+    description: 'Your pinned budgets show what is left to spend. The tabs above hold your sinking funds and loans.',
   },
   {
     action: 'budgetExpanded',
@@ -85,6 +85,6 @@ export const loanSteps: readonly TourStep[] = [
     selector: '#manualLoanSelect',
     fallback: '#addToLedgerInputs',
     title: 'Payment Entry Inputs',
-    description: 'A payment needs its loan, date and amount. Anything extra goes into the overpayment, and the total adds itself up.',
+    description: 'This is the loan that you pay back. With it go the date and the amount; anything extra goes into the overpayment.',
   },
 ];

@@ -13,7 +13,8 @@ export const cashflowSteps: readonly TourStep[] = [
     selector: '#cashflowGraphPanel',
     fallback: '#showCashflowBtn',
     title: 'Cashflow',
-    description: 'See what came in and what you spent, month by month. Clicking a card above the graph shows what is behind its figure.',
+    description:
+      'See what came in and what you spent, month by month. Clicking a card above the graph shows its lines alone or takes you to its month.',
   },
 ];
 

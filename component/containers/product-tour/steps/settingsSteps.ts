@@ -9,7 +9,7 @@ export const settingsSteps: readonly TourStep[] = [
   onTab('categories', {
     action: 'settingsCategories',
     title: 'Settings: Categories',
-    description: 'Your spending categories are sorted into fixed, flexible and irregular. Dragging one moves it to another list.',
+    description: 'Your spending categories are sorted into flexible, fixed and irregular. Dragging one moves it to another list.',
   }),
   onTab('finance', {
     action: 'settingsFinance',

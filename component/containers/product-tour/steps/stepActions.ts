@@ -59,7 +59,7 @@ const actions: Record<string, Action> = {
   cashflow: graph('cashflow'),
   restEasyHeader: {},
   restEasyGraph: graph('restEasy'),
-  restEasyLedgerData: { filters: true, show: () => filterLedger('restEasy::all') },
+  restEasyLedgerData: { filters: true, show: showReserveMovements },
   gaussian: graph('gaussian'),
   heatmap: graph('heatmap'),
   portfolio: {},
@@ -135,20 +135,24 @@ async function showBankActivity(): Promise<void> {
   await EventBus.emitAsync('BankSync:OpenReview', { activity: 'bank' });
 }
 
-async function filterLedger(filter: string): Promise<void> {
+async function showReserveMovements(): Promise<void> {
   const filters = document.querySelector<HTMLElementTagNameMap['custom-select']>('#selectCategory');
-  if (!filters) return;
-  filters.value = [filter];
-  filters.dispatchEvent(new Event('change', { bubbles: true }));
-  await EventBus.emitAsync('Financial:SpendingList', { animateList: false });
+  if (filters) filters.value = ['restEasy::all'];
+  filters?.dispatchEvent(new Event('change', { bubbles: true }));
+  await showLedgerAnew();
 }
 
 async function showLoanPayments(): Promise<void> {
   EventBus.emit('ToolBar:ApplyLoanFilter');
-  await EventBus.emitAsync('Financial:SpendingList', { animateList: false });
+  await showLedgerAnew();
 }
 
 async function showWholeLedger(): Promise<void> {
   press('restFilterOptions');
+  await showLedgerAnew();
+}
+
+async function showLedgerAnew(): Promise<void> {
   await EventBus.emitAsync('Financial:SpendingList', { animateList: false });
+  document.getElementById('transactionListScroll')?.scrollTo({ top: 0, behavior: 'instant' });
 }

@@ -6,14 +6,12 @@ import { animationsDone } from '../run/animationsDone';
 /** What a step goes on with, by the name of its area. */
 export type Kept = 'bulk' | 'docs' | 'manual' | 'settings' | 'budget' | 'loans';
 
-export const isShown = (id: string): boolean => document.getElementById(id)?.checkVisibility() === true;
-
 export function press(id: string): void {
   document.getElementById(id)?.click();
 }
 
 function pressIfShown(id: string): void {
-  if (isShown(id)) press(id);
+  if (document.getElementById(id)?.checkVisibility()) press(id);
 }
 
 /** Everything stands where it will stay. */
