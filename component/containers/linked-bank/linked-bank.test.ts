@@ -140,12 +140,13 @@ test('what was missed is offered until the user has chosen', async () => {
   const offer = await vi.waitFor(() => document.querySelector<HTMLButtonElement>('.recoverBankActivity')!);
 
   await vi.waitFor(() => offer.isConnected && offer.click());
-  expect(text('bankRecoveryImport')).toBe('Import from 5 March 2025');
+  await vi.waitFor(() => expect(text('bankRecoveryImport')).toBe('Import from 5 March 2025'));
   await vi.waitFor(() => expect(document.activeElement?.outerHTML).toContain('bankRecoveryReview'));
   await userEvent.keyboard('{Escape}');
   expect(element('bankRecoveryPopup').inert).toBe(true);
 
   document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
+  await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(false));
   answers['/api/bank-sync/accounts/a1'] = () => ({ body: { success: false } });
   element('bankRecoveryReview').click();
   await vi.waitFor(() => expect(text('bankRecoveryError')).toContain('still waiting'));

@@ -45,8 +45,8 @@ export class LinkedBank extends Container {
       EventBus.subscribe('Realtime:BanksChanged', () => this.refreshBanksFromRealtime()),
       EventBus.subscribe('LinkedBank:CheckRenewal', () => this.recovery.showBankRenewalPrompt()),
       EventBus.subscribe('LinkedBank:RenewAccess', (source) => showLostBank(source?.connectionId)),
-      EventBus.subscribe('LinkedBank:OpenRecovery', ({ connectionId }) => {
-        EventBus.emit('LinkedBank:OpenSettingsConnection');
+      EventBus.subscribe('LinkedBank:OpenRecovery', async ({ connectionId }) => {
+        await EventBus.emitAsync('LinkedBank:OpenSettingsConnection');
         this.recovery.showBankRecoveryPrompt(connectionId);
       }),
       EventBus.subscribe('LinkedBank:Reconnect', (bank) => this.request.start(bank)),
@@ -88,9 +88,9 @@ export class LinkedBank extends Container {
   }
 }
 
-/** Also somebody who is on the settings page already sees where access is renewed. */
-function showLostBank(connectionId = ''): void {
-  EventBus.emit('LinkedBank:OpenSettingsConnection');
+/** Opens the settings where access is renewed. */
+async function showLostBank(connectionId = ''): Promise<void> {
+  await EventBus.emitAsync('LinkedBank:OpenSettingsConnection');
   const button = document.querySelector<HTMLElement>(`.reconnectConnection[data-connection-id="${CSS.escape(connectionId)}"]`);
   button?.focus({ focusVisible: true } as FocusOptions);
 }

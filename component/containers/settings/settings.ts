@@ -67,8 +67,11 @@ export class Settings extends Container implements SettingsPanel {
     UiEvents.onClick('#settingsAppVersion', () => EventBus.emit('Changelog:Open', { version: appVersion }));
     UiEvents.onClick('#saveSettings', () => whileBusy('saveSettings', () => this.#save()));
     UiEvents.onClick('#closeSettingsSideBar', () => this.leave());
-    UiElement.onEventDo('settingsContainer', 'keydown', 'Settings:escape', (event) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) void this.leave();
+    // Last of all, so that what lies on top closes first.
+    UiElement.onEventDo(window, 'keydown', 'Settings:escape', (event) => {
+      const { activeElement } = document;
+      const isHere = activeElement === document.body || activeElement?.closest('#settingsContainer');
+      if (this.#isOpen && isHere && event.key === 'Escape' && !event.defaultPrevented) void this.leave();
     });
     const page = document.getElementById('settingsPage')!;
     page.addEventListener('scroll', () => (page.dataset.scrolled = String(page.scrollTop > 0)), { passive: true });

@@ -29,6 +29,8 @@ export class SettingsPages {
       const isActive = option.dataset.settingsTab === id;
       option.classList.toggle('settingsNavBarActive', isActive);
       option.ariaCurrent = isActive ? 'page' : null;
+      // In a narrow window they stand in one line that scrolls.
+      if (isActive) option.scrollIntoView({ block: 'nearest', inline: 'center' });
     }
     for (const block of document.querySelectorAll<HTMLElement>('.settingsBlock')) {
       block.hidden = block.dataset.settingsTab !== id;

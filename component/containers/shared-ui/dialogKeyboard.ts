@@ -15,6 +15,14 @@ export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void 
   stops.at(event.shiftKey ? -1 : 0)?.focus();
 }
 
+/** What opened a dialog may be disabled by the time it closes: its neighbour has the focus then. */
+function focusNear(element: HTMLElement): void {
+  element.focus();
+  let near = element.parentElement;
+  for (; near && near !== document.body && document.activeElement === document.body; near = near.parentElement)
+    near.querySelector<HTMLElement>(tabStops)?.focus();
+}
+
 /** The topmost comes last; it alone takes keys. */
 const holders: DialogKeyboard[] = [];
 
@@ -47,7 +55,7 @@ export class DialogKeyboard {
     this.listening.abort();
     holders.splice(holders.indexOf(this), 1);
     if (this.dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
-    if (this.returnFocus instanceof HTMLElement) this.returnFocus.focus();
+    if (this.returnFocus instanceof HTMLElement) focusNear(this.returnFocus);
     this.dialog = null;
   }
 

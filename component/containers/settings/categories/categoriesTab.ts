@@ -4,6 +4,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { html, titleCase } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { BASELINE } from '#domain/ledger/entry';
+import { removeRow } from '../removeRow';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { animateSettingsWave } from '../settingsWave';
 import { showSettingsWarning } from '../settingsWarning';
@@ -53,7 +54,9 @@ export class CategoriesTab implements SettingsTab {
 
   onInit(): void {
     UiEvents.onClick('#addCategory', () => this.#add());
-    UiEvents.onClick('.deleteCategory', (_event, { dataset }) => this.#remove(dataset.name!, dataset.bucket as BucketKey | ''));
+    UiEvents.onClick('.deleteCategory', (_event, button) =>
+      removeRow(button, 'categoryNameInput', () => this.#remove(button.dataset.name!, button.dataset.bucket as BucketKey | '')),
+    );
     UiElement.onEvent('categoryNameInput', 'keydown', 'Settings:addCategory', (event) => event.repeat || this.#add(), { key: 'Enter' });
     document.getElementById('toggleCategories')!.addEventListener('change', () => this.#switchView());
     this.#drag.attachListeners(document.querySelector('.categoryLists')!);

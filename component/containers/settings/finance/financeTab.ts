@@ -6,6 +6,7 @@ import { EventBus } from '#core/eventBus';
 import { html } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import type { CardLists } from '#domain/config';
+import { removeRow } from '../removeRow';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { showSettingsWarning } from '../settingsWarning';
 import { financeCard, type CardType } from './financeTemplates';
@@ -26,7 +27,9 @@ export class FinanceTab implements SettingsTab {
 
   onInit(): void {
     UiEvents.onClick('#addBankAccount', () => this.#addNewCard());
-    UiEvents.onClick('.deleteFinanceCard', (_event, { dataset }) => this.#deleteCard(dataset.name!, dataset.type as CardType));
+    UiEvents.onClick('.deleteFinanceCard', (_event, button) =>
+      removeRow(button, 'bankNameInput', () => this.#deleteCard(button.dataset.name!, button.dataset.type as CardType)),
+    );
     UiElement.onEvent('bankNameInput', 'keydown', 'Settings:addCard', (event) => event.repeat || this.#addNewCard(), { key: 'Enter' });
   }
 

@@ -36,9 +36,9 @@ export class BankChoice {
     this.connectionLimit();
   }
 
-  /** For keyboard users whose button is gone. */
-  focus(): void {
-    document.getElementById(select)?.focus();
+  /** Whoever works by keyboard goes on here when the button that they pressed is disabled by now, or gone. */
+  focusAfterwards(): void {
+    if (document.activeElement === document.body) document.getElementById(select)?.focus({ preventScroll: true });
   }
 
   connectionLimit(): void {

@@ -66,8 +66,7 @@ export class BankSection {
     EventBus.batchSubscribe(['LinkedBank:Revoked', 'LinkedBank:BankStateUpdated'], () => this.refreshBankSyncAccounts());
     EventBus.subscribe('LinkedBank:NewBank', async () => {
       await this.refreshBankSyncAccounts();
-      // The button that opened the dialog is disabled by now, or gone.
-      if (document.activeElement === document.body) this.choice.focus();
+      this.choice.focusAfterwards();
     });
     EventBus.subscribe('BankSync:Refresh', async (request) => {
       if (!(await this.refreshAccounts()) && request?.rejectOnError) throw new Error('The bank accounts could not be read.');
@@ -116,7 +115,8 @@ export class BankSection {
       const reply = await send(chosenBank(button)).catch(() => null);
       if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
       await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
-      EventBus.emit(topic);
+      await EventBus.emitAsync(topic);
+      this.choice.focusAfterwards();
     });
   }
 }

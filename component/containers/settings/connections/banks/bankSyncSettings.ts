@@ -64,15 +64,17 @@ export class BankSyncSettings {
     const cards = [...new Set([...DEBIT, ...CREDIT])].filter(Boolean);
     return accounts.map((account) => ({
       key: accountKey(account.accountId),
-      markup: bankSyncAccount(this.describe(account, accounts), cards),
+      markup: bankSyncAccount(this.describe(account, accounts, cards), cards),
     }));
   }
 
-  private describe(account: BankAccount, accounts: readonly BankAccount[]): ShownAccount {
+  private describe(account: BankAccount, accounts: readonly BankAccount[], cards: readonly string[]): ShownAccount {
     const connection = getConnection(account);
     const { timezone, institutionId, institutionName, accountId } = account;
     return {
       ...account,
+      // One that has left the settings takes no payments any more.
+      configuredCard: cards.find((card) => card === account.configuredCard) ?? null,
       accountLabel: getAccountLabel(account, accounts),
       logo: findInstitutionLogo(institutionId),
       bank: connection?.bank || institutionId,
