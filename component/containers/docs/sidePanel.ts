@@ -2,6 +2,8 @@ import { DialogKeyboard, topDialog } from '#containers/shared-ui/dialogKeyboard'
 
 /** What opens from the tool bar. */
 const highestInWorkspace = 20;
+/** The product tour shows the panel, and stays above it. */
+const covers = 'product-tour-container, loader-container';
 
 /** The panel's place and keys: above whatever the guide was asked for from, and gone before that at Escape. */
 export class SidePanel {
@@ -44,7 +46,8 @@ export class SidePanel {
     const dialog = topDialog();
     if (dialog === this.element) return;
     const { left, top, width, height } = this.element.parentElement!.getBoundingClientRect();
-    const below = dialog ?? document.elementFromPoint(left + width / 2, top + height / 2);
+    const pile = document.elementsFromPoint(left + width / 2, top + height / 2);
+    const below = dialog ?? pile.find((each) => !each.closest(covers)) ?? null;
     if (this.element.contains(below)) return;
     const layer = layerOf(below);
     const isOverDialog = layer > highestInWorkspace;

@@ -9,6 +9,11 @@ interface Scrolled {
   left: number;
 }
 
+interface Typed {
+  id: string;
+  value: string;
+}
+
 interface Chosen {
   id: string;
   options: Node[];
@@ -16,7 +21,14 @@ interface Chosen {
 }
 
 /** What areas write their own part into. */
-type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:ProductTourCapture'];
+type Areas = Topics['BankSync:ProductTourCapture'] &
+  Topics['Loans:ProductTourCapture'] &
+  Topics['ToolBar:ProductTourCapture'] &
+  Topics['InputLedger:ProductTourCapture'];
+
+const texts = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
+/** They keep what is typed in them by themselves. */
+const ownKeepers = ':is(#settingsContainer, #addToLedgerInputs, #toolBarContainer)';
 
 const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
 const dataOf = (selector: string) => document.querySelector<HTMLElement>(selector)?.dataset;
@@ -32,6 +44,9 @@ export class WorkspacePresentation {
   private toolbarMode = '';
   private settingsTab: string | undefined;
   private selects: Chosen[] = [];
+  private typed: Typed[] = [];
+  /** The guide that is open beside the ledger. */
+  private guide: string | undefined;
   private readonly areas: Areas = {};
 
   capture(): void {
@@ -44,9 +59,12 @@ export class WorkspacePresentation {
       options: [...select.children].map((option) => option.cloneNode(true)),
       value: select.value,
     }));
+    this.typed = withId<HTMLInputElement>(`:is(${texts}):not(${ownKeepers} *)`).map(({ id, value }) => ({ id, value }));
+    this.guide = dataOf('#docsSideContainer[data-state="open"] [data-docs-guide-key][aria-current="page"]')?.docsGuideKey;
     EventBus.emit('BankSync:ProductTourCapture', this.areas);
     EventBus.emit('Loans:ProductTourCapture', this.areas);
     EventBus.emit('ToolBar:ProductTourCapture', this.areas);
+    EventBus.emit('InputLedger:ProductTourCapture', this.areas);
   }
 
   /** The stores hold the user's own data again. */
@@ -57,6 +75,10 @@ export class WorkspacePresentation {
       select?.replaceChildren(...options);
       select?.parseOptions();
       select?.setValue(value);
+    }
+    for (const { id, value } of this.typed) {
+      const field = document.getElementById(id) as HTMLInputElement | null;
+      if (field && field.value !== value) field.value = value;
     }
     EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
     const atOnce = { animate: false, syncToolbarContext: false };
@@ -70,6 +92,8 @@ export class WorkspacePresentation {
     EventBus.emit('Loans:ProductTourRestore', this.areas.loans);
     await Promise.all([EventBus.emitAsync('BankSync:ProductTourReset'), EventBus.emitAsync('MonthlyReport:ProductTourReset')]);
     await EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView });
+    EventBus.emit('InputLedger:ProductTourRestore', this.areas.entry);
+    if (this.guide) EventBus.emit('Docs:Open', { docsKey: this.guide });
   }
 
   /** The last touch, when everything has been drawn. */

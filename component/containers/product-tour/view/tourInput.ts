@@ -8,9 +8,6 @@ interface Actions {
   place(): void;
 }
 
-/** Reading the guide to what lies under the pointer changes nothing. */
-const guideKeys = ['Control', 'Meta', 'd', 'D'];
-
 /**
  * Takes every click and key while a tour is on show. The workspace below would take a click on the tour for one beside
  * its open menus, and its dialogs would pull the focus back.
@@ -68,6 +65,6 @@ export class TourInput {
       event.preventDefault();
       void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
     }
-    if (!guideKeys.includes(key)) event.stopImmediatePropagation();
+    event.stopImmediatePropagation();
   }
 }
