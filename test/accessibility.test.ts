@@ -124,6 +124,14 @@ test('nothing keeps anybody from using the workspace', async () => {
       () => page.locator('.settingsOption').nth(tab).click(),
     ]),
     ['release notes', click('#settingsAppVersion')],
+    [
+      'product tour',
+      then(async () => {
+        await page.click('.settingsOption[data-settings-tab="help"]');
+        await page.click('.helpTourButton[data-tour-scope="mainAccount"]');
+        await page.waitForSelector('#productTourNext:focus');
+      }),
+    ],
   ]);
   expect(found).toEqual({});
 });

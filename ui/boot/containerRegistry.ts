@@ -22,6 +22,7 @@ import { Notification } from '#containers/notification/notification';
 import { NotificationHistory } from '#containers/notification/notification-history/notification-history';
 import { NotificationToast } from '#containers/notification/notification-toast/notification-toast';
 import { OnBoarding } from '#containers/on-boarding/on-boarding';
+import { ProductTour } from '#containers/product-tour/product-tour';
 import { RecentChanges } from '#containers/recent-changes/recent-changes';
 import { Settings } from '#containers/settings/settings';
 import { ToolBar } from '#containers/tool-bar/tool-bar';
@@ -81,6 +82,7 @@ export const ContainerRegistry = {
       { container: Insights, children: fiscalPanels },
       { container: InvestmentBar },
       { container: Docs },
+      { container: ProductTour },
     ],
   } as Groups<ContainerEntry>,
 

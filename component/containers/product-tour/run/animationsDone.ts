@@ -1,9 +1,37 @@
-const longestWaitMs = 1000;
+import { nextFrame } from '#core/motion/motion';
 
-/** Settles once whatever fades or moves in the workspace has come to rest. What turns for ever doesn't count. */
+/** What comes to its place takes no longer; bars that fill up and figures that roll may go on. */
+const longestMs = 400;
+/** A fade begins a few frames after it was asked for. */
+const framesBehind = 4;
+
+/** Those that end by themselves, without the tour's own. */
+function running(): Animation[] {
+  return document.getAnimations().filter(({ effect }) => {
+    const target = effect instanceof KeyframeEffect ? effect.target : null;
+    return Number.isFinite(Number(effect?.getComputedTiming().endTime)) && !target?.closest('#productTourContainer');
+  });
+}
+
+/** Settles once everything in the workspace stands where it will stay. */
 export async function animationsDone(): Promise<void> {
-  const isPassing = ({ effect }: Animation) => Number.isFinite(Number(effect?.getComputedTiming().endTime));
-  const passing = document.getAnimations().filter(isPassing);
-  const atRest = Promise.allSettled(passing.map(({ finished }) => finished));
-  await Promise.race([atRest, new Promise((resolve) => setTimeout(resolve, longestWaitMs))]);
+  const brief = running().filter(({ effect }) => Number(effect?.getComputedTiming().endTime) <= longestMs);
+  const atRest = Promise.allSettled(brief.map(({ finished }) => finished));
+  await Promise.race([atRest, new Promise((resolve) => setTimeout(resolve, longestMs))]);
+}
+
+/** For work that nobody sees: whatever would move meanwhile is at its end at once. */
+export async function withoutAnimations(work: () => Promise<void>): Promise<void> {
+  let frame = 0;
+  const skip = () => {
+    for (const animation of running()) animation.finish();
+    frame = requestAnimationFrame(skip);
+  };
+  skip();
+  try {
+    await work();
+    for (let count = 0; count < framesBehind; count += 1) await nextFrame();
+  } finally {
+    cancelAnimationFrame(frame);
+  }
 }

@@ -136,10 +136,10 @@ export class TourRunner {
   private async finishTour(walk: TourWalk): Promise<void> {
     const { view } = this.parts;
     this.phase = 'ending';
-    view.lock(true, { isLeaving: true });
-    view.setState('restoring');
+    void walk.stop();
     const isWelcome = walk.source === 'intro' && walk.scope === fullTourKey;
     const saved = isWelcome ? this.markIntroSeen() : Promise.resolve(true);
+    await view.cover();
     await this.giveBack();
     const isSaved = await saved;
     if (this.walk !== walk) return;

@@ -1,5 +1,5 @@
 import { EventBus } from '#core/eventBus';
-import { animationsDone } from './animationsDone';
+import { withoutAnimations } from './animationsDone';
 import { WorkspacePresentation } from './workspacePresentation';
 
 /** Has the demo's figures in the place of the user's own, from `enter` to `leave`. */
@@ -10,7 +10,7 @@ export interface TourStage {
   syncTourPresentationState(): void;
 }
 
-/** The user's workspace, lent to one tour. */
+/** The user's workspace, lent to one tour. Whatever changes hands does so behind a cover. */
 export class TourWorkspace {
   /** From before the loading screen, which takes the focus away. */
   private readonly presentation = new WorkspacePresentation();
@@ -23,27 +23,31 @@ export class TourWorkspace {
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
     this.stage.enter();
-    this.stage.syncTourPresentationState();
-    document.getElementById('restFilterOptions')?.click();
-    await refreshWorkspace();
-    await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
+    await withoutAnimations(async () => {
+      await EventBus.emitAsync('Interface:Changed');
+      document.getElementById('restFilterOptions')?.click();
+      await refreshWorkspace();
+      await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
+    });
   }
 
   /** Nothing to do when the tour never got as far as this. */
   async giveBack(closePanels: () => void): Promise<void> {
     if (!this.isLent) return;
     try {
-      closePanels();
-      // What fades out now would take along what is opened next.
-      await animationsDone();
+      // What fades out only now would take along what is opened next.
+      await withoutAnimations(async () => closePanels());
     } finally {
       if (this.isLent) EventBus.set('ProductTour:Restoring', true);
       this.stage.leave();
     }
     try {
-      await this.presentation.restore();
-      await refreshWorkspace({ isRestored: true });
-      await this.presentation.settle();
+      await withoutAnimations(async () => {
+        await EventBus.emitAsync('Interface:Changed');
+        await this.presentation.restore();
+        await refreshWorkspace({ isRestored: true });
+      });
+      this.presentation.scroll();
     } finally {
       this.endTour();
     }

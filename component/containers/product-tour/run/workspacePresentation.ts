@@ -1,13 +1,5 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { EventBus, type Topics } from '#core/eventBus';
-import { nextFrame } from '#core/motion/motion';
-import { animationsDone } from './animationsDone';
-
-interface Scrolled {
-  id: string;
-  top: number;
-  left: number;
-}
 
 interface Typed {
   id: string;
@@ -31,14 +23,13 @@ const texts = 'textarea, input:not([type="checkbox"], [type="radio"], [type="fil
 const ownKeepers = ':is(#settingsContainer, #addToLedgerInputs, #toolBarContainer)';
 
 const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
+const scrolledNow = () => withId('[id]').filter(({ scrollTop, scrollLeft }) => scrollTop !== 0 || scrollLeft !== 0);
 const dataOf = (selector: string) => document.querySelector<HTMLElement>(selector)?.dataset;
 
 /** How the user had arranged their workspace: what was open, chosen, typed and scrolled to. */
 export class WorkspacePresentation {
   private readonly focused = document.activeElement;
-  private readonly scrolled: Scrolled[] = withId('[id]')
-    .filter((each) => each.scrollTop !== 0 || each.scrollLeft !== 0)
-    .map(({ id, scrollTop: top, scrollLeft: left }) => ({ id, top, left }));
+  private readonly scrolled = new Map(scrolledNow().map((each) => [each.id, { top: each.scrollTop, left: each.scrollLeft }]));
   private fiscalTab = '';
   private graphView: 'cashflow' | 'restEasy' | 'gaussian' | 'heatmap' = 'cashflow';
   private toolbarMode = '';
@@ -92,15 +83,14 @@ export class WorkspacePresentation {
     EventBus.emit('Loans:ProductTourRestore', this.areas.loans);
     await Promise.all([EventBus.emitAsync('BankSync:ProductTourReset'), EventBus.emitAsync('MonthlyReport:ProductTourReset')]);
     await EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView });
-    EventBus.emit('InputLedger:ProductTourRestore', this.areas.entry);
+    this.areas.putEntryBack?.();
     if (this.guide) EventBus.emit('Docs:Open', { docsKey: this.guide });
   }
 
-  /** The last touch, when everything has been drawn. */
-  async settle(): Promise<void> {
-    await animationsDone();
-    await nextFrame();
-    for (const { id, top, left } of this.scrolled) document.getElementById(id)?.scrollTo({ top, left, behavior: 'instant' });
+  /** When everything has been drawn. */
+  scroll(): void {
+    for (const { id } of scrolledNow()) if (!this.scrolled.has(id)) this.scrolled.set(id, { top: 0, left: 0 });
+    for (const [id, place] of this.scrolled) document.getElementById(id)?.scrollTo({ ...place, behavior: 'instant' });
   }
 
   focus(): void {

@@ -100,13 +100,25 @@ export class TourView {
     this.lock(false);
   }
 
+  /** Hides the workspace while it is put back. */
+  async cover(): Promise<void> {
+    this.lock(true, { isLeaving: true });
+    this.forgetTarget();
+    await this.turn('restoring');
+  }
+
   /** Uncovers the workspace, which `takeFocus` gives the keys to. */
   async leave(takeFocus: () => void): Promise<void> {
-    this.setState('leaving');
+    const gone = this.turn('leaving');
     takeFocus();
+    await gone;
+    this.hide();
+  }
+
+  private async turn(state: TourState): Promise<void> {
+    this.setState(state);
     await nextFrame();
     await Promise.allSettled(this.element.getAnimations({ subtree: true }).map(({ finished }) => finished));
-    this.hide();
   }
 
   /** Whoever goes on with Back or Skip keeps it; it goes to Next from anywhere else. */

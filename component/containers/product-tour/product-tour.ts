@@ -1,0 +1,40 @@
+import { Container } from '#core/containers/container';
+import { EventBus, type Remover } from '#core/eventBus';
+import { UserState } from '#core/state/userState';
+import type { TourLaunchOptions, TourRunner } from './run/tourRunner';
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'ProductTour:Start': { scope?: string; source?: string } | undefined;
+  }
+}
+
+/** The guided tours. Most people never take one, so nearly all of it comes with the first. */
+export class ProductTour extends Container {
+  static override readonly containerId = 'ProductTour';
+
+  private runner: Promise<TourRunner> | null = null;
+  private isGone = false;
+  private unsubscribe: Remover = () => {};
+
+  override onInit(): void {
+    this.unsubscribe = EventBus.subscribe('ProductTour:Start', (options) => this.start(options));
+    if (!UserState.HAS_SEEN_INTRO) void this.load();
+  }
+
+  override onDestroy(): void {
+    this.isGone = true;
+    this.unsubscribe();
+    void this.runner?.then((runner) => runner.destroy());
+  }
+
+  private async start(options?: TourLaunchOptions): Promise<void> {
+    const runner = await this.load();
+    if (!this.isGone) await runner.startTour(options);
+  }
+
+  private load(): Promise<TourRunner> {
+    this.runner ??= import('./run/createTour').then(({ createTour }) => createTour());
+    return this.runner;
+  }
+}
