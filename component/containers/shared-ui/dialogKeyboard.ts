@@ -18,9 +18,8 @@ export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void 
 /** What opened a dialog may be disabled by the time it closes: its neighbour has the focus then. */
 function focusNear(element: HTMLElement): void {
   element.focus();
-  let near = element.parentElement;
-  for (; near && near !== document.body && document.activeElement === document.body; near = near.parentElement)
-    near.querySelector<HTMLElement>(tabStops)?.focus();
+  if (element !== document.body && document.activeElement === document.body)
+    element.parentElement?.querySelector<HTMLElement>(tabStops)?.focus();
 }
 
 /** The topmost comes last; it alone takes keys. */
