@@ -1,3 +1,4 @@
+import { isTourActive } from '#core/service/tourGate';
 import { EventBus } from '#core/eventBus';
 import { FadeEngine } from '#core/motion/fadeEngine';
 import { Retry } from '#core/service/retry';
@@ -53,7 +54,8 @@ export class BankImportPresentation {
 
   #markVisibleImportsSeen(): void {
     const viewport = document.getElementById('transactionListScroll');
-    if (document.hidden || !viewport?.clientHeight) return;
+    // Examples are nothing that the user has seen of their own.
+    if (document.hidden || isTourActive() || !viewport?.clientHeight) return;
     const bounds = viewport.getBoundingClientRect();
     const rows = Array.from(viewport.querySelectorAll<HTMLElement>('.bankAutoImportUnseen')).filter((row) => isInSight(row, bounds));
     for (const row of rows) {
