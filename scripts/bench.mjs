@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { measureBankReview } from './bench/bankReview.mjs';
 import { measureLedger } from './bench/ledger.mjs';
 import { measureStartUp } from './bench/startUp.mjs';
 import { build } from './build.mjs';
@@ -16,6 +17,7 @@ const folder = mkdtempSync(join(tmpdir(), 'lumeto-bench-'));
 try {
   await measureStartUp(folder);
   await measureLedger(folder);
+  await measureBankReview(folder);
 } finally {
   close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

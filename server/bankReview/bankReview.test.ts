@@ -268,3 +268,36 @@ test('payments abroad ask for their amount, and those to a brokerage are never s
   expect(await decide(euros, 'import', { ...details, amount: '512.34' })).toMatchObject({ success: true });
   expect(await rows()).toEqual([['Spending', 'Smith', 512.34]]);
 });
+
+test.each([-5000, -5500])(
+  'an amount that the user has changed stays when the payment is booked, until the user says otherwise (%i)',
+  async (amount) => {
+    const { says, sync, pay, read, one, decide, rows, user } = await openHousehold();
+    const supper = pay('J SMITH', -5000, { status: 'pending' });
+    says.current = [supper];
+    await sync();
+    const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new');
+    const { rowId } = await decide(pending, 'import', { ...details, amount: '50.00' });
+    await user.post('/insert/edit', { id: rowId, tag: 'Spending', updates: { amount: 25 } });
+    says.current = [{ ...supper, id: 'booked', status: 'booked', amount }];
+    await sync();
+    expect(await rows()).toEqual([['Spending', 'Smith', 25]]);
+    if (amount === supper.amount) return expect(await read()).toEqual([]);
+
+    const asked = await one();
+    expect(asked.reconciliation).toMatchObject({ originalAmount: 50, settledAmount: 55, currentLedger: { amount: 25 } });
+    await decide(asked, 'reconcile', { action: 'settle', expectedReviewToken: asked.reconciliation!.reviewToken });
+    expect([await rows(), await read()]).toEqual([[['Spending', 'Smith', 55]], []]);
+  },
+);
+
+test('a purchase typed days before its booking is offered, and never taken for granted', async () => {
+  const { says, sync, pay, one, rows, user } = await openHousehold();
+  const typed = { ...details, date: '03/05/2026', amount: 18.2, isDpa: '0', description: '', sinkingFund: null };
+  const { rowId } = await user.post('/insert/spending', { ...typed, name: 'Corner Bakery' });
+  await sync(3);
+  says.current = [pay('CORNER BAKERY', -1820)];
+  await sync();
+  expect((await one()).reconciliation?.candidates).toMatchObject([{ ledgerId: rowId, canLink: true }]);
+  expect(await rows()).toHaveLength(1);
+});

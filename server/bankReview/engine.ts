@@ -1,4 +1,4 @@
-import type { Day } from '#domain/dates';
+import { daysBetween, type Day } from '#domain/dates';
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { payeeKey } from '#server/banks/payees';
@@ -12,6 +12,8 @@ export const SETTLES_WITHIN_DAYS = 12;
 const LONGEST_PENDING_DAYS = 30;
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
+/** A row that was typed for a payment has its day, or one close to it. */
+const CERTAIN_WITHIN_DAYS = 3;
 /** By so much the final amount may differ from the pending one, for a tip or a night more. */
 const USUAL_CHANGE = 0.25;
 
@@ -56,7 +58,7 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const sameName = findTyped(record, around, suggestion);
   // Without a card nobody knows whether a purchase was paid from this account: the user says so.
   const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
-  const certain = sameName.filter(({ ledger }) => isCardKnown || ledger !== 'Spending');
+  const certain = sameName.filter((row) => (isCardKnown || row.ledger !== 'Spending') && isOfThoseDays(row, record));
   if (certain.length > 0) return { is: 'typed', entryId: nearest(certain, record).id };
 
   const doubles = around.records.filter((other) => isDouble(record, other));
@@ -69,6 +71,13 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const refund = judgeRefund(record, around);
   if (refund) return refund;
   return sides.length > 0 && !suggestion.isSure ? ask('possible_duplicate', sides) : { is: 'new' };
+}
+
+/** An equal purchase of the week before may be another one. */
+function isOfThoseDays({ day }: TypedRow, record: StoredRecord): boolean {
+  return [record.valuedOn, record.bookedOn, ledgerDate(record)].some(
+    (date) => Math.abs(daysBetween(day, dayOfIso(date))) <= CERTAIN_WITHIN_DAYS,
+  );
 }
 
 /** Rows that say the same as a record, and were typed before it came. */

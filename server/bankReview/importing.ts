@@ -41,7 +41,7 @@ function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
   const verdict = judge({ ...record, status: 'booked' }, lookAround(household, record, ''), suggest(household, record));
   if (verdict.is === 'new') return false;
   if (verdict.is === 'settlement' && verdict.record.entryId === null && record.status === 'booked') {
-    settle(desk, record, verdict.record);
+    settle(desk, record, verdict.record, 'manual');
     return false;
   }
   note(context.store, record, { state: 'needs_review', question: questionOf(verdict) });

@@ -95,9 +95,13 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
   note(store, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
 }
 
-/** Two records of one account are one payment: the newer one goes on with all that the older one stood for. */
-export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord): void {
+/**
+ * Two records of one account are one payment: the newer one goes on with all that the older one stood for. An amount
+ * that the user has put into the ledger stays there, unless it is the user who settles.
+ */
+export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, source: ImportSource): void {
   const { store } = desk.context;
+  const takesAmount = source === 'manual' || followsBank(desk, earlier);
   const { entryId, role, mateId, agreedAmount, isManual } = earlier;
   const pending =
     earlier.status === 'pending'
@@ -118,7 +122,9 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord):
   store
     .prepare('UPDATE ledger_imports SET bank_import_id = ? WHERE entry_id = ? AND bank_import_id = ?')
     .run(record.importId, entryId, earlier.importId);
-  if (role === null) adoptAmount(desk, record);
+  if (role === null && takesAmount) adoptAmount(desk, record);
+  else if (role === null && record.amount !== agreedAmount)
+    note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   desk.raise('transactions');
 }
 

@@ -82,7 +82,7 @@ function answer(
   if (request.action === 'settle' && candidate?.bankImportId && candidate.canSettle) {
     const other = takeRecord(desk, candidate.bankImportId);
     if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
-    settle(desk, record, other);
+    settle(desk, record, other, 'manual');
     if (record.entryId === null && record.state === 'needs_review') {
       note(store, record, { state: 'new' });
       sortRecord(desk, record, '');

@@ -69,7 +69,7 @@ function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
   const { household } = desk;
   const verdict = judge(record, lookAround(household, record, at), suggest(household, record));
   if (verdict.is !== 'settlement' || verdict.record.amount !== record.amount) return false;
-  settle(desk, record, verdict.record);
+  settle(desk, record, verdict.record, 'automatic');
   if (record.state === 'new' || record.state === 'needs_review') sortRecord(desk, record, at);
   return true;
 }
@@ -126,7 +126,7 @@ export function choicesOf(record: StoredRecord, { classification }: Suggestion):
 
 function apply(desk: Desk, record: StoredRecord, verdict: Exclude<Verdict, { is: 'new' | 'doubtful' }>): boolean {
   return attempt(desk, () => {
-    if (verdict.is === 'settlement') settle(desk, record, verdict.record);
+    if (verdict.is === 'settlement') settle(desk, record, verdict.record, 'automatic');
     if (verdict.is === 'sides') joinSides(desk, record, verdict.record, 'automatic');
     if (verdict.is === 'typed') link(desk, record, verdict.entryId, { source: 'automatic', isTyped: true });
     if (verdict.is === 'refund') refund(desk, record, verdict.entryId, 'automatic');

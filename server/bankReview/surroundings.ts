@@ -10,7 +10,9 @@ import type { Household } from './household';
 
 const LOOK_BACK_DAYS = 45;
 const LOOK_AHEAD_DAYS = 15;
-const TYPED_WITHIN_DAYS = 3;
+/** Over a weekend and a holiday it takes as long until a purchase is booked, and some banks tell of no other day. */
+const TYPED_BEFORE_DAYS = 7;
+const TYPED_AFTER_DAYS = 3;
 const REFUNDED_WITHIN_DAYS = 180;
 
 /** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
@@ -62,7 +64,7 @@ function shift(date: IsoDate, days: number): IsoDate {
 function readTyped({ store, userId, accounts, currency }: Household, record: StoredRecord): TypedRow[] {
   const account = accounts.get(record.accountId);
   const days = [record.valuedOn, record.bookedOn, ledgerDate(record)].map(dayOfIso);
-  const [from, to] = [addDays(Math.min(...days), -TYPED_WITHIN_DAYS), addDays(Math.max(...days), TYPED_WITHIN_DAYS)];
+  const [from, to] = [addDays(Math.min(...days), -TYPED_BEFORE_DAYS), addDays(Math.max(...days), TYPED_AFTER_DAYS)];
   const isOut = record.amount < 0;
   // The amount of a payment abroad is known to the user alone: there the name has to do.
   const hasAmount = record.currency === currency;

@@ -22,21 +22,21 @@ const titles: Record<ReviewFilter, string> = { needs_review: 'Transactions needi
 /** The records of the chosen tab and account. Only those in view stand in the page, however many there are. */
 export class ReviewList {
   #list: VirtualList | null = null;
-  #entries: ReviewEntries;
+  readonly #entries: ReviewEntries;
 
   constructor(
     private readonly activity: BankActivity,
-    private readonly choices: ReviewChoices,
+    choices: ReviewChoices,
     private readonly records: OpenRecords,
   ) {
-    this.#entries = new ReviewEntries([], [], choices);
+    this.#entries = new ReviewEntries(choices);
   }
 
   render(): void {
     const { list, filter, loadError } = this.activity;
     write('bankSyncReviewTitle', titles[filter]);
     this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
-    this.#entries = new ReviewEntries(list.shown, this.#notes(), this.choices);
+    this.#entries.take(list.shown, this.#notes());
     document.getElementById(contentId)?.classList.toggle('isEmpty', list.shown.length === 0);
     keepFocus(document.getElementById(contentId)!, () => this.#write());
     this.refreshHeights();

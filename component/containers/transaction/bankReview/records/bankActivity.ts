@@ -42,8 +42,8 @@ export class BankActivity {
   }
 
   find(id: string): BankReviewRow | undefined {
-    for (const { rows } of this.#lists.values()) {
-      const found = rows.find((row) => row.lumetoBankTransaction.bankImportId === id);
+    for (const list of this.#lists.values()) {
+      const found = list.find(id);
       if (found) return found;
     }
     return undefined;

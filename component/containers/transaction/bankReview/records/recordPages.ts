@@ -16,7 +16,8 @@ const idOf = ({ lumetoBankTransaction }: BankReviewRow) => lumetoBankTransaction
 
 /** The records that one tab lists of one account, or of all: newest first, and read as far as somebody has looked. */
 export class RecordPages {
-  #rows: readonly BankReviewRow[] = [];
+  /** By id, in the list's order. */
+  #rows: Map<string, BankReviewRow> = new Map();
   #shown: readonly BankReviewRow[] | null = null;
   #cursor = '';
   #isBegun = false;
@@ -37,8 +38,8 @@ export class RecordPages {
     return (this.#shown ??= groupSettlements(this.#rows));
   }
 
-  get rows(): readonly BankReviewRow[] {
-    return this.#rows;
+  find(id: string): BankReviewRow | undefined {
+    return this.#rows.get(id);
   }
 
   representativeOf(id: string): string {
@@ -60,7 +61,7 @@ export class RecordPages {
     this.#more = null;
     this.isStale = false;
     const rows = new Map<string, BankReviewRow>();
-    const wanted = this.#rows.length;
+    const wanted = this.#rows.size;
     let cursor = '';
     try {
       do cursor = await this.#readPage(cursor, rows);
@@ -69,7 +70,7 @@ export class RecordPages {
       if (walk === this.#walk) this.isStale = true;
       throw failure;
     }
-    if (walk === this.#walk) this.#take([...rows.values()], cursor);
+    if (walk === this.#walk) this.#take(rows, cursor);
   }
 
   /** True when there was another page. */
@@ -81,20 +82,25 @@ export class RecordPages {
   /** Puts records in the place of their older versions; what no longer belongs here goes. */
   replace(records: readonly BankReviewRow[]): void {
     const news = new Map(records.filter((record) => this.#holds(record)).map((record) => [idOf(record), record]));
-    const changed = new Set(records.map(idOf));
-    const rows = this.#rows.flatMap((row) => {
-      if (!changed.has(idOf(row))) return [row];
-      const record = news.get(idOf(row));
-      news.delete(idOf(row));
-      return record ? [record] : [];
-    });
-    for (const record of news.values()) {
+    for (const record of records) {
+      const id = idOf(record);
+      if (!this.#rows.has(id)) continue;
+      if (news.delete(id)) this.#rows.set(id, record);
+      else this.#rows.delete(id);
+    }
+    if (news.size > 0) this.#insert([...news.values()]);
+    this.#take(this.#rows, this.#cursor);
+  }
+
+  #insert(records: readonly BankReviewRow[]): void {
+    const rows = [...this.#rows.values()];
+    for (const record of records) {
       const place = rows.findIndex((row) => dayOf(row) < dayOf(record));
       // Further down than anybody has read yet.
       if (place < 0 && this.hasMore) continue;
       rows.splice(place < 0 ? rows.length : place, 0, record);
     }
-    this.#take(rows, this.#cursor);
+    this.#rows = new Map(rows.map((row) => [idOf(row), row]));
   }
 
   #holds(record: BankReviewRow): boolean {
@@ -105,15 +111,12 @@ export class RecordPages {
 
   async #readNext(): Promise<boolean> {
     const walk = this.#walk;
-    const rows = new Map(this.#rows.map((row) => [idOf(row), row]));
-    const cursor = await this.#readPage(this.#cursor, rows);
+    const page = new Map<string, BankReviewRow>();
+    const cursor = await this.#readPage(this.#cursor, page);
     if (walk !== this.#walk) return true;
-    // Decided meanwhile: the page tells of a record as it was.
-    const known = new Map(this.#rows.map((row) => [idOf(row), row]));
-    this.#take(
-      [...rows.values()].map((row) => known.get(idOf(row)) ?? row),
-      cursor,
-    );
+    // What is known already may have been decided meanwhile: the page tells of it as it was.
+    for (const [id, row] of page) if (!this.#rows.has(id)) this.#rows.set(id, row);
+    this.#take(this.#rows, cursor);
     return true;
   }
 
@@ -135,7 +138,7 @@ export class RecordPages {
     return next;
   }
 
-  #take(rows: readonly BankReviewRow[], cursor: string): void {
+  #take(rows: Map<string, BankReviewRow>, cursor: string): void {
     this.#rows = rows;
     this.#shown = null;
     this.#cursor = cursor;

@@ -59,10 +59,11 @@ export function reviewState(meta: BankTransactionMeta): RecordState {
 }
 
 /** A code without a sign of its own stands before the amount itself. */
+const symbols = new Map(Object.values(currencies).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
+
 export function currencyPrefix(code: string): string {
   const wanted = code.trim().toUpperCase();
-  const known = Object.values(currencies).find(({ CODE }) => CODE === wanted);
-  return known?.SYMBOL || (wanted ? `${wanted} ` : UserState.CURRENCY);
+  return symbols.get(wanted) || (wanted ? `${wanted} ` : UserState.CURRENCY);
 }
 
 export function displayDate(day: string): string {

@@ -16,7 +16,10 @@ function record(id: string, partner: string, { question, currency = 'GBP', ...me
 const entry = { ledgerType: 'Spending', ledgerId: 8, canSettle: false, canLink: true, amount: 5, date: '' } as const;
 const shown = (twin: Twist) => {
   const owner = record('pending', 'booked', { bookingStatus: 'pending', ledgerLink: { id: 7, type: 'Spending' } });
-  const rows = [owner, record('booked', 'pending', { bookingStatus: 'booked', ...twin })];
+  const rows = new Map([
+    ['pending', owner],
+    ['booked', record('booked', 'pending', { bookingStatus: 'booked', ...twin })],
+  ]);
   return [groupSettlements(rows).length, representativeId(rows, 'booked')];
 };
 

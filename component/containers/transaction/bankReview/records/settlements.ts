@@ -38,27 +38,24 @@ function settles(owner: BankReviewRow, twin: BankReviewRow): boolean {
  * A bank may report a payment twice, pending and booked. Where one record is in the ledger and both name each other as
  * the only match, the list shows that one alone. Gives the record that stands for each one left out.
  */
-export function settlementOwners(rows: readonly BankReviewRow[]): Map<string, string> {
+export function settlementOwners(rows: ReadonlyMap<string, BankReviewRow>): Map<string, string> {
   const owners = new Map<string, string>();
-  let byId: Map<string, BankReviewRow> | undefined;
-  for (const row of rows) {
+  for (const row of rows.values()) {
     const { bankImportId, ledgerLink, importState, reconciliation } = row.lumetoBankTransaction;
     const match = ledgerLink && importState === 'needs_review' && isOpen(reconciliation) ? onlyMatch(reconciliation) : null;
-    if (!match) continue;
-    byId ??= new Map(rows.map((each) => [each.lumetoBankTransaction.bankImportId, each]));
-    const twin = byId.get(match);
+    const twin = match && rows.get(match);
     if (twin && settles(row, twin)) owners.set(match, bankImportId);
   }
   return owners;
 }
 
-export function groupSettlements(rows: readonly BankReviewRow[]): readonly BankReviewRow[] {
+export function groupSettlements(rows: ReadonlyMap<string, BankReviewRow>): readonly BankReviewRow[] {
   const owners = settlementOwners(rows);
-  return owners.size === 0 ? rows : rows.filter((row) => !owners.has(row.lumetoBankTransaction.bankImportId));
+  return [...rows.values()].filter((row) => !owners.has(row.lumetoBankTransaction.bankImportId));
 }
 
 /** The record under which another one is shown; itself if it stands on its own. */
-export function representativeId(rows: readonly BankReviewRow[], id: string): string {
-  const group = rows.find((row) => row.lumetoBankTransaction.representedBankImportIds?.includes(id));
+export function representativeId(rows: ReadonlyMap<string, BankReviewRow>, id: string): string {
+  const group = [...rows.values()].find((row) => row.lumetoBankTransaction.representedBankImportIds?.includes(id));
   return group?.lumetoBankTransaction.bankImportId ?? settlementOwners(rows).get(id) ?? id;
 }

@@ -1,0 +1,103 @@
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { openLumeto } from './running.mjs';
+
+const WAITING = 5000;
+const HISTORY = 20_000;
+
+async function linkBank(page) {
+  await page.click('#settings');
+  await page.click('[data-settings-tab="connected-accounts"]');
+  await page.waitForSelector('#bankInstitution:not([disabled])');
+  await page.click('#bankInstitution');
+  await page.keyboard.type('Monzo');
+  await page.keyboard.press('Enter');
+  const [consent] = await Promise.all([page.context().waitForEvent('page'), page.click('#openBankingConnect')]);
+  await consent.click('button[value=approve]');
+  await page.getByText('Monzo Bank Limited account').waitFor();
+}
+
+/** As after years with a bank whose payments nobody has looked at. */
+function reportPayments(folder) {
+  const store = new Database(join(folder, 'server/lumeto.db'));
+  store.exec(`
+    UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL;
+    DELETE FROM bank_records;
+    WITH RECURSIVE payments (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM payments WHERE number < ${WAITING + HISTORY})
+    INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
+                              import_state, payee_key)
+    SELECT format('%08x-0000-4000-8000-%012x', number * 2654435761 % 4294967296, number), user_id, id, 'payment ' || number, 'booked',
+           date('now', format('-%d days', number / 25)), date('now', format('-%d days', number / 25)), -100 - number * 37 % 9000, currency,
+           'PAYEE ' || char(65 + number % 26, 65 + number / 26 % 26), 'CARD', iif(number % 5 = 0, 'needs_review', 'baseline'),
+           'payee' || char(97 + number % 26, 97 + number / 26 % 26)
+    FROM payments, (SELECT user_id, id FROM bank_accounts LIMIT 1) JOIN bank_accounts USING (user_id, id)`);
+  store.close();
+}
+
+/** Runs in the page: opens a list and gives the time until its records show. */
+async function timeOpening(selector) {
+  const list = document.getElementById('bankSyncReviewList');
+  const firstShown = () => list.checkVisibility() && list.querySelector('.bankReviewRow')?.dataset.bank_review_row;
+  const before = firstShown();
+  const control = document.querySelector(selector);
+  const start = performance.now();
+  if (control.options) control.dispatchEvent(new CustomEvent('select', { detail: { value: 'bank' }, bubbles: true }));
+  else control.click();
+  while (!firstShown() || firstShown() === before) await new Promise((resolve) => requestAnimationFrame(resolve));
+  const time = performance.now() - start;
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  return time;
+}
+
+/** Runs in the page: flies through the list, which is read on the way, and gives the longest frame. */
+async function scrollOn(duration) {
+  const list = document.getElementById('bankSyncReviewScroll');
+  const start = performance.now();
+  let longest = 0;
+  for (let last = start; last - start < duration;) {
+    list.scrollTop += 400;
+    const now = await new Promise((resolve) => requestAnimationFrame(resolve));
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return longest;
+}
+
+/** Runs in the page: how long it takes to learn how many records stand where. */
+async function readCounts() {
+  const start = performance.now();
+  await window.network.lumetoRequest({ url: 'https://api.lumeto.localhost/api/bank-sync/status', method: 'GET' });
+  return performance.now() - start;
+}
+
+export async function measureBankReview(folder) {
+  const profile = join(folder, 'review');
+  const { page, close } = await openLumeto(profile, ['--size', '1440x900']);
+  const isReady = () =>
+    page.waitForFunction(
+      () => document.querySelector('#transactionContent > .rowContainer') && !document.querySelector('loader-container'),
+      null,
+      { timeout: 60_000 },
+    );
+  try {
+    await isReady();
+    await linkBank(page);
+    reportPayments(profile);
+    await page.reload();
+    await isReady();
+    await page.waitForTimeout(3000);
+    const results = {
+      'review opened': await page.evaluate(timeOpening, '#reconciliationActivitySelect'),
+      'frame, scrolling': await page.evaluate(scrollOn, 12_000),
+      'history opened': await page.evaluate(timeOpening, '[data-bank_sync_filter=history]'),
+      'the same, history': await page.evaluate(scrollOn, 20_000),
+      'records counted': await page.evaluate(readCounts),
+    };
+    const lines = Object.entries(results).map(([name, time]) => `  ${name.padEnd(20)}${String(Math.round(time)).padStart(9)}`);
+    console.log(
+      `The bank review with ${WAITING} records and ${HISTORY} in the history, in ms (aims: opened within 200, of which 180 are the fade, no frame over 50):\n${lines.join('\n')}`,
+    );
+  } finally {
+    await close();
+  }
+}
