@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '../keepFocus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { buildBugReportDiagnostics } from './diagnostics';
 
@@ -16,7 +17,7 @@ export class BugReportTab implements SettingsTab {
   onInit(): void {
     UiElement.onEvent('bugReportForm', 'submit', 'Settings:bugReport', (event) => {
       event.preventDefault();
-      void this.#submit();
+      void keepFocus(() => this.#submit());
     });
   }
 

@@ -1,10 +1,13 @@
 import { UiElement } from '#core/elements/element';
 import { REVIEW_LIMITS } from '#domain/reviews';
+import { keepFocus } from '../keepFocus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 
 type State = '' | 'pending' | 'error' | 'success';
 
 const stars = [1, 2, 3, 4, 5];
+/** The buttons at the foot; one of them shows. */
+const ways = ['submitReview', 'reviewRetry'];
 const notLoaded = 'Your review could not be loaded. Please try again.';
 const notSaved = 'Your review could not be saved. Please try again.';
 
@@ -21,12 +24,14 @@ export class ReviewTab implements SettingsTab {
   onInit(): void {
     UiElement.onEvent('reviewForm', 'submit', 'Settings:review', (event) => {
       event.preventDefault();
-      void this.#submit();
+      void keepFocus(() => this.#submit(), ...ways);
     });
     UiElement.onEvent('reviewRating', 'change', 'Settings:rating', ({ target }) =>
       this.#setRating(Number((target as HTMLInputElement).value)),
     );
-    UiElement.onEvent('reviewRetry', 'click', 'Settings:retryReview', () => (this.#isLoaded ? this.#submit() : this.#load()));
+    UiElement.onEvent('reviewRetry', 'click', 'Settings:retryReview', () =>
+      keepFocus(() => (this.#isLoaded ? this.#submit() : this.#load()), ...ways),
+    );
   }
 
   onShow(): void {

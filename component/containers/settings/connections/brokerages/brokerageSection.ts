@@ -6,6 +6,7 @@ import { openExternalLink } from '#core/hostBridge';
 import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BrokerageConnectionsReply, BrokerageOption } from '#domain/brokerages';
+import { keepFocus } from '../../keepFocus';
 import { CardList } from '../cardList';
 import { FoldOuts } from '../foldOuts';
 import { brokerageConnection } from './brokerageTemplates';
@@ -33,7 +34,7 @@ export class BrokerageSection {
 
   onInit(): void {
     this.disconnection.onInit();
-    UiEvents.onClick('#settingsSnapTradeConnect', () => this.connect());
+    UiEvents.onClick('#settingsSnapTradeConnect', () => keepFocus(() => this.connect()));
     UiEvents.onClick('#settingsSnapTradeRefresh', () => this.refresh());
     UiEvents.onClick('.snaptradeReconnect', (_event, { dataset }) => this.openPortal(() => this.service.reconnect(dataset.connectionId!)));
     UiEvents.onClick('.snaptradeConnectionManage', (_event, { dataset }) => this.foldOuts.toggle(dataset.connectionId!));
@@ -51,7 +52,7 @@ export class BrokerageSection {
       this.choice.renderBrokerages();
     });
     EventBus.subscribe('Portfolio:Invalidated', (news) => {
-      if (news?.source === 'snaptrade') void this.refresh();
+      if (news?.source === 'snaptrade') void keepFocus(() => this.refresh());
     });
   }
 
