@@ -24,7 +24,7 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   const read = (ids: readonly string[]) => ids.flatMap((id) => findRecord(context.store, userId, id) ?? []);
   const touched = [...read(kept.changed), ...read(kept.added)];
   for (const record of touched) if (record.entryId !== null) followChange(desk, record);
-  const open = touched.filter(({ entryId, state }) => entryId === null && (state === 'new' || state === 'needs_review'));
+  const open = touched.filter(isOpen);
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
   const rest = kept.gone.length === 0 ? open : open.filter((record) => !settleExactly(desk, record, at));
   for (const record of rest) sortRecord(desk, record, at);
@@ -61,8 +61,13 @@ export function sortRecovered(context: ServerContext, userId: number, ids: reado
 function sortAgain(desk: Desk, ids: readonly string[]): void {
   for (const id of ids) {
     const record = findRecord(desk.context.store, desk.userId, id);
-    if (record?.entryId === null && (record.state === 'new' || record.state === 'needs_review')) sortRecord(desk, record, '');
+    if (record && isOpen(record)) sortRecord(desk, record, '');
   }
+}
+
+/** In no ledger row yet, and undecided. */
+function isOpen({ entryId, state }: StoredRecord): boolean {
+  return entryId === null && (state === 'new' || state === 'needs_review');
 }
 
 function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
@@ -70,7 +75,7 @@ function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
   const verdict = judge(record, lookAround(household, record, at), suggest(household, record));
   if (verdict.is !== 'settlement' || verdict.record.amount !== record.amount) return false;
   settle(desk, record, verdict.record, 'automatic');
-  if (record.state === 'new' || record.state === 'needs_review') sortRecord(desk, record, at);
+  if (isOpen(record)) sortRecord(desk, record, at);
   return true;
 }
 
@@ -84,7 +89,7 @@ export function sortRecord(desk: Desk, record: StoredRecord, at: string): void {
   if (verdict.is === 'doubtful') return note(store, record, { state: 'needs_review', question: verdict.question });
   if (verdict.is !== 'new' && !(record.isManual && verdict.is !== 'settlement')) {
     if (!apply(desk, record, verdict)) return note(store, record, { state: 'needs_review', question: null });
-    if (verdict.is === 'settlement' && (record.state === 'new' || record.state === 'needs_review')) sortRecord(desk, record, at);
+    if (verdict.is === 'settlement' && isOpen(record)) sortRecord(desk, record, at);
     return;
   }
   if (record.status === 'pending') return note(store, record, { state: record.isManual ? 'needs_review' : 'new', question: null });
