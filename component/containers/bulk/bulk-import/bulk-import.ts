@@ -40,7 +40,6 @@ export class BulkImport extends Container implements ImportWorkspace {
   session = startImportSession();
   readonly #modal = new Modal({
     id: 'bulkImportModal',
-    firstFocusId: 'bulkImportSavedMappingsClose',
     fadeMs,
     onDismiss: () => this.#stepBack(),
   });
@@ -86,6 +85,8 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.#picker.open();
     this.render();
     this.#modal.open();
+    // What is asked of the server may have drawn the cards anew by then.
+    requestAnimationFrame(() => this.#picker.focus());
   }
 
   /** False when there is something to lose and the person wants to keep it. */

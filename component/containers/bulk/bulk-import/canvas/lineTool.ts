@@ -133,8 +133,11 @@ export class LineTool {
     const isByKeyboard = event.detail === 0;
     if (!isByKeyboard) return this.#disconnect(this.#lineAt(node));
     const { bulkImportSourceNode: source, bulkImportTargetNode: target } = node.dataset;
-    if (source) this.#takeUp(source, node);
-    else if (this.#source && target) this.connect(this.#source, target);
+    if (source) return this.#takeUp(source, node);
+    const taken = this.#source;
+    if (!taken || !target) return;
+    this.connect(taken, target);
+    focusNode('source', taken);
   }
 
   #takeUp(source: string, node: HTMLElement): void {
@@ -142,12 +145,15 @@ export class LineTool {
     this.#source = source;
     this.lines.changing.draft = { source, point: { x: left + width + 24, y: top + height / 2 } };
     this.lines.render();
+    // Over dozens of buttons, the way to the attributes and back would be long.
+    focusNode('target', 'merchant');
     this.workspace.say('Line taken up. Press Enter on an attribute to connect it, or Escape to leave it.');
   }
 
   /** Leaves a line that was taken up; false when there is none. */
   drop(): boolean {
     const isInHand = this.lines.changing.draft !== null;
+    if (this.#source) focusNode('source', this.#source);
     this.reset();
     this.lines.render();
     return isInHand;
@@ -172,6 +178,10 @@ export class LineTool {
 
 function nodeOf(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('.bulkImportNode') : null;
+}
+
+function focusNode(end: 'source' | 'target', id: string): void {
+  document.querySelector<HTMLElement>(`[data-bulk-import-${end}-node="${CSS.escape(id)}"]`)?.focus();
 }
 
 const scrollEdge = 36;

@@ -2,6 +2,7 @@ import { UiElement } from '#core/elements/element';
 import { html } from '#core/markup';
 import type { ImportSession } from '../session/importSession';
 import { getVisibleConditionBlocks, getVisibleHeaders, getVisibleLabelBlocks } from '../session/items';
+import { rememberFocus } from '../rememberFocus';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { attributeBoxes } from './attributeTemplates';
 import { BlockEdits } from './blockEdits';
@@ -97,12 +98,4 @@ function getHeaderCountLabel(session: ImportSession): string {
   const { length } = getVisibleHeaders(session);
   if (length === 0) return session.headers.length ? 'No imported headers' : 'Add a CSV file';
   return length === 1 ? '1 imported header' : `${length} imported headers`;
-}
-
-/** Whoever works by keyboard goes on where they were, though the boxes are new. */
-function rememberFocus(area: HTMLElement): () => void {
-  const focused = document.activeElement;
-  const mark = area.contains(focused) ? [...focused!.attributes].find(({ name }) => name.startsWith('data-bulk-import-')) : undefined;
-  const selector = mark && `[${mark.name}="${CSS.escape(mark.value)}"]`;
-  return () => selector && area.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true });
 }

@@ -2,6 +2,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { html } from '#core/markup';
 import type { SavedMapping } from '#domain/savedMapping';
+import { rememberFocus } from '../rememberFocus';
 import type { ImportWorkspace } from '../workspace';
 import { mappingCard, mappingPlaceholder } from './mappingCards';
 import type { SavedMappings } from './savedMappings';
@@ -48,13 +49,19 @@ export class MappingPicker {
     this.render();
   }
 
+  focus(): void {
+    element('bulkImportSavedMappingsGrid').querySelector<HTMLElement>('button:not([tabindex])')?.focus({ preventScroll: true });
+  }
+
   render(): void {
     const { list } = this.mappings;
     const pages = Math.max(1, Math.ceil(list.length / pageSize));
     this.#page = Math.min(Math.max(this.#page, 0), pages - 1);
     const shown = list.slice(this.#page * pageSize, (this.#page + 1) * pageSize);
+    const returnFocus = rememberFocus(element('bulkImportSavedMappingsGrid'));
     const placeholder = shown.length < pageSize ? mappingPlaceholder(shown.length === 0) : '';
     new UiElement(element('bulkImportSavedMappingsGrid')).html(html`${shown.map(mappingCard)}${placeholder}`);
+    returnFocus();
     element('bulkImportSavedMappingsNew').hidden = list.length < pageSize;
     element('bulkImportSavedMappingsProblem').hidden = !this.#hasFailed;
     element('bulkImportSavedMappingsPages').hidden = pages === 1;
@@ -85,7 +92,7 @@ export class MappingPicker {
     if (!isDone) return;
     this.render();
     // The button that had it is gone.
-    element('bulkImportSavedMappingsGrid').querySelector<HTMLElement>('button:not([tabindex])')?.focus({ preventScroll: true });
+    this.focus();
   }
 
   #find(id: string | undefined): SavedMapping | undefined {

@@ -6,7 +6,7 @@ import { getTargetKeys } from '../session/attributes';
 import { getConditionBlockByConditionId, getMiddleBlock } from '../session/items';
 import type { ImportWorkspace } from '../workspace';
 import { findIncompleteSource, findInvalidRow, findMissingTargets, getMissingTargetsMessage, type IncompleteSource } from './checks';
-import { showBusy } from './stepPanels';
+import { focusStep, showBusy } from './stepPanels';
 
 /** The page on which merchants get their names and categories. */
 interface MerchantStep {
@@ -46,6 +46,7 @@ export class StepFlow {
       if (this.workspace.session !== session || session.step !== 'headers') return;
       session.step = 'categories';
       this.workspace.render();
+      focusStep(session);
       this.workspace.say(status);
     });
   }
@@ -65,6 +66,7 @@ export class StepFlow {
     await this.#prepare('Preparing review', () => {
       session.step = 'review';
       this.workspace.render();
+      focusStep(session);
       const { length } = rows.visible;
       this.workspace.say(`Review ${length} imported transaction${length === 1 ? '' : 's'}.`);
     });
@@ -75,6 +77,7 @@ export class StepFlow {
     const isReview = session.step === 'review';
     session.step = isReview ? 'categories' : 'headers';
     this.workspace.render();
+    focusStep(session);
     this.workspace.say(isReview ? 'Back to category mapping.' : 'Back to header mapping.');
   }
 

@@ -29,6 +29,11 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
     element(id).dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
 }
 
+/** The button that led here is gone. The next Enter goes on to what is missing, but never uploads by itself. */
+export function focusStep({ step }: ImportSession): void {
+  element({ headers: 'bulkImportNext', categories: 'bulkImportFinishReview', review: 'bulkImportReviewContent' }[step]).focus();
+}
+
 /** Dims the page and says what it is busy with; an empty text ends it. */
 export function showBusy(text: string): void {
   element('bulkImportWorkspace').classList.toggle('isTransitioning', text !== '');
