@@ -31,7 +31,7 @@ function mappingRow(mapping: BankTransactionMapping): Markup {
 <div class="bankMappingHead"><span class="bankMappingMode caption">${mode === 'automatic' ? 'Automatic' : 'Review required'}</span><label>${isActive ? 'Active' : 'Paused'}<input class="switch bankMappingStatus" type="checkbox" role="switch" data-mapping-id="${id}" aria-label="Activate mapping: ${when}"${isActive ? ' checked' : ''}></label></div>
 <dl><dt>When</dt><dd>${when}</dd><dt>Then</dt><dd>${outcome}</dd></dl>
 ${reason ? html`<p class="bankMappingReason">${reason}</p>` : ''}
-<footer class="bankMappingFooter"><span class="caption">${lastApplied(lastMatchedAt)} · ${count} matches</span><button type="button" class="control bankMappingDelete" data-mapping-id="${id}" aria-label="Delete mapping: ${when}">Delete</button></footer>
+<footer class="bankMappingFooter"><span class="caption">${lastApplied(lastMatchedAt)} · ${count === 1 ? '1 match' : `${count} matches`}</span><button type="button" class="control bankMappingDelete" data-mapping-id="${id}" aria-label="Delete mapping: ${when}">Delete</button></footer>
 </article>`;
 }
 
