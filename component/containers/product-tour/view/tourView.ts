@@ -44,6 +44,8 @@ export class TourView {
   hide(): void {
     this.forgetTarget();
     this.step = null;
+    // The next tour presses the same buttons.
+    this.lock(false);
     this.setState('hidden');
   }
 
