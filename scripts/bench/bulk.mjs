@@ -1,30 +1,73 @@
-/** Runs in the page: files every payment anew, and gives the time until the ledger shows it and the longest frame meanwhile. */
-async function refileEverything() {
-  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
-  const select = (id, value) => document.getElementById(id).selectValue(value);
-  document.getElementById('selectLedger').selectValue('bulkEdit');
-  await pause(1000);
-  select('bulkEditCurrentRegion', '');
-  const category = document.getElementById('bulkEditNewCategory').options.at(-1).value;
-  select('bulkEditNewCategory', category);
-  await pause(1000);
+const ROWS = 20_000;
 
-  const isShown = () => document.getElementById('transactionContent').textContent.split(category).length > 5;
-  const count = Number.parseInt(document.getElementById('bulkEditPreviewCount').textContent, 10);
-  const start = performance.now();
-  let longest = 0;
-  document.getElementById('bulkEditSubmit').click();
-  for (let last = start; !isShown() && last - start < 30_000;) {
-    const now = await new Promise((resolve) => requestAnimationFrame(resolve));
-    longest = Math.max(longest, now - last);
-    last = now;
-  }
-  const time = performance.now() - start;
-  await pause(2500);
-  document.getElementById('cancelBulkEdit').click();
-  return { count, time, longest };
+/** Runs in the page: gives so many payments a region of their own, behind the page's back, so that the dialog finds exactly those. */
+async function gatherPayments([count, region]) {
+  const ask = async (method, path, body) => {
+    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') };
+    const reply = await window.network.lumetoRequest({
+      url: `https://api.lumeto.localhost${path}`,
+      method,
+      headers,
+      ...(body && { body: JSON.stringify(body) }),
+    });
+    return JSON.parse(reply.body);
+  };
+  const { transaction } = await ask('GET', '/api/transactions/bootstrap');
+  const ids = transaction.filter(({ ledger, dpa }) => ledger === 'Spending' && !dpa).map(({ id }) => id);
+  const change = { ledger: 'Spending', operation: 'update', ids: ids.slice(0, count), updates: { region } };
+  const send = (chosenFrom) => ask('POST', '/api/transaction/bulk', { ...change, chosenFrom });
+  // The refusal of an old selection names the newest version.
+  const { resourceVersions } = await send(0);
+  const reply = await send(resourceVersions.transactions);
+  if (!reply.success) throw new Error(reply.message);
 }
 
-export function measureBulk(page) {
-  return page.evaluate(refileEverything);
+/** Runs in the page: chooses the gathered payments, and what they are to become. */
+async function choosePayments(region) {
+  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
+  const byId = (id) => document.getElementById(id);
+  const isKnown = () => byId('bulkEditCurrentRegion').options.some(({ value }) => value === region);
+  // The page may not have heard of the region yet.
+  for (let tries = 0; tries === 0 || (tries < 20 && !isKnown()); tries += 1) {
+    byId('cancelBulkEdit').click();
+    await pause(500);
+    byId('selectLedger').selectValue('bulkEdit');
+    await pause(500);
+  }
+  byId('bulkEditCurrentRegion').selectValue(region);
+  // The last one holds subscriptions, and would make one of every payment.
+  byId('bulkEditNewCategory').selectValue(byId('bulkEditNewCategory').options.at(-2).value);
+  await pause(2000);
+  return Number.parseInt(byId('bulkEditPreviewCount').textContent, 10);
+}
+
+/** Runs in the page: files the chosen payments anew, and gives the time until the ledger shows it and until the server has it. */
+async function refile() {
+  const category = document.getElementById('bulkEditNewCategory').value;
+  const countShown = () => document.getElementById('transactionContent').textContent.split(category).length;
+  const before = countShown();
+  const isSaved = () => document.getElementById('bulkEditStatus').textContent === 'Bulk edit applied.';
+  const start = performance.now();
+  const result = { drawn: null, saved: null, longest: 0 };
+  let isDrawn = false;
+  document.getElementById('bulkEditSubmit').click();
+  // What follows from the change, such as graphs and budgets, is drawn after it.
+  for (let last = start, end = start + 30_000; last < end;) {
+    const now = await new Promise((resolve) => requestAnimationFrame(resolve));
+    result.longest = Math.max(result.longest, now - last);
+    last = now;
+    // A frame shows what stood in the page when it began.
+    if (isDrawn) result.drawn ??= now - start;
+    isDrawn ||= countShown() > before;
+    if (!result.saved && isSaved()) [result.saved, end] = [now - start, now + 2500];
+  }
+  document.getElementById('cancelBulkEdit').click();
+  return result;
+}
+
+export async function measureBulk(page) {
+  const region = 'Iceland';
+  await page.evaluate(gatherPayments, [ROWS, region]);
+  const count = await page.evaluate(choosePayments, region);
+  return { count, ...(await page.evaluate(refile)) };
 }

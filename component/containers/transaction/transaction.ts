@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { openMerchantSite } from '#core/hostBridge';
+import { breathe } from '#core/motion/motion';
 import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
@@ -112,7 +113,11 @@ export class Transaction extends Container {
 
   /** With the subscriptions, whose badges the rows carry. */
   #load(options?: LedgerLoadOptions): Promise<void> {
-    void this.#subscriptions.hydrate().then((hasNews) => hasNews && this.#showSubscriptions());
+    void this.#subscriptions.hydrate().then(async (hasNews) => {
+      if (!hasNews) return;
+      await breathe();
+      this.#showSubscriptions();
+    });
     return this.#show(options);
   }
 

@@ -1,6 +1,5 @@
 import { yearOf, type Day } from '#domain/dates';
-import { LEDGER_KINDS } from '#domain/ledger/entry';
-import type { TransactionFilterOptions } from '#domain/ledger/query';
+import { filterOptionsOf } from '#domain/ledger/filterOptions';
 import type { TransactionsReply } from '#domain/ledger/replies';
 import { monthsOf, rowsOf, type LedgerBook } from '../book';
 
@@ -10,30 +9,10 @@ export function ledgerBootstrap(
   today: Day,
 ): Pick<TransactionsReply, 'transaction' | 'transactionFilterOptions' | 'years'> {
   const years = new Set([yearOf(today), ...monthsOf(book).map((month) => Math.floor(month / 12))]);
+  const transaction = rowsOf(book);
   return {
-    transaction: rowsOf(book),
-    transactionFilterOptions: filterOptions(book),
+    transaction,
+    transactionFilterOptions: filterOptionsOf(transaction),
     years: [...years].sort((first, second) => second - first).map(String),
   };
-}
-
-function filterOptions(book: LedgerBook): TransactionFilterOptions {
-  const found = Object.fromEntries(
-    LEDGER_KINDS.map((kind) => [kind, { categories: new Set<string>(), cards: new Set<string>(), regions: new Set<string>() }]),
-  );
-  for (const rows of book.values()) {
-    for (const row of rows) {
-      const { categories, cards, regions } = found[row.ledger];
-      if (row.category) categories.add(row.category);
-      if (row.card) cards.add(row.card);
-      if (row.region) regions.add(row.region);
-    }
-  }
-  const sorted = (names: Set<string>): string[] => [...names].sort((first, second) => first.localeCompare(second));
-  return Object.fromEntries(
-    Object.entries(found).map(([kind, { categories, cards, regions }]) => [
-      kind,
-      { categories: sorted(categories), cards: sorted(cards), regions: sorted(regions) },
-    ]),
-  ) as TransactionFilterOptions;
 }

@@ -114,7 +114,8 @@ function confirmRows<Name extends LedgerListName>(
   put: readonly LedgerRows[Name][],
   { rowId, stored = [] }: StoredRows,
 ): boolean {
-  if (put.length === 0) return true;
+  // The page has put them there as they are stored now.
+  if (stored.length === 0 && put.every(({ id, optimistic }) => id && !optimistic)) return true;
   const rows = put.map(({ optimistic: _optimistic, ...row }, index) => {
     const id = row.id ?? (index === 0 ? rowId : undefined);
     return { ...row, id, ...stored[index] } as LedgerRows[Name];

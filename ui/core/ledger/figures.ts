@@ -71,8 +71,18 @@ function show(summary: Partial<FinancialSummary>, question: number): void {
 
 /** Moves every figure as the server will once it has the same rows. */
 export function moveFigures(taken: readonly LedgerEntry[], put: readonly LedgerEntry[]): void {
-  const debts = [...taken.map((row) => moveRow(row, -1)), ...put.map((row) => moveRow(row, 1))];
-  moveCardBalances(debts.filter((debt) => debt !== null));
+  const sums: Sums = { cash: 0, reserve: 0, funds: new Map(), debts: new Map() };
+  for (const row of taken) addRow(row, -1, sums);
+  for (const row of put) addRow(row, 1, sums);
+  const { cash, reserve, funds, debts } = sums;
+  move(cash, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
+  move(reserve, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
+  for (const [fund, pence] of funds) {
+    moveFundDeposit(fund, -pence);
+    // What the fund holds was never free to spend.
+    move(pence, 'SERVER_DISPOSABLE');
+  }
+  moveCardBalances([...debts].map(([card, pence]) => ({ card, delta: fromPence(pence) })));
 }
 
 /** Money goes into the user's funds, or comes back when negative: what they hold isn't free to spend. */
@@ -80,27 +90,26 @@ export function moveIntoFunds(pence: Pence): void {
   move(-pence, 'SERVER_DISPOSABLE');
 }
 
-interface CardDebt {
-  card: string;
-  delta: number;
+/** What thousands of rows may come to together. */
+interface Sums {
+  cash: Pence;
+  reserve: Pence;
+  funds: Map<string, Pence>;
+  /** What is owed more on each credit card. */
+  debts: Map<string, Pence>;
 }
 
-/** Gives what the row adds to a credit card's debt. */
-function moveRow(row: LedgerEntry, direction: 1 | -1): CardDebt | null {
+function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   const { card = '', sinkingFund } = row;
   const { account } = kindRules[row.ledger];
   const amount = toPence(row.amount) * direction;
   const isOwed = UserState.CARDS.CREDIT.includes(card);
   // A card taken off the list counts as paid, whatever its repayments were.
   const movesCash: Record<Account, boolean> = { cash: true, purchase: !isOwed, borrowed: isOwed, reserve: true };
-  if (movesCash[account]) move(cashOf(row) * direction, 'SERVER_DISPOSABLE', 'SERVER_ASSETS', 'SERVER_NET_WORTH');
-  if (account === 'reserve') move(amount, 'SERVER_ASSETS', 'SERVER_NET_WORTH');
-  if (sinkingFund) {
-    moveFundDeposit(sinkingFund, -amount);
-    // What the fund holds was never free to spend.
-    move(amount, 'SERVER_DISPOSABLE');
-  }
-  return isOwed ? { card, delta: fromPence(debtOf(row) * direction) } : null;
+  if (movesCash[account]) sums.cash += cashOf(row) * direction;
+  if (account === 'reserve') sums.reserve += amount;
+  if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
+  if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + debtOf(row) * direction);
 }
 
 /** A figure that the server keeps to itself stays unknown. */
@@ -112,7 +121,7 @@ function move(pence: Pence, ...figures: Figure[]): void {
 }
 
 /** A card in the user's favour owes nothing, so debts don't simply add up. */
-function moveCardBalances(changes: readonly CardDebt[]): void {
+function moveCardBalances(changes: readonly { card: string; delta: number }[]): void {
   if (changes.length === 0) return;
   const { CREDIT } = FinancialState;
   const debtBefore = sumPositiveBalances(CREDIT.CARD_BALANCES);

@@ -51,6 +51,7 @@ export function replaceRows<Name extends LedgerListName>(
   put: readonly LedgerRows[Name][],
 ): LedgerRows[Name][] {
   const { get, set, isNewestFirst } = lists[name];
+  if (areReworded(taken, put)) return rewordRows(name, taken, put);
   const leaving = new Set(taken);
   const [found, rows]: LedgerRows[Name][][] = [[], []];
   for (const row of get()) (leaving.has(row) ? found : rows).push(row);
@@ -60,6 +61,32 @@ export function replaceRows<Name extends LedgerListName>(
     rows.splice(place, 0, row);
   }
   set(rows);
+  return found;
+}
+
+/** Whether the same rows come as they go, each on its day: they keep their places. */
+function areReworded(taken: readonly (LedgerEntry | RestEasyMovement)[], put: readonly (LedgerEntry | RestEasyMovement)[]): boolean {
+  const isKept = ({ id, date, optimistic }: LedgerEntry | RestEasyMovement, index: number): boolean => {
+    const next = put[index];
+    return Boolean(id) && id === next.id && date === next.date && !optimistic && !next.optimistic;
+  };
+  return taken.length > 0 && taken.length === put.length && taken.every(isKept);
+}
+
+/** There may be thousands, so no place is looked for. */
+function rewordRows<Name extends LedgerListName>(
+  name: Name,
+  taken: readonly LedgerRows[Name][],
+  put: readonly LedgerRows[Name][],
+): LedgerRows[Name][] {
+  const successors = new Map(taken.map((row, index) => [row, put[index]]));
+  const found: LedgerRows[Name][] = [];
+  const rows = lists[name].get().map((row) => {
+    const next = successors.get(row);
+    if (next) found.push(row);
+    return next ?? row;
+  });
+  lists[name].set(rows);
   return found;
 }
 

@@ -4,3 +4,14 @@ export const reducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)
 export function nextFrame(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => resolve()));
 }
+
+/** Between two long pieces of work: the window draws and takes what is typed. One that isn't on show is not waited for. */
+export function breathe(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, 50);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+}

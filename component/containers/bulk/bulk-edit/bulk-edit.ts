@@ -6,6 +6,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { chosenFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
+import { breathe } from '#core/motion/motion';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
@@ -115,11 +116,10 @@ export class BulkEdit extends Container {
     this.#setBusy(true);
     this.#status.say(isDeletion ? 'Deleting matched transactions...' : 'Applying bulk update...');
     const outcome = await this.#send(change);
+    await breathe();
     this.#setBusy(false);
     this.#refreshPreview();
     if (!outcome.isDone) this.#status.say(outcome.message, { isError: true, ms: 7000 });
-    else if (!outcome.isShown)
-      this.#status.say('Changes saved. Refresh the transaction view to hydrate the latest cache.', { isError: true, ms: 7500 });
     else this.#status.say(isDeletion ? 'Selected transactions deleted.' : 'Bulk edit applied.', { ms: 4400 });
   }
 

@@ -190,8 +190,9 @@ export class TransactionEngine {
 
   #apply({ data, credit, globalTotals, subscriptionTracking }: ProcessTransactionsReply, state: LedgerFilterState): void {
     const { TRANSACTION, CREDIT } = FinancialState;
-    const flags = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...subscriptionTracking?.transactionFlags };
-    if (!sameRows([flags], [TRANSACTION.SUBSCRIPTION_FLAGS])) TRANSACTION.SUBSCRIPTION_FLAGS = flags;
+    const flags = subscriptionTracking?.transactionFlags ?? {};
+    const known = Object.keys(flags).map((id) => TRANSACTION.SUBSCRIPTION_FLAGS[id]);
+    if (!sameRows(Object.values(flags), known)) TRANSACTION.SUBSCRIPTION_FLAGS = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...flags };
     const listed = this.#shown?.ledgerEntries ?? [];
     this.#show(this.#compose(state, !data || !shownKinds(state).ledger || sameRows(data, listed) ? listed : data));
     if (globalTotals) applyLedgerTotals(globalTotals);
@@ -205,7 +206,9 @@ export class TransactionEngine {
   }
 
   /** Null when that is what the page shows already. */
-  #compose(state: LedgerFilterState, ledgerEntries: readonly LedgerEntry[]): Draft | null {
+  #compose(state: LedgerFilterState, found: readonly LedgerEntry[]): Draft | null {
+    const listed = this.#shown?.ledgerEntries ?? [];
+    const ledgerEntries = sameList(found, listed) ? listed : found;
     const movements = FinancialState.REST_EASY.ENTRY;
     const from = [JSON.stringify(state), ledgerEntries, movements, EditedRow.current, ...rowSources()];
     if (this.#shown && sameList(from, this.#shown.from)) return null;

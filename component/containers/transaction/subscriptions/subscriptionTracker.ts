@@ -75,13 +75,14 @@ export function fillSubscriptions({ items = [], transactionFlags = {} }: Trackin
   const flags: Record<string, SubscriptionFlag> = {};
   const subscriptions = items.map(({ matchedTransactionIds, ...item }) => {
     const { state, isTracked, transactionId } = item;
+    const flag: SubscriptionFlag = { isTracked, label: 'SUB', state, tone: state };
     for (const id of new Set([...matchedTransactionIds, transactionId])) {
       details[id] = item;
-      flags[id] = { isTracked, label: 'SUB', state, tone: state };
+      flags[id] = flag;
     }
     return item;
   });
   FinancialState.TRANSACTION.SUBSCRIPTION_DETAILS = details;
-  FinancialState.TRANSACTION.SUBSCRIPTION_FLAGS = { ...flags, ...transactionFlags };
+  FinancialState.TRANSACTION.SUBSCRIPTION_FLAGS = Object.assign(flags, transactionFlags);
   return subscriptions;
 }
