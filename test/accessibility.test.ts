@@ -110,6 +110,16 @@ test('nothing keeps anybody from using the workspace', async () => {
     ['open select', click('#filterSpendingCategories')],
     ['notifications', then(then(click('#openNotifications')))],
     ['recent changes', then(click('#openRecentChanges'))],
+    ['monthly report', then(click('#openMonthlyReport'))],
+    ['months with a report', click('#monthlyReportPickerToggle')],
+    ['bulk edit', then(then(enter('bulkEdit')))],
+    [
+      'bulk deletion with its rows',
+      async () => {
+        await page.locator('#bulkEditAction').evaluate((select: Select) => select.selectValue('delete'));
+        await page.click('#bulkEditSelectionListToggle');
+      },
+    ],
     ['documentation', then(click('#openDocs'))],
     ...['spending', 'income', 'creditRepay', 'loanRepay', 'restEasy'].map((kind): Screens[number] => [kind, then(enter(kind))]),
     ['sinking funds', then(click('#showSinkingFunContainer'))],

@@ -77,6 +77,6 @@ export function getEntryTone({ operation, entityType }: RecentChangeEntry): stri
   if (done.includes('updated') || done.includes('refinanced')) return 'edit';
   if (done.includes('deleted') || done === 'taken') return 'outflow';
   if (kind === 'rest_easy') return 'reserve';
-  if (done === 'funded' || kind === 'income') return 'inflow';
-  return ['spending', 'credit_repayment', 'loan_repayment'].includes(kind) ? 'outflow' : 'neutral';
+  // Red is for what has gone: a payment that was entered is no loss.
+  return done === 'funded' || kind === 'income' ? 'inflow' : 'neutral';
 }

@@ -6,7 +6,8 @@ import { isRecord } from '#domain/json';
 import { getEntryTone, getOperationLabel, readMoney, type RecentChangeEntry } from './changeEntry';
 import { getBulkChangeGroups, type BulkChangeGroup } from './changeSets';
 
-const time = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
+/** The day stands above its entries. */
+const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
 
 function dayOf({ timestamp }: RecentChangeEntry): string {
   const at = new Date(timestamp);

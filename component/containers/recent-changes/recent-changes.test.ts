@@ -55,7 +55,7 @@ test('an entry says what was done to what, when, and how the amount changed', as
   open();
   await vi.waitFor(() => expect(text('.recentChangeTitle')).toEqual(['Tesco', '<b>Car</b>', 'Opening']));
   expect(text('.recentChangeEyebrow')).toEqual(['Spending', 'Rava Devi', 'Loan Repayment']);
-  expect(text('.recentChangeMeta')).toEqual(['05 Mar, 14:07 - Groceries', '04 Mar, 09:00 - Groceries', 'Just now - Groceries']);
+  expect(text('.recentChangeMeta')).toEqual(['14:07 - Groceries', '09:00 - Groceries', 'Just now - Groceries']);
   expect(text('.recentChangeBadge')).toEqual(['Edited', 'Taken', 'Added']);
   expect(text('.recentChangeAmount')).toEqual(['£5.00£7.50', '£5.00']);
   expect(text('.recentChangesDateDivider')).toEqual(['5th Mar 2026', '4th Mar 2026', 'Unknown date']);
@@ -83,6 +83,7 @@ test('pages turn one by one, and only what may have changed is asked for again',
 test.each([
   [{ operation: 'bulk_deleted' }, 'bulk', 'Bulk Deleted'],
   [{ operation: 'target_updated' }, 'edit', 'Edited'],
+  [{ operation: 'created', entityType: 'spending' }, 'neutral', 'Added'],
   [{ operation: 'created', entityType: 'income' }, 'inflow', 'Added'],
   [{ operation: 'created', entityType: 'rest_easy' }, 'reserve', 'Added'],
   [{ operation: 'created', entityType: 'card' }, 'neutral', 'Added'],
