@@ -10,7 +10,8 @@ test.each([
   ['to the left of a target near the right edge', [900, 200, 80, 60], { left: 584, top: 130 }],
   ['below a target that is too wide for either side', [40, 40, 920, 60], { left: 350, top: 116 }],
   ['above it when there is no room below', [40, 400, 920, 100], { left: 350, top: 184 }],
-  ['inside the window, clear of the controls', [0, 0, 1000, 600], { left: 350, top: 16 }],
+  ['at the foot of a target that fills the window, clear of the controls', [0, 0, 1000, 600], { left: 350, top: 384 }],
+  ['on the air around it when nearly all fits above', [40, 222, 920, 300], { left: 350, top: 16 }],
   ['never above the window’s edge', [100, 10, 100, 20], { left: 216, top: 16 }],
   ['never on the controls', [100, 560, 100, 20], { left: 216, top: 384 }],
 ])('puts the words %s', (_where, [left, top, width, height], place) => {

@@ -11,7 +11,7 @@ export interface Size {
 }
 
 /** Air around what a step lights up. */
-const spotlightPadding = 12;
+export const spotlightPadding = 12;
 /** Nothing of the tour comes nearer to the window's edges, nor to its own controls. */
 export const viewportPadding = 16;
 const tooltipGap = 16;
@@ -28,7 +28,10 @@ export function placeSpotlight({ left, top, width, height }: Box): Box {
   };
 }
 
-/** Beside the target where there is room, else below it, else above; never over the controls, which begin at `room.height`. */
+/**
+ * Beside the target where there is room, else below it, else above. On a target that fills the window it stands at the
+ * foot, since headings are at the top. Never over the controls, which begin at `room.height`.
+ */
 export function placeTooltip({ left, top, width, height }: Box, tooltip: Size, room: Size): { left: number; top: number } {
   const [right, bottom] = [left + width, top + height];
   const roomRight = room.width - right;
@@ -37,8 +40,10 @@ export function placeTooltip({ left, top, width, height }: Box, tooltip: Size, r
   let y = top + (height - tooltip.height) / 2;
   if (x < viewportPadding || x + tooltip.width > room.width - viewportPadding) {
     x = left + (width - tooltip.width) / 2;
+    const above = top - tooltip.height - tooltipGap;
     const fitsBelow = room.height - bottom >= tooltip.height + tooltipGap;
-    y = fitsBelow ? bottom + tooltipGap : top - tooltip.height - tooltipGap;
+    const fitsAbove = above >= viewportPadding - spotlightPadding;
+    y = fitsBelow || !fitsAbove ? bottom + tooltipGap : above;
   }
   return {
     left: Math.round(clamp(x, viewportPadding, room.width - tooltip.width - viewportPadding)),

@@ -1,5 +1,5 @@
 import type { TourStep } from '../steps/tourStep';
-import type { Box } from './placement';
+import { spotlightPadding, type Box } from './placement';
 
 /** The open list of a select stands in a shadow tree of its own. */
 function findTarget(selector: string): HTMLElement | null {
@@ -24,13 +24,24 @@ export function getTarget({ selector, fallback }: TourStep): HTMLElement {
   return document.body;
 }
 
-/** A tab of the settings lights up with the column around it, which scrolls. */
+/** A tab of the settings lights up as it is seen: with its heading, down to the foot of the window. */
 export function getTargetBox(target: HTMLElement): Box {
   const block = target.closest<HTMLElement>('.settingsBlock');
-  const column = block?.closest<HTMLElement>('.settings');
-  if (!block || !column) return target.getBoundingClientRect();
-  const { left, top, width, height } = column.getBoundingClientRect();
-  const { marginLeft, paddingLeft } = getComputedStyle(block);
-  const indent = parseFloat(marginLeft) + parseFloat(paddingLeft);
-  return { left: left + indent, top, width: Math.max(1, width - indent), height };
+  const page = block?.closest<HTMLElement>('#settingsPage');
+  if (!block || !page) return visiblePart(target);
+  const { left, width } = block.getBoundingClientRect();
+  const { top, height } = page.getBoundingClientRect();
+  return { left, top: top + spotlightPadding, width, height };
+}
+
+/** Without what is scrolled out of sight. */
+function visiblePart(element: HTMLElement): Box {
+  let { left, top, right, bottom } = element.getBoundingClientRect();
+  for (let each: HTMLElement | null = element; each && getComputedStyle(each).position !== 'fixed'; each = each.parentElement) {
+    if (each === element || getComputedStyle(each).overflowY === 'visible') continue;
+    const frame = each.getBoundingClientRect();
+    [left, top] = [Math.max(left, frame.left), Math.max(top, frame.top)];
+    [right, bottom] = [Math.min(right, frame.right), Math.min(bottom, frame.bottom)];
+  }
+  return { left, top, width: Math.max(1, right - left), height: Math.max(1, bottom - top) };
 }
