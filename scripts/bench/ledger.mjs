@@ -51,28 +51,29 @@ async function scrollThrough() {
   return frames.slice(1);
 }
 
-/** Runs in the page: shows every graph for all years and for one again, and gives the longest frame meanwhile. */
+/** Runs in the page: opens every graph, shows it for one year and for all again, and gives the longest frame meanwhile. */
 async function redrawGraphs() {
-  const pause = (time) => new Promise((resolve) => setTimeout(resolve, time));
   const years = document.getElementById('selectYear');
   let longest = 0;
+  const watch = async (change) => {
+    let last = performance.now();
+    const end = last + 2500;
+    // The frame that the change itself is in counts as well.
+    change();
+    while (last < end) {
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+  };
   for (const tab of document.querySelectorAll('.graphButtons')) {
-    tab.click();
-    await pause(2000);
-    for (const year of ['1', String(new Date().getFullYear())]) {
-      let isWatching = true;
-      let last = performance.now();
-      const watch = () => {
-        const now = performance.now();
-        longest = Math.max(longest, now - last);
-        last = now;
-        if (isWatching) requestAnimationFrame(watch);
-      };
-      requestAnimationFrame(watch);
-      years.setValue([year]);
-      years.dispatchEvent(new Event('change', { bubbles: true }));
-      await pause(2500);
-      isWatching = false;
+    await watch(() => tab.click());
+    for (const year of [String(new Date().getFullYear()), '1']) {
+      await watch(() => {
+        years.setValue([year]);
+        years.dispatchEvent(new Event('change', { bubbles: true }));
+      });
     }
   }
   return longest;

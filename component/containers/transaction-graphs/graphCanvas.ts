@@ -2,6 +2,7 @@ import type { Chart, ChartConfiguration, ChartType } from 'chart.js';
 import { ChartRegistry } from '#core/charts/chartRegistry';
 import { loadCharting, renderChart } from '#core/charts/renderChart';
 import { EventBus } from '#core/eventBus';
+import { drawingTurn } from '#core/motion/drawingTurns';
 import type { Reveal } from './graphOptions';
 
 type Slot = 'TRANSACTION_CASHFLOW' | 'TRANSACTION_REST_EASY' | 'GAUSSIAN' | 'DAILY_SPEND';
@@ -27,8 +28,7 @@ export class GraphCanvas {
     // What is drawn under the loading screen comes in once that has gone.
     this.#isRevealDue ||= animate || EventBus.get('Loader:Active') === true;
     await loadCharting();
-    // Not in one go with what the same answer changes elsewhere.
-    await new Promise((resolve) => setTimeout(resolve));
+    await drawingTurn();
     if (drawing !== this.#drawing) return;
     const animateReveal = this.#isRevealDue;
     this.#isRevealDue = false;

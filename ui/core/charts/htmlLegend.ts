@@ -3,15 +3,26 @@ import { UiElement } from '../elements/element';
 import {
   ChartLegendTemplates,
   groupToOpen,
+  legendColour,
   legendEntries,
   legendGroups,
-  swatchColour,
   type LegendEntry,
   type LegendGroup,
 } from './legendItems';
 
+let pattern: HTMLButtonElement | undefined;
+
+/** Ten years of months are copied much quicker than they are written. */
+function blankButton(): HTMLButtonElement {
+  pattern ??= UiElement.createElement('button')
+    .addClass('customLegendItems')
+    .html(ChartLegendTemplates.legends({ text: '' })).el!;
+  return pattern.cloneNode(true) as HTMLButtonElement;
+}
+
 function entryButton(chart: Chart, { index }: LegendEntry, text: string): HTMLButtonElement {
-  const button = UiElement.createElement('button').addClass('customLegendItems').html(ChartLegendTemplates.legends({ text })).el!;
+  const button = blankButton();
+  button.querySelector('.customLegendLabel')!.textContent = text;
   button.type = 'button';
   button.dataset.index = String(index);
   button.title = text;
@@ -48,7 +59,7 @@ function groupSection(chart: Chart, { name, title, entries }: LegendGroup, openG
   section.dataset.group = name;
   section.open = openGroups.has(name);
   section.ontoggle = () => (section.open ? openGroups.add(name) : openGroups.delete(name));
-  const buttons = entries.map((entry) => entryButton(chart, entry, entry.dataset.legendLabel || entry.item.text));
+  const buttons = entries.map((entry) => entryButton(chart, entry, entry.dataset.legendLabel || entry.text));
   const heading = [part('span', 'legendGroupTitle', title), part('span', 'legendGroupCount', String(entries.length))];
   section.append(part('summary', 'legendGroupSummary', ...heading, toggle), part('div', 'legendGroupItems', ...buttons));
   return section;
@@ -68,9 +79,8 @@ function showGroupState(section: HTMLElement, shown: number, count: number): voi
   toggle.textContent = states[state].text;
 }
 
-function showEntryState(button: HTMLElement, { item, dataset }: LegendEntry, isShown: boolean): void {
-  const line = item.lineWidth ? item.strokeStyle : null;
-  button.style.setProperty('--legend-colour', swatchColour(dataset, line, item.fillStyle));
+function showEntryState(button: HTMLElement, colour: string, isShown: boolean): void {
+  button.style.setProperty('--legend-colour', colour);
   button.ariaPressed = String(isShown);
   button.classList.toggle('customLegendItemsHidden', !isShown);
 }
@@ -97,28 +107,43 @@ export function htmlLegend(containerId: string): Plugin {
     }
     controls = groups
       ? groups.map((group) => groupSection(chart, group, openGroups))
-      : entries.map((entry) => entryButton(chart, entry, entry.item.text));
+      : entries.map((entry) => entryButton(chart, entry, entry.text));
     container.classList.toggle('legendGrouped', groups !== null);
     fill(container, controls);
   };
 
+  /** True when it has other controls than before. */
+  const follow = (chart: Chart, container: HTMLElement, entries: readonly LegendEntry[]): boolean => {
+    const shape = JSON.stringify(entries.map(({ index, text, dataset }) => [index, text, dataset.legendLabel, dataset.legendGroup]));
+    // Controls that only change their state stay, and with them the focus, open groups and transitions.
+    const isDrawn = shape === drawnShape && controls.every((el) => el.parentElement === container);
+    if (!isDrawn) draw(chart, container, entries);
+    drawnShape = shape;
+    for (const { name, entries: members } of legendGroups(entries) ?? []) {
+      const shown = members.filter(({ index }) => chart.isDatasetVisible(index)).length;
+      showGroupState(container.querySelector(`[data-group="${CSS.escape(name)}"]`)!, shown, members.length);
+    }
+    return !isDrawn;
+  };
+
+  let updates = 0;
+
   return {
     id: 'htmlLegend',
-    afterUpdate(chart) {
+    /** A legend of other lines leaves the chart another room: known first, the chart is drawn once and never jumps. */
+    beforeUpdate(chart) {
+      const update = ++updates;
       const container = document.getElementById(containerId);
-      if (!container) return;
-      const entries = legendEntries(chart);
-      const shape = JSON.stringify(entries.map(({ index, item, dataset }) => [index, item.text, dataset.legendLabel, dataset.legendGroup]));
-      // Controls that only change their state stay, and with them the focus, open groups and transitions.
-      const isDrawn = shape === drawnShape && controls.every((el) => el.parentElement === container);
-      if (!isDrawn) draw(chart, container, entries);
-      drawnShape = shape;
-
-      const isShown = ({ index, item }: LegendEntry) => chart.isDatasetVisible(index) && !item.hidden;
-      for (const entry of entries) showEntryState(container.querySelector(`[data-index="${entry.index}"]`)!, entry, isShown(entry));
-      for (const { name, entries: members } of legendGroups(entries) ?? []) {
-        const shown = members.filter(isShown).length;
-        showGroupState(container.querySelector(`[data-group="${CSS.escape(name)}"]`)!, shown, members.length);
+      if (container && follow(chart, container, legendEntries(chart)) && chart.canvas.checkVisibility()) chart.resize();
+      // A new size has brought all up to date.
+      return update === updates;
+    },
+    afterUpdate(chart) {
+      const buttons = document.getElementById(containerId)?.querySelectorAll<HTMLElement>('[data-index]') ?? [];
+      const entries = new Map(legendEntries(chart).map((entry) => [String(entry.index), entry]));
+      for (const button of buttons) {
+        const entry = entries.get(button.dataset.index!)!;
+        showEntryState(button, legendColour(chart, entry), chart.isDatasetVisible(entry.index));
       }
     },
   };

@@ -1,4 +1,4 @@
-import type { Chart, LegendItem } from 'chart.js';
+import type { Chart } from 'chart.js';
 import { themeColour } from '../appearance/appearance';
 import { html, type Markup } from '../markup';
 
@@ -24,31 +24,43 @@ export interface ColouredDataset extends LegendDataset {
 
 export interface LegendEntry {
   index: number;
-  item: LegendItem;
+  text: string;
   dataset: ColouredDataset;
 }
 
 const ungrouped = '__ungrouped__';
 const invisible = ['', 'transparent', 'rgba(0,0,0,0)', 'rgba(0, 0, 0, 0)'];
 
-export function legendEntries(chart: Chart): LegendEntry[] {
-  const items = chart.options.plugins?.legend?.labels?.generateLabels?.(chart) ?? [];
-  const entries = items.map((item) => {
-    const index = item.datasetIndex ?? 0;
-    return { item, index, dataset: chart.data.datasets[index] as LegendEntry['dataset'] };
-  });
-  return entries.filter(({ dataset }) => !dataset.legendHidden);
+/** In the order in which the chart draws its datasets. */
+export function legendEntries({ data }: Pick<Chart, 'data'>): LegendEntry[] {
+  const orderOf = ({ dataset }: LegendEntry) => (dataset as { order?: number }).order ?? 0;
+  return data.datasets
+    .map((dataset, index) => ({ index, text: dataset.label ?? '', dataset: dataset as ColouredDataset }))
+    .filter(({ dataset }) => !dataset.legendHidden)
+    .sort((first, second) => orderOf(first) - orderOf(second));
+}
+
+function firstVisible(colours: readonly unknown[]): string | undefined {
+  const single = colours.map((colour) => (Array.isArray(colour) ? colour[0] : colour));
+  return single.find((colour) => typeof colour === 'string' && !invisible.includes(colour));
 }
 
 /** The colour that stands for a dataset; the given ones are what it was drawn with, should it name none itself. */
 export function swatchColour({ legendColor, borderColor, backgroundColor }: ColouredDataset, ...drawn: unknown[]): string {
-  const candidates = [legendColor, borderColor, backgroundColor, ...drawn];
-  const colours = candidates.map((colour) => (Array.isArray(colour) ? colour[0] : colour));
-  return colours.find((colour) => typeof colour === 'string' && !invisible.includes(colour)) ?? themeColour('text');
+  return firstVisible([legendColor, borderColor, backgroundColor, ...drawn]) ?? themeColour('text');
+}
+
+/** The same in a chart's legend. What a dataset was drawn with is looked up only where that tells. */
+export function legendColour(chart: Chart, { index, dataset }: LegendEntry): string {
+  const { legendColor, borderColor, backgroundColor } = dataset;
+  const named = firstVisible([legendColor, borderColor, backgroundColor]);
+  if (named) return named;
+  const drawn = chart.getDatasetMeta(index).controller.getStyle(0, false) as { borderWidth?: number } & ColouredDataset;
+  return swatchColour({}, drawn.borderWidth ? drawn.borderColor : null, drawn.backgroundColor);
 }
 
 export const ChartLegendTemplates = {
-  legends: ({ text }: Pick<LegendItem, 'text'>): Markup =>
+  legends: ({ text }: Pick<LegendEntry, 'text'>): Markup =>
     html`<span class="customLegendColor"></span
       ><span class="customLegendCopy"><span class="customLegendLabel">${text}</span></span>`,
 };

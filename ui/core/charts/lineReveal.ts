@@ -60,7 +60,6 @@ function startReveal(chart: RevealingChart, { duration, revealStartsAtPerformanc
 
   chart.$cashFlowLineRevealProgress = 0;
   chart.stop();
-  chart.draw();
   request();
 }
 
@@ -95,6 +94,7 @@ export function cashFlowLineReveal(startHidden = false): Plugin<ChartType, LineR
     beforeDatasetsDraw(drawn) {
       const chart = drawn as RevealingChart;
       const { $cashFlowLineRevealProgress: progress, chartArea, ctx } = chart;
+      if (progress === 0) return false;
       if (!chartArea || !(progress < 1)) return;
       ctx.save();
       ctx.beginPath();

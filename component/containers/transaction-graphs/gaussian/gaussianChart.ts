@@ -11,6 +11,9 @@ import { gaussianReveal } from './gaussianReveal';
 
 type Curve = DistributionReply['datasets'][number];
 
+/** Among more curves than these nobody sees a corner, and bends take longest to work out. */
+const MOST_BENT = 36;
+
 const monthName = (month: number) => String(Calendar.MONTH_ALPHABETICAL_SHORT[month] ?? '');
 /** An axis of money off the usual day, in whole units. */
 const signed = (value: number) => `${value > 0 ? '+' : ''}${formatMoney(value).replace(/\.00$/, '')}`;
@@ -38,7 +41,7 @@ export function gaussianChart(
           borderColor: colour,
           borderWidth: 2,
           fill: false,
-          cubicInterpolationMode: 'monotone' as const,
+          cubicInterpolationMode: curves.length > MOST_BENT ? ('default' as const) : ('monotone' as const),
           // The line itself is as wide as its points would be.
           pointRadius: 0,
           pointBackgroundColor: colour,

@@ -21,7 +21,7 @@ test('the words say what the curves come to', () => {
     'Typical day | £35.50 | 40 active days | neutral',
     'Most stable | Feb 2025 | 67/100 stability | good',
     'Most volatile | Mar 2025 | Std dev £40.00 | warn',
-    'Largest day | £900.00 | 11/03/2025 | danger',
+    'Largest day | £900.00 | 11th Mar 2025 | danger',
   ]);
 });
 

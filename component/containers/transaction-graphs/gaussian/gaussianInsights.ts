@@ -1,5 +1,6 @@
 import { formatMoney } from '#core/amounts';
 import { Calendar } from '#core/constants';
+import { formatLongDate } from '#core/dates';
 import { UserState } from '#core/state/userState';
 import type { DistributionReply } from '#domain/ledger/graphs';
 
@@ -67,7 +68,7 @@ function metricsOf(summary: Partial<Summary>, trend: string, isGrouped: boolean)
     {
       label: 'Largest day',
       value: amountText(highestOutlier?.amount),
-      meta: highestOutlier?.date || trend,
+      meta: formatLongDate(highestOutlier?.date ?? '') || trend,
       tone: highestOutlier?.isOutlier ? 'danger' : 'neutral',
     },
   ];

@@ -43,6 +43,7 @@ export const gaussianReveal = (): Plugin =>
   chartReveal({ id: 'gaussianReveal', duration: 1050, ease }, (progressOf) => ({
     beforeDatasetDraw(chart) {
       const progress = progressOf();
+      if (progress === 0) return false;
       if (progress === 1) return;
       const { ctx, chartArea } = chart;
       const [left, right] = bandOf(chart, progress);

@@ -1,5 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import type { Markup } from '#core/markup';
+import { drawFirst, framePainted } from '#core/motion/drawingTurns';
 import { nextFrame } from '#core/motion/motion';
 import type { Answer } from '#core/service/apiClient';
 import { LumetoService } from '#core/service/lumetoService';
@@ -111,7 +112,7 @@ export class TransactionEngine {
     const reading = this.#read(state, { isCurrent, refreshRestEasy, whenListed: () => listing });
     // Its failure is met below, after the rows that are here already.
     reading.catch(() => {});
-    if (isListed) listing = this.#listStored(state, context);
+    if (isListed) drawFirst((listing = this.#listStored(state, context)));
     try {
       if (!(await listing)) return;
       const reply = await reading;
@@ -180,9 +181,12 @@ export class TransactionEngine {
     let draft = this.#compose(state, findStoredEntries(state));
     if (!(await leaving)) return false;
     if (!sameList(stores, storedLists())) draft = this.#compose(state, findStoredEntries(state));
-    this.#show(draft);
+    this.#showRows(draft);
     if (context) this.#animation!.reveal(context);
     this.#preparation.start(FinancialState.TRANSACTION.LIST);
+    // Rows that move, and figures that count, in one frame would make it a long one.
+    if (context?.animate) await framePainted();
+    if (draft) this.#showSummary();
     recountLedgerTotals();
     EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
     return true;
@@ -223,9 +227,18 @@ export class TransactionEngine {
 
   #show(draft: Draft | null): void {
     if (!draft) return;
+    this.#showRows(draft);
+    this.#showSummary();
+  }
+
+  #showSummary(): void {
+    if (this.#shown) this.summary.renderFilterSummary(this.#shown.entries, this.#shown.state);
+  }
+
+  #showRows(draft: Draft | null): void {
+    if (!draft) return;
     const isNewView = draft.from[0] !== this.#shown?.from[0];
     this.#shown = draft;
-    this.summary.renderFilterSummary(draft.entries, draft.state);
     if (!hasLedgerList()) return;
     showLedgerRows(draft.rows, isNewView);
     this.#bankImports?.scheduleVisibilityCheck();

@@ -1,7 +1,7 @@
 import type { Chart } from 'chart.js';
 import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
 import { renderChart } from '#core/charts/renderChart';
-import { nextFrame } from '#core/motion/motion';
+import { drawingTurn } from '#core/motion/drawingTurns';
 import type { BurnForecastSeries } from '#domain/budgets';
 import { BudgetChartBuilder } from '../chart/budgetChartBuilder';
 
@@ -29,7 +29,7 @@ export class ForecastGraph {
     if (!series) return this.destroy();
     await workspaceUncovered();
     // A graph area that was just written has no size yet.
-    await nextFrame();
+    await drawingTurn();
     if (drawing !== this.#drawing) return;
     const shape = shapeOf(series);
     if (shape !== this.#shape || this.#chart?.canvas.isConnected === false) this.destroy();
