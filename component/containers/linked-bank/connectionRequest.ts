@@ -10,6 +10,7 @@ import { ApiClient } from '#core/service/apiClient';
 import { ConnectionWatch } from '#core/service/connectionWatch';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
+import { knownEnds } from './awaitedRequests';
 import { isBankLimitReached } from './bankLists';
 import { describeOutcome, readBankRequest, type BankRequest, type ConnectionError } from './requestOutcome';
 
@@ -70,6 +71,7 @@ export class ConnectionRequest {
   async cancelConnection(): Promise<void> {
     await whileBusy('abortConnection', async () => {
       const { bank, name, connectionId } = this.shown;
+      knownEnds.add(connectionId);
       this.watch.stopConnectionWatch();
       const reply = await this.service.cancelRequisition({ bank, connectionId, name }).catch(() => null);
       if (reply?.success === true) return this.finalizeConnectionUpdate({ bypassCache: false });
@@ -90,6 +92,10 @@ export class ConnectionRequest {
     }
   }
 
+  isWatching(connectionId: string): boolean {
+    return this.watch.activeConnectionId === connectionId;
+  }
+
   stop(): void {
     this.watch.stopConnectionWatch();
   }
@@ -103,9 +109,13 @@ export class ConnectionRequest {
   }
 
   private async applyConnectionUpdate({ status, institutionName, resourceVersions }: ConnectionUpdate): Promise<void> {
+    const { name, connectionId } = this.shown;
     write('connectionStatus', titleCase(status));
     ApiClient.adoptResourceVersions(resourceVersions);
-    if (status !== 'connected') appendError(describeOutcome(status, institutionName || this.shown.name));
+    if (status !== 'connected') {
+      if (!knownEnds.has(connectionId)) appendError(describeOutcome(status, institutionName || name));
+      knownEnds.add(connectionId);
+    }
     await this.finalizeConnectionUpdate({ bypassCache: true });
   }
 
@@ -116,6 +126,6 @@ export class ConnectionRequest {
   }
 }
 
-function appendError({ title, message, action }: ConnectionError): void {
+export function appendError({ title, message, action }: ConnectionError): void {
   EventBus.emit('Notification:Show', { tone: 'warning', eyebrow: 'Bank connections', title, message, ...(action ? { action } : {}) });
 }

@@ -130,6 +130,24 @@ test('a request that can’t be cancelled goes on, and says so', async () => {
   await vi.waitFor(() => expect(element('bankConnectionPopup').inert).toBe(true));
 });
 
+test('a request that ends while another is watched is told of too, unless it was cancelled here', async () => {
+  server = { ...server, pending: [], connected: [], accounts: [], attention: [] };
+  const waiting = [ids[0], ids[1]].map((connectionId) => ({ connectionId, ...monzo, id: [], link: 'https://bank.example/' }));
+  const follow = async (pending: typeof waiting) => {
+    server.pending = pending;
+    EventBus.emit('Realtime:BanksChanged');
+    await vi.waitFor(() => expect(document.querySelectorAll('.cancelPendingConnection')).toHaveLength(pending.length));
+  };
+  await follow(waiting);
+  await follow(waiting.slice(1));
+  expect(shown.map(({ title }) => title)).toEqual(['Bank Not Linked']);
+  server.pending = [];
+  document.querySelector<HTMLElement>('.cancelPendingConnection')!.click();
+  await vi.waitFor(() => expect(asked('/goCardless/cancel')).toHaveLength(1));
+  await follow([]);
+  expect(shown).toHaveLength(1);
+});
+
 test('what was missed is offered until the user has chosen', async () => {
   const recovery = { fromDate: '2025-03-05', accountId: 'a1' };
   server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'], recovery }];

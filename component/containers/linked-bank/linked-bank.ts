@@ -4,7 +4,8 @@ import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { BankRecovery } from './bankRecovery';
 import { refreshBankState } from './bankLists';
-import { ConnectionRequest, type ChosenBank } from './connectionRequest';
+import { AwaitedRequests } from './awaitedRequests';
+import { appendError, ConnectionRequest, type ChosenBank } from './connectionRequest';
 import { forgetTourAccount } from './tourAccount';
 
 declare module '#core/eventBus' {
@@ -36,6 +37,7 @@ export class LinkedBank extends Container {
       this.recovery.showBankRenewalPrompt();
     },
   );
+  private readonly awaited = new AwaitedRequests((connectionId) => this.request.isWatching(connectionId), appendError);
   private readonly subscriptions: Remover[];
 
   constructor(host: HTMLElement) {
@@ -60,7 +62,7 @@ export class LinkedBank extends Container {
     UiEvents.onClick('[data-bank-recovery-choice]', (_event, { dataset }) =>
       this.recovery.saveBankRecoveryChoice(dataset.bankRecoveryChoice!),
     );
-    void this.refreshBankState();
+    void this.refreshBankState().then(() => this.awaited.follow());
   }
 
   override onDestroy(): void {
@@ -76,6 +78,7 @@ export class LinkedBank extends Container {
   private async refreshBanksFromRealtime(): Promise<void> {
     const reply = await this.refreshBankState({ bypassCache: true });
     if (reply?.success !== true) return;
+    this.awaited.follow();
     this.recovery.showBankRenewalPrompt();
     EventBus.emit('LinkedBank:BankStateUpdated');
   }

@@ -1,3 +1,4 @@
+import { knownEnds } from '#containers/linked-bank/awaitedRequests';
 import { refreshBankState } from '#containers/linked-bank/bankLists';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
@@ -112,7 +113,9 @@ export class BankSection {
     send: (bank: ReturnType<typeof chosenBank>) => Promise<{ success?: boolean; message?: string }>,
   ): Promise<void> {
     await whileBusy(button, async () => {
-      const reply = await send(chosenBank(button)).catch(() => null);
+      const bank = chosenBank(button);
+      knownEnds.add(bank.connectionId);
+      const reply = await send(bank).catch(() => null);
       if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
       await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
       await EventBus.emitAsync(topic);
