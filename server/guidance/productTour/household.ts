@@ -86,6 +86,8 @@ export class Household {
 
 /** The page remembers things about rows by their ids, and must never take one of the household's for the user's. */
 export function keepIdsApart(store: Store): void {
-  const first = store.prepare('INSERT INTO sqlite_sequence (name, seq) VALUES (?, 1000000000)');
-  for (const table of ['ledger_entries', 'reserve_movements', 'loans']) first.run(table);
+  const first = store.prepare('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)');
+  for (const table of ['ledger_entries', 'reserve_movements']) first.run(table, 1_000_000_000);
+  // Loans are shown with their ids.
+  first.run('loans', 9000);
 }

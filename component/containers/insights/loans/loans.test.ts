@@ -214,7 +214,7 @@ test('a held Enter opens the question and does not answer it', async () => {
 
 test('the product tour finds the section again that it left', () => {
   openSection('portfolio');
-  const snapshot: { loans?: { option: 'portfolio'; portfolioView: 'active' } } = {};
+  const snapshot: { loans?: { option: 'portfolio'; portfolioView: 'active'; selected: null } } = {};
   EventBus.emit('Loans:ProductTourCapture', snapshot);
   EventBus.emit('Loans:ToolbarAction', { action: 'analytics' });
   EventBus.emit('Loans:ProductTourRestore', snapshot.loans);

@@ -24,6 +24,8 @@ import { RateRemoval } from './rateRemoval';
 interface LoanWorkspaceSnapshot {
   option: LoanWorkspaceOption;
   portfolioView: PortfolioView;
+  /** The loan on show. */
+  selected: LoanSelection;
 }
 
 declare module '#core/eventBus' {
@@ -88,10 +90,12 @@ export class Loans extends Container {
       if (isLoanOption(action)) this.#sections.loanOptionsToggle(action);
     }),
     EventBus.subscribe('Loans:ProductTourCapture', (snapshot) => {
-      snapshot.loans = { option: this.#sections.option, portfolioView: this.#sections.portfolioView };
+      snapshot.loans = { option: this.#sections.option, portfolioView: this.#sections.portfolioView, selected: this.#selected };
     }),
     EventBus.subscribe('Loans:ProductTourRestore', (snapshot) => {
       if (!snapshot) return;
+      // It is read again with the others.
+      this.#selected = snapshot.selected;
       this.#sections.portfolioView = snapshot.portfolioView;
       this.#sections.loanOptionsToggle(snapshot.option, { animate: false });
     }),
