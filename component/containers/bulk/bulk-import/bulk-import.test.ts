@@ -15,6 +15,7 @@ let container: BulkImport;
 let said: string[];
 let uploads: ImportedRow[][];
 let saved: SavedMapping[];
+let saveKeys: (string | undefined)[];
 let isServerDown: boolean;
 let unsubscribe: () => void;
 
@@ -81,6 +82,7 @@ beforeEach(() => {
   said = [];
   uploads = [];
   saved = [];
+  saveKeys = [];
   isServerDown = false;
   unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
   answerRequests((path, options) => {
@@ -89,8 +91,9 @@ beforeEach(() => {
       return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
     }
     if (path.includes('bulk-import/mappings')) {
+      const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
+      if (mapping) saveKeys.push(key);
       if (isServerDown) return { body: { success: false, message: 'Out of order.' } };
-      const { title, mapping } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
       if (mapping) saved = [{ ...mapping, title, id: '1', savedAt: '2026-10-31T12:00:00.000Z' }];
       return { body: { success: true, mappings: saved, mapping: saved[0] } };
     }
@@ -319,6 +322,8 @@ test('a refused save keeps the mapping and its title, and cards that can not be 
   await vi.waitFor(() => expect(one<HTMLInputElement>('#bulkImportSaveMappingTitleInput').value).toBe('Monzo'));
   click('#bulkImportSaveMappingConfirm');
   expect(await asked).toBe(false);
+  // The server may have the first one after all: by its key it is known again.
+  expect(saveKeys).toEqual([expect.any(String), saveKeys[0]]);
 
   const discarded = container.closeModal();
   click('#bulkImportCloseDiscard');

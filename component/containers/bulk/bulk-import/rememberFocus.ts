@@ -1,7 +1,13 @@
-/** Whoever works by keyboard goes on where they were, though the boxes are new. */
+/** Whoever works by keyboard goes on where they were, though the boxes are new, or else at what has taken the place. */
 export function rememberFocus(area: HTMLElement): () => void {
   const focused = document.activeElement;
-  const mark = area.contains(focused) ? [...focused!.attributes].find(({ name }) => name.startsWith('data-bulk-import-')) : undefined;
-  const selector = mark && `[${mark.name}="${CSS.escape(mark.value)}"]`;
-  return () => selector && area.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true });
+  if (!area.contains(focused)) return () => {};
+  const marks = [...focused!.attributes].filter(({ name }) => name.startsWith('data-bulk-import-'));
+  const selector = marks.map(({ name, value }) => `[${name}="${CSS.escape(value)}"]`).join('');
+  const buttons = () => [...area.querySelectorAll('button')];
+  const place = buttons().indexOf(focused as HTMLButtonElement);
+  return () => {
+    const same = selector && area.querySelector<HTMLElement>(`${selector}:not([tabindex="-1"])`);
+    (same || buttons().at(place < 0 ? Infinity : place))?.focus({ preventScroll: true });
+  };
 }

@@ -48,7 +48,7 @@ export function getMappingSignature(session: ImportSession): string {
 
 /** A month without declined payments must not forget that they aren't any. */
 function describeLeftOut(session: ImportSession): MappingContent['leftOut'] {
-  const found = getVisibleHeaders(session).map((header) => ({
+  const found = session.headers.map((header) => ({
     column: header.label,
     values: [...getLeftOutValues(session, header), ...getAbsentValues(session, header)],
   }));

@@ -145,11 +145,11 @@ export class MerchantPage implements ImportPage {
   }
 
   #delete(id: string): void {
-    const group = this.#groupOf(id);
-    if (group)
-      deleteItems(this.workspace, {
-        items: group.values.map((value) => ({ type: 'csvValue', id: value.id })),
-        name: `${group.name} merchant value`,
-      });
+    const index = this.#groups.findIndex(({ values }) => values[0].id === id);
+    if (index < 0) return;
+    const { name, values } = this.#groups[index];
+    deleteItems(this.workspace, { items: values.map((value) => ({ type: 'csvValue', id: value.id })), name: `${name} merchant value` });
+    const next = this.#groups[Math.min(index, this.#groups.length - 1)]?.values[0].id;
+    document.querySelector<HTMLElement>(`[data-bulk-import-merchant-delete="${next}"]`)?.focus({ preventScroll: true });
   }
 }

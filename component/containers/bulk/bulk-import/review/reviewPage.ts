@@ -3,6 +3,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { VirtualList } from '#core/lists/virtualList';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
+import { UserState } from '#core/state/userState';
 import { toPence } from '#domain/money';
 import { normaliseCsvValueKey } from '../reading/valueKey';
 import { MappedRows } from '../rows/mappedRows';
@@ -143,8 +144,17 @@ export class ReviewPage implements ImportPage {
   }
 
   #cancel(): void {
+    const index = this.#draft?.index ?? 1;
     this.#draft = null;
     this.#draw();
+    this.#focusRow(index);
+  }
+
+  /** The button that was pressed is gone. */
+  #focusRow(index: number): void {
+    element('bulkImportReviewContent')
+      .querySelector<HTMLElement>(`[data-import-review-row="${index}"] button`)
+      ?.focus({ preventScroll: true });
   }
 
   #follow({ dataset, value }: HTMLInputElement): void {
@@ -175,7 +185,8 @@ export class ReviewPage implements ImportPage {
     draft.merchant = name;
     draft.merchantHash = hash || (known.hash ?? '');
     draft.category = getValidCategory(category || (known.category ?? ''), draft.mode) || draft.category;
-    if (draft.mode !== 'creditRepayment') draft.card = card || draft.card;
+    // The statement knows better with which card this one was paid.
+    if (draft.mode === 'spending' && !draft.card && UserState.CARDS.ALL.includes(card)) draft.card = card;
     this.#draw();
   }
 
@@ -198,6 +209,7 @@ export class ReviewPage implements ImportPage {
     this.#draft = null;
     this.workspace.render();
     const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
+    this.#focusRow(index);
     this.workspace.say(`Transaction ${index} edit saved.${others ? text : ''}`);
     return true;
   }
@@ -219,6 +231,8 @@ export class ReviewPage implements ImportPage {
 
   #delete(row: number): void {
     const transaction = this.#find(row);
-    if (transaction) deleteItems(this.workspace, { items: [{ type: 'previewRow', id: row }], name: `Transaction ${transaction.index}` });
+    if (!transaction) return;
+    deleteItems(this.workspace, { items: [{ type: 'previewRow', id: row }], name: `Transaction ${transaction.index}` });
+    this.#focusRow(Math.min(transaction.index, this.#transactions.length));
   }
 }

@@ -12,7 +12,6 @@ import {
   getLabelBlock,
   getVisibleConditionBlocks,
   getVisibleConditions,
-  getVisibleHeaders,
 } from '../session/items';
 import { getMerchantHeader } from '../session/mappedSources';
 import { getMerchantCategoryValue, getMerchantValueName } from '../session/merchantChoices';
@@ -123,7 +122,7 @@ const previewRow = getDeletedKey('previewRow', '');
 
 function findVisibleRows(session: ImportSession): number[] {
   const filters: { header: CsvHeader; passes: readonly boolean[] }[] = [];
-  for (const header of getVisibleHeaders(session)) {
+  for (const header of session.headers) {
     const deleted = getDeletedValueIndexes(session, header);
     if (deleted.size) filters.push({ header, passes: header.values.map((_value, index) => !deleted.has(index)) });
   }

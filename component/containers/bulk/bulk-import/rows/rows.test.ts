@@ -43,12 +43,12 @@ test('every row says what the lines make of it, and IF blocks keep out what none
   expect([mapped.getAmount(9), mapped.getDay(9), mapped.getLedgerMode(0)]).toEqual([{ pence: 195000 }, 20261028, 'spending']);
 });
 
-test('deleted rows, values and columns are left out', () => {
+test('deleted rows and values are left out, also once their column is deleted', () => {
   session.deletedItems.add(getDeletedKey('previewRow', 1));
   session.deletedItems.add(getDeletedKey('csvValue', session.headers[1].values[0].id));
   expect(rows().visible).toEqual([3, 4, 5, 6, 7, 8, 9]);
   session.deletedItems.add(getDeletedKey('header', column(session, 'Payee')));
-  expect(rows().visible).toEqual([0, 2, 3, 4, 5, 6, 7, 8, 9]);
+  expect(rows().visible).toEqual([3, 4, 5, 6, 7, 8, 9]);
 });
 
 test('texts that go by one name are one merchant, with a category for each of its ledgers', () => {
