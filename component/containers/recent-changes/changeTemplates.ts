@@ -9,14 +9,22 @@ import { getBulkChangeGroups, type BulkChangeGroup } from './changeSets';
 /** The day stands above its entries. */
 const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
 
-function dayOf({ timestamp }: RecentChangeEntry): string {
+/** "DD/MM/YYYY", or nothing. */
+function dateOf({ timestamp }: RecentChangeEntry): string {
   const at = new Date(timestamp);
-  return Number.isNaN(at.getTime()) ? '' : formatLongDate(formatDate(at, 'DD/MM/YYYY'));
+  return Number.isNaN(at.getTime()) ? '' : formatDate(at, 'DD/MM/YYYY');
 }
 
-function timeOf({ timestamp }: RecentChangeEntry): string {
-  const at = new Date(timestamp);
-  return Number.isNaN(at.getTime()) ? 'Just now' : time.format(at);
+function dayOf(entry: RecentChangeEntry): string {
+  const date = dateOf(entry);
+  return date && formatLongDate(date);
+}
+
+/** When, and what is worth knowing; the date of the payment only where it is another than that of the change. */
+function metaOf(entry: RecentChangeEntry): string {
+  const date = dateOf(entry);
+  const parts = entry.meta.split(' - ').filter((part) => part && part !== date);
+  return [date ? time.format(new Date(entry.timestamp)) : 'Just now', ...parts].join(' - ');
 }
 
 function amountOf({ amount, metadata }: RecentChangeEntry): Markup | null {
@@ -46,7 +54,6 @@ function changeEntry(entry: RecentChangeEntry): Markup {
   const groups = getBulkChangeGroups(entry.metadata);
   const amount = amountOf(entry);
   const badge = html`<span class="recentChangeBadge badge">${getOperationLabel(entry)}</span>`;
-  const meta = [timeOf(entry), entry.meta].filter(Boolean).join(' - ');
   return html`<article class="recentChangeItem">
     <div class="recentChangeRow recentChangeRow--${getEntryTone(entry)}">
       <div class="recentChangeIdentity">
@@ -54,7 +61,7 @@ function changeEntry(entry: RecentChangeEntry): Markup {
         <div class="recentChangeCopy">
           <p class="recentChangeEyebrow caption">${entry.eyebrow}</p>
           <p class="recentChangeTitleLine"><span class="recentChangeTitle truncate" title="${entry.title}">${entry.title}</span>${amount ? '' : badge}</p>
-          <p class="recentChangeMeta caption truncate">${meta}</p>
+          <p class="recentChangeMeta caption truncate">${metaOf(entry)}</p>
         </div>
       </div>
       ${amount ? html`<div class="recentChangeAmountWrap">${badge}${amount}</div>` : ''}

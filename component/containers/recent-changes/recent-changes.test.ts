@@ -49,13 +49,19 @@ afterEach(() => {
 test('an entry says what was done to what, when, and how the amount changed', async () => {
   entries = [
     entry({ operation: 'updated', title: 'Edited spending: Tesco', metadata: { before: { amount: 5 }, after: { amount: '7.5' } } }),
-    entry({ title: 'Took from Rava Devi: <b>Car</b>', operation: 'taken', entityType: 'rest_easy', timestamp: '2026-03-04T09:00:00' }),
+    entry({
+      title: 'Took from Rava Devi: <b>Car</b>',
+      operation: 'taken',
+      entityType: 'rest_easy',
+      timestamp: '2026-03-04T09:00:00',
+      summary: 'Car - 04/03/2026',
+    }),
     entry({ title: 'Opening', entityType: 'loan_repayment', amount: null, timestamp: 'soon' }),
   ];
   open();
   await vi.waitFor(() => expect(text('.recentChangeTitle')).toEqual(['Tesco', '<b>Car</b>', 'Opening']));
   expect(text('.recentChangeEyebrow')).toEqual(['Spending', 'Rava Devi', 'Loan Repayment']);
-  expect(text('.recentChangeMeta')).toEqual(['14:07 - Groceries', '09:00 - Groceries', 'Just now - Groceries']);
+  expect(text('.recentChangeMeta')).toEqual(['14:07 - Groceries', '09:00 - Car', 'Just now - Groceries']);
   expect(text('.recentChangeBadge')).toEqual(['Edited', 'Taken', 'Added']);
   expect(text('.recentChangeAmount')).toEqual(['£5.00£7.50', '£5.00']);
   expect(text('.recentChangesDateDivider')).toEqual(['5th Mar 2026', '4th Mar 2026', 'Unknown date']);

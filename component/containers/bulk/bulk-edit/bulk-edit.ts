@@ -113,12 +113,16 @@ export class BulkEdit extends Container {
     if (problem) return this.#status.say(problem, { isError: true, ms: 7000 });
 
     const isDeletion = change.operation === 'delete';
+    const focused = document.activeElement as HTMLElement | null;
     this.#setBusy(true);
     this.#status.say(isDeletion ? 'Deleting matched transactions...' : 'Applying bulk update...');
     const outcome = await this.#send(change);
     await breathe();
     this.#setBusy(false);
     this.#refreshPreview();
+    // Whoever works by keyboard goes on from the same place, or from the first field once nothing is left to send.
+    focused?.focus();
+    if (document.activeElement === document.body) document.getElementById('bulkEditLedger')!.focus();
     if (!outcome.isDone) this.#status.say(outcome.message, { isError: true, ms: 7000 });
     else this.#status.say(isDeletion ? 'Selected transactions deleted.' : 'Bulk edit applied.', { ms: 4400 });
   }
