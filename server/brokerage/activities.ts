@@ -64,13 +64,13 @@ interface News {
 
 /**
  * Keeps what is new or was corrected. `change` is how much the brokerage counts more than at the last reading: what
- * no activity explains becomes a correction of its own.
+ * no activity explains becomes a correction of its own. Null before there was one: then nothing is missing.
  */
 export function keepActivities(
   store: Store,
   account: KnownAccount,
   activities: readonly BrokerageActivity[],
-  { change, isConfirmed, today }: { change: Pence; isConfirmed: boolean; today: Day },
+  { change, isConfirmed, today }: { change: Pence | null; isConfirmed: boolean; today: Day },
 ): News {
   const stored = store
     .prepare('SELECT source_id AS sourceId, type, day, pence, symbol FROM brokerage_activities WHERE account_id = ?')
@@ -87,7 +87,7 @@ export function keepActivities(
     store
       .prepare('UPDATE brokerage_activities SET type = ?, day = ?, pence = ? WHERE account_id = ? AND source_id = ?')
       .run(type, day, pence, account.accountId, id);
-  const unexplained = change - sumOf(added.map(({ pence }) => pence));
+  const unexplained = change === null ? 0 : change - sumOf(added.map(({ pence }) => pence));
   if (unexplained !== 0 || corrected.length > 0)
     add(store, account, { id: `correction ${randomUUID()}`, type: 'correction', day: today, pence: unexplained, symbol: '' }, 'open');
   return { transferred: sumOf(transfers.map(({ pence }) => pence)), isNew: added.length + corrected.length > 0 || unexplained !== 0 };

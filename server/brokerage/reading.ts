@@ -42,7 +42,7 @@ export function takeOverAccounts(
     const named = { userId, accountId: id, currency: account.currency };
     let applied = known?.applied ?? null;
     if (known) {
-      const change = reported - (known.reported ?? reported);
+      const change = known.reported === null ? null : reported - known.reported;
       const { transferred, isNew } = keepActivities(store, named, account.activities, {
         change,
         isConfirmed: applied !== null,

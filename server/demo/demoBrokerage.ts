@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { investedIn } from '#server/brokerage/portfolio';
 import { BrokerageSandbox } from '#server/brokerage/sandbox/sandbox';
 import type { ServerContext } from '#server/core/context';
 import { demoAccount } from './savings';
@@ -15,5 +16,7 @@ export function linkDemoAccount(context: ServerContext, userId: number): void {
       "INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, name, at) VALUES (?, ?, ?, 'connected', 'TRADING212', ?, ?)",
     )
     .run(linkId, userId, portalId, 'Trading 212', now().toISOString());
-  store.prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id WHERE user_id = ?').run(linkId, userId);
+  store
+    .prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id, reported_pence = ? WHERE user_id = ?')
+    .run(linkId, investedIn(account), userId);
 }

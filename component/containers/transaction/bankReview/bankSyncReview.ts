@@ -100,8 +100,10 @@ export class BankSyncReview {
     this.#subscribe();
   }
 
-  initialise(): Promise<void> {
-    return this.#activity.refresh();
+  async initialise(): Promise<void> {
+    await this.#activity.refresh();
+    // Written while nobody waits, the first records show at once.
+    if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());
   }
 
   /** For the ledger, whenever it is shown. */
