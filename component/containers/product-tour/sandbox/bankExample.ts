@@ -128,7 +128,8 @@ function record(number: number, { day, amount, importState, ledger, merchant, ca
         ledger,
         merchant,
         category,
-        card: ledger === 'Income' ? '' : card,
+        // A repayment names the card that it pays.
+        card: ledger === 'CreditRepay' ? merchant : ledger === 'Income' ? '' : card,
         region: 'United Kingdom',
         confidence: needsReview ? 72 : 98,
         reviewReasons: needsReview ? ['repayment_ambiguity'] : [],
