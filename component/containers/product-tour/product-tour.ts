@@ -1,3 +1,4 @@
+import { workspaceShown } from '#core/charts/workspaceShown';
 import { Container } from '#core/containers/container';
 import { EventBus, type Remover } from '#core/eventBus';
 import { UserState } from '#core/state/userState';
@@ -19,7 +20,8 @@ export class ProductTour extends Container {
 
   override onInit(): void {
     this.unsubscribe = EventBus.subscribe('ProductTour:Start', (options) => this.start(options));
-    if (!UserState.HAS_SEEN_INTRO) void this.load();
+    // The welcome offers the tour, once the start has done with its own reading.
+    if (!UserState.HAS_SEEN_INTRO) void workspaceShown().then(() => this.load().catch(() => {}));
   }
 
   override onDestroy(): void {
@@ -29,8 +31,14 @@ export class ProductTour extends Container {
   }
 
   private async start(options?: TourLaunchOptions): Promise<void> {
-    const runner = await this.load();
-    if (!this.isGone) await runner.startTour(options);
+    try {
+      const runner = await this.load();
+      if (!this.isGone) await runner.startTour(options);
+    } catch (failure) {
+      console.warn('The product tour could not be fetched.', failure);
+      const message = 'A part of Lumeto is missing. Restart Lumeto, then try again.';
+      EventBus.emit('Notification:Show', { tone: 'error', title: 'Product tour unavailable', message });
+    }
   }
 
   private load(): Promise<TourRunner> {

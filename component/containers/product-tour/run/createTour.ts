@@ -2,6 +2,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { TourSandbox } from '../sandbox/tourSandbox';
 import { StepActions } from '../steps/stepActions';
 import { TourView } from '../view/tourView';
+import '../view/workspace.css';
 import { TourRunner } from './tourRunner';
 
 /** Everything that a tour needs, put together. */

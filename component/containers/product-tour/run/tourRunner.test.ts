@@ -187,6 +187,19 @@ test('waits for a change under way', async () => {
   expect(log).toEqual(['enter']);
 });
 
+test('whoever doesn’t want to wait any longer has their workspace at once', async () => {
+  let answer = () => {};
+  load = () => new Promise((resolve) => (answer = resolve));
+  const starting = runner.startTour();
+  await vi.waitFor(() => expect(Loader.toggle).toHaveBeenCalled());
+  await runner.endTour();
+  answer();
+  await starting;
+  expect([state(), log, told, document.activeElement?.id]).toEqual(['hidden', [], [], 'below']);
+  load = () => Promise.resolve();
+  await start('budgets');
+});
+
 test('a tour that is taken away while it loads leaves nothing behind', async () => {
   let answer = () => {};
   load = () => new Promise((resolve) => (answer = resolve));

@@ -25,6 +25,8 @@ interface Parts {
 /** `saving`: the workspace is the user's again, but the server hasn't noted yet that they know their way. */
 type TourPhase = 'idle' | 'loading' | 'running' | 'ending' | 'saving';
 
+/** Nobody has to wait longer than this without a way out. */
+const patienceMs = 4000;
 const failedStart = 'The tour could not load. Check your connection and try again.';
 const failedSave = 'The tour data was removed, but Lumeto could not save completion. Try Jump In again once the connection is available.';
 
@@ -33,6 +35,7 @@ export class TourRunner {
   private phase: TourPhase = 'idle';
   private walk: TourWalk | null = null;
   private workspace: TourWorkspace | null = null;
+  private patience = 0;
   private readonly input: TourInput;
 
   constructor(private readonly parts: Parts) {
@@ -69,9 +72,10 @@ export class TourRunner {
     }
   }
 
-  /** Also while a step is on its way. */
+  /** Also while the tour loads or a step is on its way. */
   async endTour(): Promise<void> {
     if (this.phase === 'saving') return this.saveCompletion();
+    if (this.phase === 'loading') return this.cancel();
     if (this.phase !== 'running' || !this.walk) return;
     TourUsage.skipped(this.walk.place);
     await this.finishTour(this.walk);
@@ -79,6 +83,7 @@ export class TourRunner {
 
   /** Leaves nothing of the tour, at once. */
   destroy(): void {
+    window.clearTimeout(this.patience);
     if (this.phase === 'loading') void Loader.revealWorkspace({ resize: false });
     void this.walk?.stop();
     this.walk = null;
@@ -102,6 +107,8 @@ export class TourRunner {
     const isStale = () => this.walk !== walk;
     await Loader.toggle(true, { context: 'product-tour', fadeIn: true, replayLogo: true });
     if (isStale()) return;
+    this.input.listen();
+    this.patience = window.setTimeout(() => view.offerExit(), patienceMs);
     EventBus.emit('Loader:Status', { name: 'Tour data', progress: 10 });
     await stage.load(walk.scope);
     // The copy that is put back at the end must hold nothing that the server may still refuse.
@@ -111,6 +118,7 @@ export class TourRunner {
     await workspace.lend();
     if (isStale()) return;
     EventBus.emit('Loader:Status', { name: 'First step', progress: 90 });
+    window.clearTimeout(this.patience);
     view.prepare();
     await walk.begin();
     if (isStale()) return;
@@ -119,17 +127,27 @@ export class TourRunner {
     await Loader.revealWorkspace({ resize: false });
     if (isStale()) return;
     this.phase = 'running';
-    this.input.listen();
     view.focusControls();
   }
 
-  private async giveUp(message: string): Promise<void> {
-    await this.giveBack();
+  private async cancel(): Promise<void> {
+    this.phase = 'ending';
+    if (this.walk) TourUsage.skipped(this.walk.place);
+    await this.giveUp();
+  }
+
+  private async giveUp(message = ''): Promise<void> {
+    window.clearTimeout(this.patience);
+    this.input.stop();
     this.parts.view.hide();
+    const { walk } = this;
+    // What the start still waits for is no longer wanted.
+    this.walk = null;
+    await this.giveBack(walk);
     await Loader.revealWorkspace({ resize: false });
     this.workspace?.focus();
     this.phase = 'idle';
-    EventBus.emit('Notification:Show', { tone: 'error', title: 'Product tour unavailable', message });
+    if (message) EventBus.emit('Notification:Show', { tone: 'error', title: 'Product tour unavailable', message });
   }
 
   /** Of the welcome's tour the server has to know, or the next start would offer it again. */
@@ -140,7 +158,7 @@ export class TourRunner {
     const isWelcome = walk.source === 'intro' && walk.scope === fullTourKey;
     const saved = isWelcome ? this.markIntroSeen() : Promise.resolve(true);
     await view.cover();
-    await this.giveBack();
+    await this.giveBack(walk);
     const isSaved = await saved;
     if (this.walk !== walk) return;
     if (isSaved) return this.leave();
@@ -150,8 +168,8 @@ export class TourRunner {
     view.focusControls();
   }
 
-  private async giveBack(): Promise<void> {
-    await this.walk?.stop();
+  private async giveBack(walk: TourWalk | null): Promise<void> {
+    await walk?.stop();
     await this.workspace
       ?.giveBack(() => this.parts.routines.closeTransientPanels())
       .catch((failure) => console.warn('Unable to refresh the restored workspace.', failure));

@@ -15,25 +15,30 @@ export class TourWorkspace {
   /** From before the loading screen, which takes the focus away. */
   private readonly presentation = new WorkspacePresentation();
   private isLent = false;
+  private lending: Promise<void> = Promise.resolve();
 
   constructor(private readonly stage: TourStage) {}
 
-  async lend(): Promise<void> {
+  lend(): Promise<void> {
     this.presentation.capture();
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
     this.stage.enter();
-    await withoutAnimations(async () => {
+    this.lending = withoutAnimations(async () => {
       await EventBus.emitAsync('Interface:Changed');
+      if (!this.isLent) return;
       document.getElementById('restFilterOptions')?.click();
       await refreshWorkspace();
+      if (!this.isLent) return;
       await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
     });
+    return this.lending;
   }
 
   /** Nothing to do when the tour never got as far as this. */
   async giveBack(closePanels: () => void): Promise<void> {
     if (!this.isLent) return;
+    await this.lending.catch(() => {});
     try {
       // What fades out only now would take along what is opened next.
       await withoutAnimations(async () => closePanels());

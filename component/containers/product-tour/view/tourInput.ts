@@ -1,3 +1,4 @@
+import { WindowDragging } from '#containers/investment-bar/windowDragging';
 import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
 
 interface Actions {
@@ -8,12 +9,16 @@ interface Actions {
   place(): void;
 }
 
+const dragArea = () => document.getElementById('productTourDragArea')!;
+
 /**
  * Takes every click and key while a tour is on show. The workspace below would take a click on the tour for one beside
  * its open menus, and its dialogs would pull the focus back.
  */
 export class TourInput {
   private listening: AbortController | null = null;
+  /** The tour covers the top bar, and the window can be moved all the same. */
+  private dragging: WindowDragging | null = null;
 
   constructor(
     private readonly layer: () => HTMLElement,
@@ -23,6 +28,7 @@ export class TourInput {
   listen(): void {
     if (this.listening) return;
     this.listening = new AbortController();
+    this.dragging = new WindowDragging(dragArea());
     const { signal } = this.listening;
     const early = { signal, capture: true };
     window.addEventListener('keydown', (event) => this.pressKey(event), early);
@@ -34,7 +40,8 @@ export class TourInput {
 
   stop(): void {
     this.listening?.abort();
-    this.listening = null;
+    this.dragging?.destroy();
+    this.listening = this.dragging = null;
   }
 
   /** "No Connection" puts the tour itself out of reach. */
@@ -50,8 +57,7 @@ export class TourInput {
 
   private hold(event: MouseEvent): boolean {
     const isOnTour = event.target instanceof Element && this.layer().contains(event.target);
-    const isOnBar = isOnTour && (event.target as Element).id === 'productTourDragArea';
-    if (isOnTour && !isOnBar) event.stopImmediatePropagation();
+    if (isOnTour && event.target !== dragArea()) event.stopImmediatePropagation();
     return isOnTour;
   }
 

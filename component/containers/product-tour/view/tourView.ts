@@ -6,7 +6,7 @@ import { getSectionKey, getSectionLabel } from '../tourCatalogue';
 import { placeSpotlight, placeTooltip, viewportPadding, type Box } from './placement';
 import { getTarget, getTargetBox, isUsableTarget } from './target';
 
-type TourState = 'hidden' | 'preparing' | 'visible' | 'restoring' | 'leaving';
+type TourState = 'hidden' | 'waiting' | 'preparing' | 'visible' | 'restoring' | 'leaving';
 
 const part = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(`productTour${id}`) as E;
 const buttons = ['Back', 'Next', 'SkipSection', 'StartOver', 'End'] as const;
@@ -34,6 +34,12 @@ export class TourView {
     this.setState('preparing');
     // The first step is read out with the dialog itself.
     part('Step').ariaLive = 'off';
+  }
+
+  /** Over the loading screen, when that stays for long. */
+  offerExit(): void {
+    this.setState('waiting');
+    part('End').focus();
   }
 
   show(): void {

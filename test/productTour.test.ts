@@ -1,0 +1,45 @@
+import { afterEach, expect, test } from 'vitest';
+import { Application } from './application.ts';
+
+type Select = HTMLElement & { selectValue(value: string): void };
+
+let application: Application;
+
+afterEach(() => application.stop());
+
+test('a short tour shows a made-up household, and gives the workspace back as it was', async () => {
+  application = await Application.start({ demo: true });
+  const { page } = application;
+  const rows = () => page.locator('#transactionContent').innerText();
+  const kept = () =>
+    page.evaluate(() =>
+      Object.keys(localStorage)
+        .filter((key) => !key.startsWith('qem.'))
+        .sort(),
+    );
+  await page.waitForSelector('#transactionContent > .rowContainer');
+  await page.waitForSelector('loader-container', { state: 'detached' });
+
+  await page.click('#showRestEasyBtn');
+  await page.click('#toolbarSearchToggle');
+  await page.fill('#searchSpending', 'tesco');
+  await expect.poll(rows).not.toContain('Netflix');
+  await page.locator('#selectLedger').evaluate((select: Select) => select.selectValue('income'));
+  await page.fill('#inputAmount', '850.20');
+  const [rowsBefore, keptBefore] = [await rows(), await kept()];
+
+  await page.click('#settings');
+  await page.click('.settingsOption[data-settings-tab="help"]');
+  await page.click('.helpTourButton[data-tour-scope="mainAccount"]');
+  await page.waitForSelector('#productTourNext:focus');
+  expect(await page.textContent('#productTourTitle')).toBe('Main Account');
+  expect(await rows()).toContain('Netflix');
+
+  await page.keyboard.press('ArrowRight');
+  await expect.poll(() => page.textContent('#productTourTitle')).toBe('End of Main Account Tour');
+  await page.click('#productTourNext');
+  await page.waitForSelector('#productTourContainer[data-tour-state="hidden"]', { state: 'attached' });
+  expect([await rows(), await kept()]).toEqual([rowsBefore, keptBefore]);
+  expect([await page.inputValue('#searchSpending'), await page.inputValue('#inputAmount')]).toEqual(['tesco', '850.20']);
+  expect(await page.isVisible('#restEasyGraphPanel')).toBe(true);
+});
