@@ -24,18 +24,18 @@ async function send(setting: string, request: () => Promise<ApiReply>, noteSaved
 
 /** Saves what was edited, and answers with what the server would not take: that alone is unsaved afterwards. */
 export async function saveDraft(service: LumetoService, draft: SettingsDraft): Promise<SaveRefusal[]> {
-  const { changedSettings, changedCards } = draft;
+  const { changedSettings, changedCards, savedSettings, savedCards } = draft;
   const outcomes = await Promise.all([
     changedSettings &&
       send(
         '',
-        () => service.insert({ feature_flag: changedSettings }, 'config'),
+        () => service.insert({ feature_flag: changedSettings, before: savedSettings }, 'config'),
         () => draft.noteSavedSettings(changedSettings),
       ),
     changedCards &&
       send(
         'cards',
-        () => service.insert({ cards: changedCards }, 'card'),
+        () => service.insert({ cards: changedCards, before: savedCards }, 'card'),
         () => draft.noteSavedCards(changedCards),
       ),
   ]);

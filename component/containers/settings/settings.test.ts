@@ -117,6 +117,20 @@ test('edits stay while somebody else changes the settings', () => {
   expect(names('incomeCategoryList')).toEqual(['Salary', 'Gift']);
 });
 
+test('a save says what its edits were made from, though the stores know more by then', async () => {
+  choose('typeOfCardAdded', 'CREDIT');
+  type('bankNameInput', 'Visa');
+  element('addBankAccount').click();
+  element('toggleLoans').click();
+  fillCards({ DEBIT: ['Monzo', 'Chase'], CREDIT: ['Amex'] });
+  fillConfig({ ...config, catIncome: ['Gift'] });
+  await save();
+  expect(sent.map(({ body }) => body)).toMatchObject([
+    { feature_flag: { interface: { Loans: false } }, before: { interface: { Loans: true }, catIncome: ['Salary'] } },
+    { cards: { DEBIT: ['Monzo'], CREDIT: ['Amex', 'Visa'] }, before: { DEBIT: ['Monzo'], CREDIT: ['Amex'] } },
+  ]);
+});
+
 test('a new address has to be verified before anything can be saved', async () => {
   element('toggleLoans').click();
   type('settingsAccountEmail', 'new@example.org');

@@ -54,8 +54,8 @@ export class SettingsDraft {
     return isSame(this.cards, this.#knownCards) ? null : readCards(this.cards);
   }
 
-  get savedRegion(): string {
-    return this.#knownSettings.region;
+  get savedSettings(): Readonly<SettingsPart> {
+    return this.#knownSettings;
   }
 
   get savedCards(): Readonly<CardLists> {

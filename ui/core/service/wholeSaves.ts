@@ -66,9 +66,9 @@ function sendInTurn<Reply>(name: ResourceName, send: () => Promise<Reply>): Prom
   return save;
 }
 
-/** The body as it is now: by the time it is sent the store may hold the next change. */
+/** The body as it is now: by the time it is sent the store may hold the next change. Whoever edits a copy says what that was made from. */
 function withKnown(name: ResourceName, body: Body): object {
-  const whole: Body = structuredClone({ ...body, before: getKnown(name) });
+  const whole: Body = structuredClone({ before: getKnown(name), ...body });
   const value = whole[resources[name]!.savedAs!.member];
   if (name === 'config') noteKnownSettings(value as UserConfig);
   else noteKnown(name, value as object);

@@ -21,8 +21,8 @@ export class RegionField {
 
   /** Another currency changes the sign of every amount, never its number. */
   async confirm(): Promise<boolean> {
-    const { settings, savedRegion } = this.panel.draft;
-    const [before, after] = [savedRegion, settings.region].map((region) => CurrencyTable[region]);
+    const { settings, savedSettings } = this.panel.draft;
+    const [before, after] = [savedSettings.region, settings.region].map((region) => CurrencyTable[region]);
     if (!before || !after || before.CODE === after.CODE) return true;
     const hasBrokerage = FinancialState.INVESTMENT.PORTFOLIO.length > 0;
     const rest = hasBrokerage
