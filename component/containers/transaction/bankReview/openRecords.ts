@@ -106,8 +106,16 @@ export class OpenRecords {
       this.#written.set(holder, source);
       keepFocus(holder, () => new UiElement(holder).html(reviewDetails(row, context)));
       this.#equip(holder, row, context);
+      this.#tellOfNews(row);
     }
     this.hooks.feedback.show(idOf(row));
+  }
+
+  /** The bank has changed the record under the user's hands. */
+  #tellOfNews(row: BankReviewRow): void {
+    const { choices, feedback } = this.hooks;
+    if (choices.isOutdated(row) && !feedback.isBusy(idOf(row)))
+      feedback.guide(idOf(row), 'Bank details changed. Review the current source before confirming your retained choices.');
   }
 
   #equip(holder: HTMLElement, row: BankReviewRow, { choices }: FormContext): void {

@@ -5,7 +5,7 @@ import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import type { ReviewLoans } from '../records/loans';
 import type { ReviewValues } from '../records/reviewChoices';
-import { recordAmount } from '../records/recordWords';
+import { recordAmount, signedAmount } from '../records/recordWords';
 import { fieldLine, selectField } from './controls';
 
 export function loanLabel({ id, name, startDate, isArchived }: LoanRecord): string {
@@ -33,6 +33,7 @@ export function loanFields(row: BankReviewRow, values: ReviewValues, loans: Revi
   const total = expectedTotalAmount > 0 ? ` · ${formatMoney(expectedTotalAmount)} total` : '';
   const fact = (text: string) => html`<span class="bankReviewFact">${text}</span>`;
   return html`${selectField(id, 'loan', 'Loan', options, values.loan)}
+${fieldLine('Bank transaction', fact(signedAmount(row).slice(2)))}
 ${fieldLine('Overpayment', html`<input class="input bankReviewMoney" type="text" autocomplete="off" aria-label="Loan overpayment" data-bank_review_overpayment="${id}" value="${values.overpayment}">`)}
 ${fieldLine('Regular repayment', html`<span class="bankReviewFact" data-bank_review_scheduled="${id}">${regularPartText(row, Number(values.overpayment))}</span>`)}
 ${fieldLine('Payment method', fact(rail))}

@@ -58,9 +58,9 @@ export function reviewState(meta: BankTransactionMeta): RecordState {
   return known ?? { label: 'Needs review', tone: 'review', description: describeReview(meta) };
 }
 
-/** A code without a sign of its own stands before the amount itself. */
 const symbols = new Map(Object.values(currencies).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
 
+/** A code without a sign of its own stands before the amount itself. */
 export function currencyPrefix(code: string): string {
   const wanted = code.trim().toUpperCase();
   return symbols.get(wanted) || (wanted ? `${wanted} ` : UserState.CURRENCY);
