@@ -8,6 +8,7 @@ export function rememberFocus(area: HTMLElement): () => void {
   const place = buttons().indexOf(focused as HTMLButtonElement);
   return () => {
     const same = selector && area.querySelector<HTMLElement>(`${selector}:not([tabindex="-1"])`);
-    (same || buttons().at(place < 0 ? Infinity : place))?.focus({ preventScroll: true });
+    const next = place < 0 ? [] : buttons().slice(place);
+    (same || next.find((button) => button.checkVisibility({ visibilityProperty: true })))?.focus({ preventScroll: true });
   };
 }

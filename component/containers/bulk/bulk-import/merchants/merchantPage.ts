@@ -5,6 +5,7 @@ import { VirtualList } from '#core/lists/virtualList';
 import { wasNameMarkup } from '#core/markup';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
+import { rememberFocus } from '../rememberFocus';
 import { MappedRows } from '../rows/mappedRows';
 import { getMerchantGroups, type MerchantGroup, type MissingCategory } from '../rows/merchantGroups';
 import type { LedgerMode } from '../session/attributes';
@@ -18,6 +19,10 @@ import { getImportRegions, resolveMerchants } from './resolution';
 
 const element = (id: string) => document.getElementById(id)!;
 const count = (amount: number, one: string, many: string) => `${amount} ${amount === 1 ? one : many}`;
+
+function categoryField(id: string, mode: LedgerMode): HTMLElement | null {
+  return document.querySelector(`[data-bulk-import-category-input="${CSS.escape(id)}"][data-bulk-import-category-mode="${mode}"]`);
+}
 
 /** Where the merchants of a file get the names and categories that the ledger knows them by. */
 export class MerchantPage implements ImportPage {
@@ -55,7 +60,11 @@ export class MerchantPage implements ImportPage {
     element('bulkImportTargetTitle').textContent = 'Category Headers';
     element('bulkImportTargetMeta').textContent = count(entries, 'fixed header', 'fixed headers');
     const rows = { length: this.#groups.length, markup: (index: number) => merchantRow(session, this.#groups[index]) };
-    if (this.#list) return this.#list.update(rows);
+    const returnFocus = rememberFocus(element('bulkImportHeaderList'));
+    if (this.#list) {
+      this.#list.update(rows);
+      return returnFocus();
+    }
     this.#list = new VirtualList({
       rows,
       scrollId: 'bulkImportMapper',
@@ -72,8 +81,7 @@ export class MerchantPage implements ImportPage {
     const mapper = element('bulkImportMapper');
     mapper.scrollTop = Math.max(0, (this.#list?.getRowOffsets()[index] ?? 0) - mapper.clientHeight / 2);
     requestAnimationFrame(() => {
-      const selector = `[data-bulk-import-category-input="${CSS.escape(group.values[0].id)}"][data-bulk-import-category-mode="${mode}"]`;
-      const field = mapper.querySelector<HTMLElement>(selector);
+      const field = categoryField(group.values[0].id, mode);
       if (!field) return;
       ringInRed(field);
       field.focus({ preventScroll: true });
@@ -142,6 +150,7 @@ export class MerchantPage implements ImportPage {
     const mode = dataset.bulkImportCategoryMode as LedgerMode;
     for (const value of group.values) setMerchantCategoryValue(this.workspace.session, value, mode, category);
     this.render();
+    categoryField(group.values[0].id, mode)?.focus({ preventScroll: true });
   }
 
   #delete(id: string): void {

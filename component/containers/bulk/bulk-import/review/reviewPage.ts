@@ -47,7 +47,10 @@ export class ReviewPage implements ImportPage {
     for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#follow(target as HTMLInputElement));
     content.addEventListener('keydown', (event) => {
       const isField = event.target instanceof HTMLInputElement;
-      if (event.key === 'Enter' && isField && !event.defaultPrevented) this.#save();
+      if (event.key !== 'Enter' || !isField || event.defaultPrevented) return;
+      // It would press the button that has the focus next.
+      event.preventDefault();
+      this.#save();
     });
   }
 
