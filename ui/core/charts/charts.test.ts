@@ -216,3 +216,20 @@ test.each([
   expect(across).toHaveLength(times);
   expect(left).toBeLessThan(right);
 });
+
+test('a chart is drawn once, in the room that its legend leaves', async () => {
+  const stage = document.querySelector<HTMLElement>('#canvas')!.parentElement!;
+  const column = document.createElement('div');
+  column.style.cssText = 'display: flex; flex-direction: column; width: 400px; height: 400px';
+  column.append(legend(), stage);
+  document.body.append(column);
+  stage.style.cssText = 'flex: 1; min-height: 0; position: relative';
+  const sizes: number[] = [];
+  const heights: Plugin = { id: 'heights', afterUpdate: ({ height }) => void sizes.push(height) };
+  const named = (count: number) => Array.from({ length: count }, (_, index) => ({ data: [1], label: `A rather long name ${index}` }));
+  const chart = await draw(lines(named(1), [htmlLegend('legend'), heights]));
+  await draw(lines(named(6), [htmlLegend('legend'), heights]), chart);
+  expect(sizes).toHaveLength(2);
+  expect(sizes[1]).toBeLessThan(sizes[0]);
+  expect(chart.height).toBe(stage.clientHeight);
+});

@@ -130,6 +130,10 @@ export function htmlLegend(containerId: string): Plugin {
 
   return {
     id: 'htmlLegend',
+    beforeInit(chart) {
+      const container = document.getElementById(containerId);
+      if (container) follow(chart, container, legendEntries(chart));
+    },
     /** A legend of other lines leaves the chart another room: known first, the chart is drawn once and never jumps. */
     beforeUpdate(chart) {
       const update = ++updates;

@@ -1,7 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import type { Markup } from '#core/markup';
 import { drawFirst, framePainted } from '#core/motion/drawingTurns';
-import { nextFrame } from '#core/motion/motion';
 import type { Answer } from '#core/service/apiClient';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
@@ -175,8 +174,8 @@ export class TransactionEngine {
   /** False when a newer load has taken over. */
   async #listStored(state: LedgerFilterState, context?: RevealContext): Promise<boolean> {
     const leaving = context ? this.#animation!.exit(context) : true;
-    // The new rows are put together while the old ones fade.
-    if (context?.animate) await nextFrame();
+    // The new rows are put together while the old ones fade, and have begun to.
+    if (context?.animate) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
     if (!(await leaving)) return false;
