@@ -68,6 +68,31 @@ test('shows exactly the rows that it sends, with the ledger that they come from'
   expect(sent).toEqual([{ ledger: 'Spending', operation: 'update', ids: [1], chosenFrom: 7, updates: { card: 'Current' } }]);
 });
 
+test('the ledger has the change while it is sent, every instalment of it, and a refusal takes it back', async () => {
+  const dpa = { isDpa: true, installments: 2, start: '10/02/2026', end: '10/03/2026', total: 10, parentId: 3 };
+  const purchase = [4, 3].map((id, index) => ({ ...row, id, name: 'IKEA', dpa: { ...dpa, specific: 2 - index } }));
+  FinancialState.TRANSACTION.LIST = [...rows, ...purchase];
+  replies = [{ reply: { success: false, message: 'Not today.' } }, { reply: { success: true } }];
+  const categories = () => FinancialState.TRANSACTION.LIST.map(({ category }) => category);
+  const shown: string[][] = [];
+  const unsubscribe = EventBus.subscribe('Financial:SpendingList', () => shown.push(categories()));
+  UserState.CATEGORIES.SPENDING = ['Coffee', 'Home'];
+  container.open({ ledger: 'Spending', name: 'IKEA' });
+  expect(byId('bulkEditPreviewCount').textContent).toBe('1 spending transaction selected');
+  choose('bulkEditNewCategory', 'Home');
+  submit().click();
+  await vi.waitFor(() => expect(status()).toBe('Not today.'));
+  expect([shown[0], categories()]).toEqual([
+    ['Coffee', 'Coffee', 'Home', 'Home'],
+    ['Coffee', 'Coffee', 'Coffee', 'Coffee'],
+  ]);
+  submit().click();
+  await vi.waitFor(() => expect(status()).toBe('Bulk edit applied.'));
+  expect(categories()).toEqual(['Coffee', 'Coffee', 'Home', 'Home']);
+  expect(FinancialState.TRANSACTION.FILTER_OPTIONS.Spending.categories).toEqual(['Coffee', 'Home']);
+  unsubscribe();
+});
+
 test('whoever confirmed a deletion confirms again when other rows are meant', () => {
   container.open();
   choose('bulkEditAction', 'delete');
