@@ -6,7 +6,6 @@ import { BankRecovery } from './bankRecovery';
 import { refreshBankState } from './bankLists';
 import { AwaitedRequests } from './awaitedRequests';
 import { appendError, ConnectionRequest, type ChosenBank } from './connectionRequest';
-import { forgetTourAccount } from './tourAccount';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -16,7 +15,6 @@ declare module '#core/eventBus' {
     'LinkedBank:BankStateUpdated': void;
     /** Links a bank, or renews the lost connection whose id comes with it. */
     'LinkedBank:Reconnect': ChosenBank;
-    'LinkedBank:ProductTourReset': { accountId?: string };
   }
 }
 
@@ -43,7 +41,6 @@ export class LinkedBank extends Container {
   constructor(host: HTMLElement) {
     super(host);
     this.subscriptions = [
-      EventBus.subscribe('LinkedBank:ProductTourReset', ({ accountId }) => this.resetProductTourFetchState(accountId)),
       EventBus.subscribe('Realtime:BanksChanged', () => this.refreshBanksFromRealtime()),
       EventBus.subscribe('LinkedBank:CheckRenewal', () => this.recovery.showBankRenewalPrompt()),
       EventBus.subscribe('LinkedBank:RenewAccess', (source) => showLostBank(source?.connectionId)),
@@ -81,13 +78,6 @@ export class LinkedBank extends Container {
     this.awaited.follow();
     this.recovery.showBankRenewalPrompt();
     EventBus.emit('LinkedBank:BankStateUpdated');
-  }
-
-  private resetProductTourFetchState(accountId = ''): void {
-    forgetTourAccount(accountId.trim());
-    void refreshBankState(this.lumetoService, { bypassCache: true }).catch((error: unknown) =>
-      console.warn('Unable to refresh bank state after product tour.', error),
-    );
   }
 }
 
