@@ -3,6 +3,7 @@ import {
   clearBootstrapCaches,
   clearResourceCaches,
   clearStorageExcept,
+  coverLocalStore,
   getStored,
   localStore,
   removeStoredByPrefix,
@@ -10,6 +11,7 @@ import {
   sessionStore,
   setStored,
   tryStored,
+  uncoverLocalStore,
 } from './storage';
 
 const keys = () => Object.keys(localStorage).sort();
@@ -79,6 +81,22 @@ test('a full store can still be read, and gives up cached queries first to make 
   expect(keys()).toEqual(['cache.bootstrap.config', 'csrfToken', 'userId']);
   expect(tryStored('csrfToken', 'a'.repeat(9_000_000))).toBe(false);
   expect(getStored('csrfToken')).toBeNull();
+});
+
+test('under a cover nothing is kept but what belongs to the session', () => {
+  localStorage.setItem('csrfToken', 'old');
+  fill('kept', 'removed');
+  coverLocalStore();
+  coverLocalStore();
+  setStored('kept', 'changed');
+  setStored('csrfToken', 'new');
+  setStored('cache.new', 'x');
+  removeStoredByPrefix('rem');
+  expect([getStored('kept'), getStored('removed'), localStore().length]).toEqual(['changed', null, 3]);
+  removeStoredByPrefix('cache.');
+  expect(getStored('cache.new')).toBe(null);
+  uncoverLocalStore();
+  expect({ ...localStorage }).toEqual({ csrfToken: 'new', kept: 'x', removed: 'x' });
 });
 
 test('after sign-out late replies leave nothing behind', () => {
