@@ -60,8 +60,8 @@ test('a new user sets up an account, links a bank and lands in the workspace', a
   await page.waitForSelector('loader-container', { state: 'detached' });
   expect(await page.locator('on-boarding-container').count()).toBe(0);
   await page.getByText('5,000.00').first().waitFor();
-  await page.waitForSelector('#introSkipButton:focus');
-  await page.keyboard.press('Enter');
+  await page.waitForSelector('#introStartTourButton:focus');
+  await page.click('#introSkipButton');
   await page.waitForSelector('#introContainer', { state: 'hidden' });
   const read = (path: string) =>
     page.evaluate(async (url) => JSON.parse((await window.network!.lumetoRequest({ url })).body), `https://api.lumeto.localhost${path}`);

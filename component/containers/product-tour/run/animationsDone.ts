@@ -5,6 +5,10 @@ const longestMs = 400;
 /** A fade begins a few frames after it was asked for. */
 const framesBehind = 4;
 
+async function frames(count: number): Promise<void> {
+  for (let passed = 0; passed < count; passed += 1) await nextFrame();
+}
+
 /** Those that end by themselves, without the tour's own. */
 function running(): Animation[] {
   return document.getAnimations().filter(({ effect }) => {
@@ -15,6 +19,7 @@ function running(): Animation[] {
 
 /** Settles once everything in the workspace stands where it will stay. */
 export async function animationsDone(): Promise<void> {
+  await frames(2);
   const brief = running().filter(({ effect }) => Number(effect?.getComputedTiming().endTime) <= longestMs);
   const atRest = Promise.allSettled(brief.map(({ finished }) => finished));
   await Promise.race([atRest, new Promise((resolve) => setTimeout(resolve, longestMs))]);
@@ -30,7 +35,7 @@ export async function withoutAnimations(work: () => Promise<void>): Promise<void
   skip();
   try {
     await work();
-    for (let count = 0; count < framesBehind; count += 1) await nextFrame();
+    await frames(framesBehind);
   } finally {
     cancelAnimationFrame(frame);
   }

@@ -23,13 +23,14 @@ const texts = 'textarea, input:not([type="checkbox"], [type="radio"], [type="fil
 const ownKeepers = ':is(#settingsContainer, #addToLedgerInputs, #toolBarContainer)';
 
 const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
-const scrolledNow = () => withId('[id]').filter(({ scrollTop, scrollLeft }) => scrollTop !== 0 || scrollLeft !== 0);
+const scrolledNow = () =>
+  [...document.querySelectorAll('body *')].filter(({ scrollTop, scrollLeft }) => scrollTop !== 0 || scrollLeft !== 0);
 const dataOf = (selector: string) => document.querySelector<HTMLElement>(selector)?.dataset;
 
 /** How the user had arranged their workspace: what was open, chosen, typed and scrolled to. */
 export class WorkspacePresentation {
   private readonly focused = document.activeElement;
-  private readonly scrolled = new Map(scrolledNow().map((each) => [each.id, { top: each.scrollTop, left: each.scrollLeft }]));
+  private readonly scrolled = new Map(scrolledNow().map((each) => [each, { top: each.scrollTop, left: each.scrollLeft }]));
   private fiscalTab = '';
   private graphView: 'cashflow' | 'restEasy' | 'gaussian' | 'heatmap' = 'cashflow';
   private toolbarMode = '';
@@ -89,11 +90,18 @@ export class WorkspacePresentation {
 
   /** When everything has been drawn. */
   scroll(): void {
-    for (const { id } of scrolledNow()) if (!this.scrolled.has(id)) this.scrolled.set(id, { top: 0, left: 0 });
-    for (const [id, place] of this.scrolled) document.getElementById(id)?.scrollTo({ ...place, behavior: 'instant' });
+    const start = { top: 0, left: 0 };
+    for (const each of scrolledNow()) if (!this.scrolled.has(each)) each.scrollTo({ ...start, behavior: 'instant' });
+    for (const [each, place] of this.scrolled) {
+      // Some have been drawn anew.
+      const present = each.isConnected ? each : document.getElementById(each.id);
+      present?.scrollTo({ ...place, behavior: 'instant' });
+    }
   }
 
   focus(): void {
+    // Whatever the tour has closed last has passed the focus on.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
   }
 }
