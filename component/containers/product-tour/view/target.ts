@@ -18,10 +18,16 @@ export function getTarget({ selector, fallback }: TourStep): HTMLElement {
   for (const each of [selector, fallback]) {
     const element = each ? findTarget(each) : null;
     if (!element || !isUsableTarget(element)) continue;
-    if (!element.closest('.settingsBlock')) element.scrollIntoView({ behavior: 'instant', block: 'center', inline: 'nearest' });
+    if (!element.closest('.settingsBlock')) showWhole(element);
     return element;
   }
   return document.body;
+}
+
+/** What is too tall for that is shown from its head. */
+function showWhole(element: HTMLElement): void {
+  const isTall = element.offsetHeight > 0.6 * window.innerHeight;
+  element.scrollIntoView({ behavior: 'instant', block: isTall ? 'start' : 'center', inline: 'nearest' });
 }
 
 /** A tab of the settings lights up as it is seen: with its heading, down to the foot of the window. */
