@@ -49,7 +49,7 @@ export class TourRunner {
       },
       next: () => this.next(),
       previous: () => this.walk?.previous(),
-      place: () => this.walk?.isFree && parts.view.position(),
+      place: () => (this.walk?.isFree || this.phase === 'saving') && parts.view.position(),
     });
   }
 
@@ -124,10 +124,9 @@ export class TourRunner {
     if (isStale()) return;
     EventBus.emit('Loader:Status', { name: 'Done', progress: 100 });
     view.show();
-    await Loader.revealWorkspace({ resize: false });
-    if (isStale()) return;
     this.phase = 'running';
-    view.focusControls();
+    await Loader.revealWorkspace({ resize: false });
+    if (!isStale()) view.focusControls();
   }
 
   private async cancel(): Promise<void> {
