@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './application.ts';
+import { linkBank, tellBanks } from './madeUpBanks.ts';
 
 let application: Application;
 let page: Page;
@@ -14,18 +15,8 @@ beforeAll(async () => {
 afterAll(() => application.stop());
 
 test('what a new bank reports is reviewed by keyboard alone, and stands in the ledger as it was typed', async () => {
-  await page.click('#settings');
-  await page.click('[data-settings-tab="connected-accounts"]');
-  await page.waitForSelector('#bankInstitution:not([disabled])');
-  await page.click('#bankInstitution');
-  await page.keyboard.type('Monzo');
-  await page.keyboard.press('Enter');
-  const [consent] = await Promise.all([page.context().waitForEvent('page'), page.click('#openBankingConnect')]);
-  await consent.click('button[value=approve]');
-  await page.getByText('Monzo Bank Limited account').waitFor();
-  const [stage = ''] = /http:\S+\/banks/.exec(application.output) ?? [];
-  const [, account = ''] = /name="account" value="([^"]+)/.exec(await (await fetch(stage)).text()) ?? [];
-  await fetch(stage, { method: 'POST', body: new URLSearchParams({ account, counterparty: 'NADIA KARIM', amount: '13.75' }) });
+  const account = await linkBank(application);
+  await tellBanks(application, { account, counterparty: 'NADIA KARIM', amount: '13.75' });
   await page.keyboard.press('Escape');
 
   // Out of reach until the settings have faded.
