@@ -15,3 +15,14 @@ export const introduction: Guide = {
     <p>Hold <kbd>Ctrl</kbd> (on a Mac <kbd>Command</kbd>), press <kbd>D</kbd> and point at anything: a short text says what it is. Click, and its whole guide opens. A right click on an area offers its guide, too.</p>
     <p>Other guides name only <kbd>Ctrl</kbd>: on a Mac, press <kbd>Command</kbd> there.</p>`,
 };
+
+export const productTour: Guide = {
+  id: 'productTour',
+  title: 'Product Tour',
+  text: `
+    <p>A tour leads you through Lumeto step by step. Example data stand in for yours until it ends.</p>
+    <h2>Start a tour</h2>
+    <p>Open Settings, then <a href="#docs/helpCentre">Help</a>, and choose what you want to see. Many guides offer <strong>Take a tour</strong> below their title.</p>
+    <h2>Go on, back, or leave</h2>
+    <p>Use the buttons or the arrow keys. <strong>Exit tour</strong> ends it at any time: your workspace is then as you left it.</p>`,
+};

@@ -9,8 +9,10 @@ const budgets: Guide = {
     <ol>
       <li>Open the budget workspace with the arrows beside the tabs, or press <kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>B</kbd>.</li>
       <li>Click <strong>New Budget</strong> in the tool bar.</li>
-      <li>Give it a name, an amount and a year, and pick the categories that count.</li>
-    </ol>`,
+      <li>Give it a name, an amount for each month and a year, and pick the categories that count.</li>
+    </ol>
+    <h2>When a new year comes</h2>
+    <p>It begins with your latest budgets. What you change from then on counts for the year that you look at.</p>`,
   topics: [
     {
       id: 'budgetPreview',
@@ -24,7 +26,7 @@ const budgets: Guide = {
       id: 'budgetPreviewRows',
       title: 'Budgets at a Glance',
       text: `
-        <p>Each bar fills as you spend. <strong>On Track</strong> means that the money will do, <strong>Near Limit</strong> that little is left.</p>
+        <p>Each bar fills as you spend. <strong>On Track</strong> means that there is money left, <strong>Near Limit</strong> that it is little, <strong>Over Budget</strong> that it is gone.</p>
         <h2>Choose what stands here</h2>
         <p>Open a budget’s settings in the workspace and switch <strong>Keep on Preview</strong> on or off.</p>`,
     },
@@ -34,13 +36,15 @@ const budgets: Guide = {
       text: `
         <p>The workspace has a card for every budget of the chosen months. Create, change and delete budgets here.</p>
         <h2>Go back</h2>
-        <p>Click <strong>Collapse</strong> in the tool bar.</p>`,
+        <p>Click <strong>Collapse</strong> in the tool bar, or press <kbd>Escape</kbd>.</p>`,
     },
     {
       id: 'budgetCards',
       title: 'Budget Cards',
       text: `
         <p>A card shows what a budget allows, what you have spent and what is left.</p>
+        <h2>By day, week or month</h2>
+        <p>Choose at the top of the card how its figures are divided.</p>
         <h2>Change a budget</h2>
         <p>Open its settings to change its name, its amount or its categories, or to delete it. <strong>View Transactions</strong> shows the payments that count towards it in the ledger.</p>`,
     },
@@ -75,7 +79,7 @@ const loanTopics: readonly Guide[] = [
     text: `
       <p>The workspace holds everything about your loans. The buttons in the tool bar lead to its parts: <strong>Analytics</strong>, <strong>View Loans</strong>, <strong>Refinance</strong> and <strong>New Loans</strong>.</p>
       <h2>Go back</h2>
-      <p>Click <strong>Collapse</strong> in the tool bar.</p>`,
+      <p>Click <strong>Collapse</strong> in the tool bar, or press <kbd>Escape</kbd>.</p>`,
   },
   {
     id: 'loanMetrics',
@@ -120,7 +124,7 @@ const loanForms: readonly Guide[] = [
   },
   {
     id: 'loanInterestModel',
-    title: 'Interest',
+    title: 'Loan Interest',
     text: `
       <p>Choose a fixed rate if your interest stays the same. With an adjustable one, enter each rate with the months it holds for.</p>`,
   },

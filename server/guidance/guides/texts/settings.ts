@@ -61,7 +61,9 @@ export const settings: Guide = {
       id: 'helpCentre',
       title: 'Help Centre',
       text: `
-        <p>If these guides don’t answer your question, write to us: <strong>Open Mailer</strong> begins a message to our support.</p>`,
+        <p>If these guides don’t answer your question, write to us: <strong>Open Mailer</strong> begins a message to our support.</p>
+        <h2>Be shown around</h2>
+        <p>Choose a <a href="#docs/productTour">tour</a> of all of Lumeto, or of one part of it.</p>`,
     },
     {
       id: 'bugReport',
