@@ -1,4 +1,5 @@
 import { isRecord } from './json';
+import { isSame } from './merge';
 
 export interface BudgetDefinition {
   /** For each month. */
@@ -33,6 +34,15 @@ export function budgetsOf(plan: BudgetPlan, year: number): YearBudgets {
     .sort()
     .at(-1);
   return latest !== undefined && isRecord(plan[latest]) ? (plan[latest] as YearBudgets) : {};
+}
+
+/** The year after a past one that is changed keeps what it had carried on with until then. */
+export function keepFollowingYears(before: BudgetPlan, after: BudgetPlan, thisYear: number): BudgetPlan {
+  const followers = Object.keys(after)
+    .filter((key) => isPlanYear(key) && Number(key) < thisYear && !isSame(budgetsOf(before, Number(key)), after[key]))
+    .map((key) => Number(key) + 1)
+    .filter((year) => !Object.hasOwn(after, year) && Object.keys(budgetsOf(before, year)).length > 0);
+  return { ...after, ...Object.fromEntries(followers.map((year) => [year, budgetsOf(before, year)])) };
 }
 
 /** GET `/insights`. */

@@ -1,5 +1,13 @@
-import { budgetsOf, DISPLAY_PERIODS, isPlanYear, PERIODS_KEY, type BudgetPlan, type YearBudgets } from '#domain/budgets';
-import { dayOf, monthOf, yearOf } from '#domain/dates';
+import {
+  budgetsOf,
+  DISPLAY_PERIODS,
+  isPlanYear,
+  keepFollowingYears,
+  PERIODS_KEY,
+  type BudgetPlan,
+  type YearBudgets,
+} from '#domain/budgets';
+import { dayOf, monthOf, yearOf, type Day } from '#domain/dates';
 import { isRecord } from '#domain/json';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { isSame, mergeChange } from '#domain/merge';
@@ -18,16 +26,17 @@ export const budgets: Field = {
   name: 'budgets',
   migrations: [],
   routes(routes, context) {
-    const { store } = context;
+    const { store, now } = context;
     routes.read('GET /api/budgets', ({ user }) => ({ budgets: readBudgets(store, user.id) }));
 
     routes.write('POST /insert/budget', ({ user, body }, raise) => {
-      writeBudgets(store, user.id, body.budgets, body.before);
+      writeBudgets(store, user.id, body.budgets, { known: body.before, today: dayOf(now()) });
       raise('budgets');
     });
 
     routes.write('POST /insert/budget/edit', ({ user, body }, raise) => {
-      const plan = editBudget(readBudgets(store, user.id), body);
+      const present = readBudgets(store, user.id);
+      const plan = keepFollowingYears(present, editBudget(present, body), yearOf(dayOf(now())));
       writeDocument(store, user.id, 'budgets', plan);
       raise('budgets');
       return { budgets: plan };
@@ -63,10 +72,13 @@ function readBudgets(store: Store, userId: number): BudgetPlan {
   return (readDocument(store, userId, 'budgets') as BudgetPlan | undefined) ?? {};
 }
 
-/** Replaces the plan, or changes in it what differs from `known`. */
-export function writeBudgets(store: Store, userId: number, plan: unknown, known?: unknown): void {
+/** Replaces the plan, or changes in it what differs from the one that the client knew. */
+export function writeBudgets(store: Store, userId: number, plan: unknown, client?: { known: unknown; today: Day }): void {
   const sent = parsePlan(plan);
-  writeDocument(store, userId, 'budgets', known === undefined ? sent : mergePlan(parsePlan(known), sent, readBudgets(store, userId)));
+  if (client?.known === undefined) return writeDocument(store, userId, 'budgets', sent);
+  const present = readBudgets(store, userId);
+  const merged = mergePlan(parsePlan(client.known), sent, present);
+  writeDocument(store, userId, 'budgets', keepFollowingYears(present, merged, yearOf(client.today)));
 }
 
 /** A year that is new to a plan began as a copy of the one before it: only what differs from that was changed. */

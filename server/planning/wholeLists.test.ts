@@ -63,9 +63,10 @@ test('an old device changes cards without taking back what others changed', asyn
   expect(await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: [] }, before: last })).toMatchObject({ success: false });
 });
 
+const budget = (amount: number) => ({ amount, categories: ['Food'], onPreview: true });
+
 test('budgets changed at once are all kept, and a year that was only looked at is not saved', async () => {
-  const user = openTestApp().addUser();
-  const budget = (amount: number) => ({ amount, categories: ['Food'], onPreview: true });
+  const user = openTestApp({ now: () => new Date(2025, 11, 30) }).addUser();
   const old = { 2025: { Food: budget(300), Fun: budget(80) }, __display_periods: { Food: 'weekly' } };
   await user.post('/insert/budget', { budgets: old });
   // The page copies the latest plan as soon as it shows another year.
@@ -78,4 +79,13 @@ test('budgets changed at once are all kept, and a year that was only looked at i
   });
   await saveFrom(user, '/insert/budget', 'budgets', copied, { ...copied, 2026: { ...old[2025], Pets: budget(20) } });
   expect((await user.get('/api/budgets')).budgets[2026]).toEqual({ Food: budget(300), Fun: budget(90), Pets: budget(20) });
+});
+
+test('the running year keeps the budgets that it began with when those of last year are changed', async () => {
+  const user = openTestApp({ now: () => new Date(2026, 0, 3) }).addUser();
+  const old = { 2025: { Food: budget(300), Fun: budget(80) } };
+  await user.post('/insert/budget', { budgets: old });
+  await saveFrom(user, '/insert/budget', 'budgets', old, { 2025: { Food: budget(300) } });
+  const { budgets } = await user.post('/insert/budget/edit', { year: 2025, originalName: 'Food', name: 'Meals', amount: 350 });
+  expect(budgets).toEqual({ 2025: { Meals: budget(350) }, 2026: old[2025] });
 });

@@ -1,5 +1,5 @@
 import { UserState } from '#core/state/userState';
-import { budgetsOf, isPlanYear, type BudgetDefinition, type BudgetStat } from '#domain/budgets';
+import { budgetsOf, type BudgetDefinition, type BudgetStat } from '#domain/budgets';
 import { describeMonthSelection, describeYears, getViewDetails } from '../figures/view';
 import { keyOf } from './budgetNames';
 
@@ -9,15 +9,9 @@ export interface ActiveBudget extends BudgetDefinition {
   year: number;
 }
 
-/** The year on view, or the first one that has the budget. */
-function resolveBudgetYear(name: string): number | undefined {
-  const planned = Object.keys(UserState.BUDGET).filter(isPlanYear).map(Number).sort();
-  return [getViewDetails().viewYear, ...planned].find((year) => Object.hasOwn(budgetsOf(UserState.BUDGET, year), name));
-}
-
-export function findBudget(name: string, year = resolveBudgetYear(name)): ActiveBudget | null {
-  const budgets = year === undefined ? {} : budgetsOf(UserState.BUDGET, year);
-  return year !== undefined && Object.hasOwn(budgets, name) ? { ...budgets[name], name, year } : null;
+export function findBudget(name: string, year: number): ActiveBudget | null {
+  const budgets = budgetsOf(UserState.BUDGET, year);
+  return Object.hasOwn(budgets, name) ? { ...budgets[name], name, year } : null;
 }
 
 export function othersOf({ name, year }: ActiveBudget): [name: string, budget: BudgetDefinition][] {

@@ -7,6 +7,7 @@ import { html } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
+import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { existingBudgetCategory, existingBudgetCategoryBucket } from '../templates/formTemplates';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
@@ -67,11 +68,13 @@ export class BudgetActions {
 
   openSettings(gear: HTMLElement): void {
     const name = gear.dataset.budget_settings_name ?? '';
-    const budget = findBudget(name);
+    const stat = this.host.statOf(name);
+    // Of several years on view, the latest says what is on preview, too.
+    const budget = findBudget(name, stat?.years.at(-1) ?? getViewDetails().viewYear);
     if (!budget || this.#isSaving) return;
     this.closeSettings();
     this.#activeBudget = budget;
-    element('budgetSettingsTransactionCount').text(attributedTransactionLabel(this.host.statOf(name) ?? { years: [budget.year] }));
+    element('budgetSettingsTransactionCount').text(attributedTransactionLabel(stat ?? { years: [budget.year] }));
     element('budgetSettingsKeepPreview').checked(budget.onPreview);
     this.#showEdit();
     this.#renderCategories();
@@ -100,7 +103,7 @@ export class BudgetActions {
     if (editValues().amount === known.amount) MoneyField.write('editBudgetAmount', budget.amount);
     if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) this.#renderCategories();
     if (element('budgetSettingsKeepPreview').checked() === known.onPreview) element('budgetSettingsKeepPreview').checked(budget.onPreview);
-    element('budgetSettingsAmount').text(formatMoney(budget.amount));
+    this.#showAmount();
     this.#updateDirtyState();
   }
 
@@ -175,7 +178,7 @@ export class BudgetActions {
     const refuse = (id: string, message: string): null => {
       if (element('budgetEditOpen').el!.ariaExpanded !== 'true') this.#togglePanel('budgetEditOpen');
       element(id).invalidInput();
-      element('editBudgetStatus').text(message);
+      element('editBudgetStatus').text(message).el!.scrollIntoView({ block: 'nearest' });
       return null;
     };
     if (!isValidBudgetName(name)) return refuse('editBudgetName', 'Use alphabet letters and single spaces for the budget name.');
@@ -215,10 +218,17 @@ export class BudgetActions {
   #showEdit(): void {
     const { name, amount } = this.#activeBudget!;
     element('budgetSettingsName').text(name);
-    element('budgetSettingsAmount').text(formatMoney(amount));
+    this.#showAmount();
     element('editBudgetName').value(name);
     MoneyField.write('editBudgetAmount', amount);
     element('editBudgetStatus').text('');
+  }
+
+  /** With its year, where several are on view. */
+  #showAmount(): void {
+    const { amount, year } = this.#activeBudget!;
+    const { isAllYears, viewYears } = getViewDetails();
+    element('budgetSettingsAmount').text([formatMoney(amount), ...(isAllYears || viewYears.length > 1 ? [year] : [])].join(' • '));
   }
 
   #renderCategories(): void {

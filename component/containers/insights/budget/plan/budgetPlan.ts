@@ -1,6 +1,7 @@
+import { Calendar } from '#core/constants';
 import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
-import { budgetsOf, PERIODS_KEY, type BudgetDisplayPeriod, type BudgetPlan, type YearBudgets } from '#domain/budgets';
+import { budgetsOf, keepFollowingYears, PERIODS_KEY, type BudgetDisplayPeriod, type BudgetPlan, type YearBudgets } from '#domain/budgets';
 import { mergeChange } from '#domain/merge';
 import type { ApiReply } from '#domain/reply';
 
@@ -24,7 +25,7 @@ export async function saveBudget(change: (plan: BudgetPlan) => BudgetPlan): Prom
 
 /** A year without a plan of its own begins with the latest one before it. */
 export function changeYear(plan: BudgetPlan, year: number, change: (budgets: YearBudgets) => YearBudgets): BudgetPlan {
-  return { ...plan, [year]: change(budgetsOf(plan, year)) };
+  return keepFollowingYears(plan, { ...plan, [year]: change(budgetsOf(plan, year)) }, Calendar.THIS_YEAR);
 }
 
 export function withDisplayPeriod(plan: BudgetPlan, key: string, period: BudgetDisplayPeriod | undefined): BudgetPlan {
