@@ -62,10 +62,11 @@ test('days compare, and periods read as words', () => {
     null,
   ]);
   expect([formatLongDate('22/03/2025'), formatLongDate('30/02/2025')]).toEqual(['22nd Mar 2025', '']);
-  expect([formatYearsMonths(2.25), formatYearsMonths(2.25, true), formatYearsMonths(0.5), formatYearsMonths(0, true)]).toEqual([
+  expect([2.25, 0.5, 13 / 12, 1.99].map((years) => formatYearsMonths(years))).toEqual([
     '2 years, 3 months',
-    '2 y, 3 mo',
     '6 months',
-    '0 months',
+    '1 year, 1 month',
+    '2 years',
   ]);
+  expect([formatYearsMonths(2.25, true), formatYearsMonths(0, true)]).toEqual(['2 y, 3 mo', '0 months']);
 });

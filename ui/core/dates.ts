@@ -135,13 +135,11 @@ export function formatLongDate(text: string): string {
 }
 
 export function formatYearsMonths(value: number, short = false): string {
-  const years = Math.floor(value);
-  const months = Math.round((value - years) * 12);
-  if (!years && !months) return '0 months';
-  const yearText = `${years} ${short ? 'y' : 'years'}`;
-  const monthText = `${months} ${short ? 'mo' : 'months'}`;
-  if (!years) return monthText;
-  return months ? `${yearText}, ${monthText}` : yearText;
+  const all = Math.round(value * 12);
+  const [years, months] = [Math.floor(all / 12), all % 12];
+  const count = (number: number, unit: string, brief: string): string => `${number} ${short ? brief : number === 1 ? unit : `${unit}s`}`;
+  if (!all) return '0 months';
+  return [years && count(years, 'year', 'y'), months && count(months, 'month', 'mo')].filter(Boolean).join(', ');
 }
 
 export function toDayMonthYear(value: unknown): string {
