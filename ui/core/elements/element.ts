@@ -1,6 +1,7 @@
 import { FadeEngine } from '../motion/fadeEngine';
 import { datasetSelector, type DatasetQuery } from './datasetQuery';
 import { ElementContent, type StyleRecord, type Text } from './elementContent';
+import type { SymbolRoom } from './inputSymbols';
 import { InputTools, type InputBehaviour, type SelectOption } from './inputTools';
 import { ListenerRegistry, type EventHandler, type EventOf, type EventOptions } from './listeners';
 
@@ -251,8 +252,8 @@ export class UiElement<E extends HTMLElement = HTMLElement> extends ElementConte
     return InputTools.addOptions(this, options);
   }
 
-  attachSymbol(symbol: string): this {
-    return InputTools.attachSymbol(this, symbol);
+  attachSymbol(symbol: string, room?: SymbolRoom): this {
+    return InputTools.attachSymbol(this, symbol, room);
   }
 
   attachRightAlignedSymbol(symbol: string, options?: { gap?: number }): this {

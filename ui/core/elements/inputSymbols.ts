@@ -3,8 +3,12 @@ import { ListenerRegistry } from './listeners';
 const containerClass = 'currency-input-container';
 const rightAlignedClass = `${containerClass}--right-aligned`;
 const symbolClass = 'currency-symbol';
-const symbolInset = 15;
-const symbolGap = 12;
+
+/** From the field's edge to the symbol, and from there to the text. */
+export interface SymbolRoom {
+  inset?: number;
+  gap?: number;
+}
 
 /** The width of a text in another element's face. */
 function measureText(text: string, like: Element): number {
@@ -47,12 +51,12 @@ function symbolFor(field: HTMLElement, text: string, position: { left: string; r
 }
 
 /** Shows the symbol at the field's left edge and starts the field's text behind it. */
-export function placeSymbol(field: HTMLInputElement, text: string): void {
-  const symbol = symbolFor(field, text, { left: `${symbolInset}px`, right: '' });
+export function placeSymbol(field: HTMLInputElement, text: string, { inset = 15, gap = 12 }: SymbolRoom = {}): void {
+  const symbol = symbolFor(field, text, { left: `${inset}px`, right: '' });
   symbol.parentElement?.classList.remove(rightAlignedClass);
   // A form that is still hidden has no widths of its own.
   const width = symbol.getBoundingClientRect().width || measureText(text, symbol) || Math.max(9.21875, 8 * text.length);
-  field.style.paddingLeft = `${Math.ceil(symbolInset + width + symbolGap)}px`;
+  field.style.paddingLeft = `${Math.ceil(inset + width + gap)}px`;
 }
 
 /** Right-aligns the field and keeps the symbol just left of what is typed. */

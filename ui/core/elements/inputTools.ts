@@ -1,4 +1,4 @@
-import { placeSymbol, placeSymbolBeforeText } from './inputSymbols';
+import { placeSymbol, placeSymbolBeforeText, type SymbolRoom } from './inputSymbols';
 import { ListenerRegistry } from './listeners';
 import { MoneyField } from './moneyField';
 import { cleanNumber } from './numberInput';
@@ -125,9 +125,9 @@ export const InputTools = {
     return target;
   },
 
-  attachSymbol<T extends InputTarget>(target: T, symbol: string): T {
+  attachSymbol<T extends InputTarget>(target: T, symbol: string, room?: SymbolRoom): T {
     const el = field(target);
-    if (el) placeSymbol(el, symbol ?? '');
+    if (el) placeSymbol(el, symbol ?? '', room);
     return target;
   },
 

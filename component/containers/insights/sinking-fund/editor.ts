@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { ringInRed } from '#core/elements/warningRing';
+import { UserState } from '#core/state/userState';
 import { cardOf, fundOf } from './fundCards';
 import { showFundWarning, type FundChanges } from './fundChanges';
 import { findFund, nameProblem, type Fund } from './funds';
@@ -48,6 +49,7 @@ export class SinkingFundEditor {
     this.#active = { fund, card, editor };
     card.classList.add('isEditing');
     MoneyField.mark(this.#field('target'));
+    new UiElement(this.#field('target')).attachSymbol(UserState.CURRENCY, { inset: 10, gap: 1 });
     MoneyField.write(this.#field('target'), fund.target);
     editor.addEventListener('input', () => this.#followInput());
     this.#field('colour').addEventListener('change', () => this.#followInput());

@@ -4,6 +4,7 @@ import { UiElement } from '#core/elements/element';
 import { showProblem } from '#core/elements/fieldProblem';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
+import { UserState } from '#core/state/userState';
 import type { FundChanges } from './fundChanges';
 import { nameProblem } from './funds';
 
@@ -32,6 +33,7 @@ export class NewFundForm {
     if (!byId('sinkingFundControls').hidden) return this.close();
     picker().randomise();
     this.#setOpen(true);
+    UiElement.getId('newGoalTarget').attachSymbol(UserState.CURRENCY, { inset: 10, gap: 6 });
     this.#keyboard.take(byId('sinkingFundControls'), byId('newGoalName'));
   }
 
