@@ -18,7 +18,11 @@ export class SidePanel {
   ) {
     this.keyboard = new DialogKeyboard(onEscape);
     document.addEventListener('keydown', (event) => this.press(event), { signal, capture: true });
-    const closeLast = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && this.isOpen && onEscape();
+    const closeLast = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || !this.isOpen) return;
+      event.preventDefault();
+      onEscape();
+    };
     document.addEventListener('keydown', closeLast, { signal });
   }
 

@@ -43,7 +43,7 @@ export class EntryPanel {
     this.#isOpen = false;
     new UiElement(panel).fadeOut(100, 0, false);
     if (!panel.contains(document.activeElement)) return;
-    if (this.#opener instanceof HTMLElement && this.#opener.isConnected) this.#opener.focus();
+    if (this.#opener instanceof HTMLElement && this.#opener.isConnected) this.#opener.focus({ preventScroll: true });
     else (document.activeElement as HTMLElement).blur();
   }
 }

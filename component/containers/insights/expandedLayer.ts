@@ -1,3 +1,5 @@
+import { UiElement } from '#core/elements/element';
+
 /** Over the whole analysis area; the workspace that was opened last lies on top. */
 const layer = (): HTMLElement | null => document.getElementById('fiscalExpandedPortal');
 
@@ -24,4 +26,15 @@ export function unmountExpanded(popup: HTMLElement, next: HTMLElement): void {
   popup.style.zIndex = '';
   if (popup.nextElementSibling !== next) next.before(popup);
   followContent();
+}
+
+/** Escape leaves an open workspace, once nothing else wants the key; what is being typed stays. */
+export function leaveAtEscape(popup: HTMLElement, leave: () => void): void {
+  const follow = ({ defaultPrevented, target }: KeyboardEvent) => {
+    const isInFront = popup.parentElement === layer() && (popup.style.zIndex === '2' || layer()?.childElementCount === 1);
+    if (defaultPrevented || !isInFront || !(target instanceof Element)) return;
+    const isHere = target === document.body || popup.contains(target) || target.closest('#toolBarContainer') !== null;
+    if (isHere && !target.matches('input:not([type="checkbox"])')) leave();
+  };
+  UiElement.onEvent(window, 'keydown', `${popup.id}:escape`, follow, { key: 'Escape' });
 }

@@ -138,6 +138,16 @@ test('asking for a preview leaves the workspace', async () => {
   await expect.poll(isExpanded, soon).toBe(false);
 });
 
+test('Escape leaves the workspace, but closes first what is open in it', async () => {
+  const isExpanded = () => byId('budgetExpansionPopup').checkVisibility();
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
+  await userEvent.keyboard('{Escape}');
+  expect([byId('budgetSettingsPopup').ariaHidden, isExpanded()]).toEqual(['true', true]);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(isExpanded, soon).toBe(false);
+});
+
 test('an answer that comes late never replaces a newer one', async () => {
   let answer = () => {};
   isLate = new Promise((resolve) => (answer = resolve));

@@ -7,6 +7,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { readFresh } from '#core/state/fresh';
 import type { BudgetInsights } from '#domain/budgets';
+import { leaveAtEscape } from '../expandedLayer';
 import { BudgetCards } from './cards/budgetCards';
 import { BudgetWorkspace, type ExpansionOptions } from './cards/budgetWorkspace';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
@@ -143,6 +144,7 @@ export class Budget extends Container {
     UiEvents.onClick('#previewBudgetGraphModeToggle', () => this.#preview.toggleGraphMode());
     UiEvents.onClick('#budgetUnread, .budgetRetry', () => this.setupBudgets());
     UiEvents.onClick('#expandBudgetsIcon', () => this.#workspace.setExpanded(true));
+    leaveAtEscape(document.getElementById('budgetExpansionPopup')!, () => this.#workspace.setExpanded(false));
     UiEvents.onClick('#previewBudgetCreateFirst', async () => {
       await this.#workspace.setExpanded(true);
       this.#newBudgetCreator.newBudget();

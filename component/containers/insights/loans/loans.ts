@@ -8,6 +8,7 @@ import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { FinancialState } from '#core/state/financialState';
+import { leaveAtEscape } from '../expandedLayer';
 import { RowMenu } from '../rowMenu';
 import { LoanAnalytics } from './analytics/loanAnalytics';
 import { showLoanWarning } from './changeLoans';
@@ -192,6 +193,7 @@ export class Loans extends Container {
 
   #attachListeners(): void {
     UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.toggleContainerSize(true));
+    leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.toggleContainerSize(false));
     UiEvents.onClick('#loansUnread', () => this.setupLoans());
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
 

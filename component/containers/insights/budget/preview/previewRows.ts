@@ -23,13 +23,12 @@ export function setTone(element: Element | null, tone: string): void {
 
 /** The preview's list of budgets. Rows that stay are changed in place: one may have the focus, or its menu open. */
 export class PreviewRows {
-  #countsFromZero = false;
+  #countsFromZeroUntil = 0;
   #growth = 0;
 
   /** The balances of the next drawing count up from nothing, unless it is long in coming. */
   countFromZero(): void {
-    this.#countsFromZero = true;
-    window.setTimeout(() => (this.#countsFromZero = false), WISH_MS);
+    this.#countsFromZeroUntil = performance.now() + WISH_MS;
   }
 
   show(items: readonly PreviewSelectorItem[], motion: BudgetMotion): void {
@@ -42,7 +41,7 @@ export class PreviewRows {
     if (isSameList) items.forEach((item, index) => updateRow(rows[index], item, motion));
     else new UiElement(host).html(previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }));
     this.#countBalances(host, countTo);
-    this.#countsFromZero = false;
+    this.#countsFromZeroUntil = 0;
     if (motion.indicators) void this.growBars();
   }
 
@@ -67,7 +66,7 @@ export class PreviewRows {
   }
 
   #countBalances(host: HTMLElement, countTo: CountTo): void {
-    const options = this.#countsFromZero ? { from: 0 } : undefined;
+    const options = performance.now() < this.#countsFromZeroUntil ? { from: 0 } : undefined;
     for (const balance of host.querySelectorAll<HTMLElement>('.previewRightBalanceValue'))
       countTo(balance, formatMoney(Number(balance.dataset.preview_right_balance_value)), options);
   }
