@@ -6,8 +6,6 @@ import { accounts } from '#server/accounts/accounts';
 import { addSession, authenticate } from '#server/accounts/sessions';
 import { addUser } from '#server/accounts/users';
 import { activity } from '#server/activity/activityLog';
-import { bankReview } from '#server/bankReview/bankReview';
-import { banks } from '#server/banks/banks';
 import { brokerage } from '#server/brokerage/brokerage';
 import { config } from '#server/config/config';
 import { buildApp, type App } from '#server/core/app';
@@ -34,8 +32,6 @@ const fields: readonly Field[] = [
   ledger,
   loans,
   brokerage,
-  banks,
-  bankReview,
   monthlyReports,
 ];
 
@@ -60,12 +56,14 @@ export class Household {
       databaseFile: ':memory:',
       dataFolder,
       mail: { send: async () => {} },
+      // Nobody waits for its reports by mail.
+      verifiesEmail: true,
       // Whoever is shown around at midnight stays in the same household.
       now: () => new Date(Math.min(now().getTime(), lastMoment.getTime())),
     });
     await nextTurn();
     await app.server.ready();
-    const { id } = addUser(app.context, { username: 'Tour', email: 'tour@example.org', passwordHash: '', emailVerified: true });
+    const { id } = addUser(app.context, { username: 'Tour', email: 'tour@example.org', passwordHash: '', emailVerified: false });
     await nextTurn();
     keepIdsApart(app.context.store);
     seedDemo(app.context, id);
