@@ -83,6 +83,12 @@ test('figures that depend on an unconfirmed brokerage account are held back', ()
   });
 });
 
+test('payments from before the opening balance are no last month to compare with', () => {
+  const [opening, ...others] = entries;
+  const book = bindBook([{ ...opening, date: '01/03/2026' }, ...others, row('Spending', 45.1, { card: 'Amex', date: '03/02/2026' })]);
+  expect(financialSummary({ ...wealth, book })).toMatchObject({ netWorth: 1240.9, netWorthDelta: null });
+});
+
 test('a credit card taken off the list counts as paid: no purchase costs twice', () => {
   const settled = { ...wealth, book: bindBook([...entries, row('CreditRepay', 95, { card: 'Amex', action: 'repayment' })]) };
   const without = { cards: { CREDIT: ['Barclaycard'], DEBIT: ['Current'] } };

@@ -1,6 +1,6 @@
 import type { CardLists } from '#domain/config';
 import { lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
-import { isInterest } from '#domain/ledger/entry';
+import { isBaselineIncome, isInterest } from '#domain/ledger/entry';
 import { cashOf, debtOf, kindRules } from '#domain/ledger/kinds';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, type Pence } from '#domain/money';
@@ -49,8 +49,8 @@ export function financialSummary(wealth: Wealth): FinancialSummary {
  */
 function lastMonthsNetWorth(wealth: Wealth): Pence | null {
   const lastDay = lastDayOfPreviousMonth(wealth.today);
-  const { cash, cardDebt, isEmpty } = ledgerStanding(wealth, monthIndexOfDay(lastDay));
-  if (isEmpty) return null;
+  const { cash, cardDebt, isKnown } = ledgerStanding(wealth, monthIndexOfDay(lastDay));
+  if (!isKnown) return null;
   const interest = total(wealth.reserve.filter((movement) => isInterest(movement) && movement.day <= lastDay));
   const gain = wealth.lastMonthsGain ?? wealth.portfolio.value - wealth.portfolio.applied;
   return cash + interest + gain - cardDebt - loansOwed(wealth, lastDay);
@@ -59,14 +59,19 @@ function lastMonthsNetWorth(wealth: Wealth): Pence | null {
 /**
  * Cash that moved and card debt that is left by the end of a month. A card that is no credit card any more
  * owes nothing: what it bought was paid for, and it does not matter in how many repayments.
+ * Before the month of the opening balance nobody knows what there was, whatever older payments are entered.
  */
-function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pence; cardDebt: Pence; isEmpty: boolean } {
+function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pence; cardDebt: Pence; isKnown: boolean } {
   const debts = new Map(cards.CREDIT.map((card) => [card, 0]));
   let cash = 0;
   let isEmpty = true;
+  let opensLater = false;
   for (const rows of book.values()) {
     for (const moved of movedByPurchaseMonth(rows)) {
-      if (moved.month > lastMonth) continue;
+      if (moved.month > lastMonth) {
+        opensLater ||= moved.hasOpening;
+        continue;
+      }
       isEmpty = false;
       cash += moved.cash;
       for (const [card, { purchase, borrowed }] of moved.cards) {
@@ -79,13 +84,14 @@ function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pen
       }
     }
   }
-  return { cash, cardDebt: [...debts.values()].reduce((sum, debt) => sum + Math.max(0, debt), 0), isEmpty };
+  return { cash, cardDebt: [...debts.values()].reduce((sum, debt) => sum + Math.max(0, debt), 0), isKnown: !isEmpty && !opensLater };
 }
 
 interface Moved {
   month: number;
   /** Income less loan payments: what moves cash whatever the user's cards are. */
   cash: Pence;
+  hasOpening: boolean;
   /** What was bought with each card, and its cash advances less repayments. */
   cards: Map<string, { purchase: Pence; borrowed: Pence }>;
 }
@@ -96,7 +102,8 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
   for (const row of rows) {
     const month = monthIndexOf(row.dpa?.start ?? row.date);
     let moved = months.get(month);
-    if (!moved) months.set(month, (moved = { month, cash: 0, cards: new Map() }));
+    if (!moved) months.set(month, (moved = { month, cash: 0, hasOpening: false, cards: new Map() }));
+    moved.hasOpening ||= isBaselineIncome(row);
     const { account } = kindRules[row.ledger];
     if (account === 'cash') moved.cash += cashOf(row);
     else if (account !== 'reserve') {

@@ -109,8 +109,8 @@ test('money goes into the fund that was meant, once, and no further than its tar
 
   await enter('Car fund', 'takeInputAmount', '20,01');
   expect(heard.at(-1)).toBe('Insufficient Fund Balance: You can only take up to £20.00 from this sinking fund.');
-  await userEvent.keyboard('{Escape}');
-  await enter('Car fund', 'takeInputAmount', '20');
+  await userEvent.fill(within('Car fund', '.takeInputAmount'), '20');
+  await userEvent.keyboard('{Enter}');
   await expect.poll(() => heard.at(-1)).toBe('Took from sinking fund: Car fund 20');
   expect([free(), sent.length]).toEqual([4500, 2]);
 });

@@ -58,6 +58,8 @@ export class SinkingFund extends Container {
     // A key that is held down presses a button again and again.
     UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:heldKey', (event) => {
       if (event.repeat && event.target instanceof HTMLButtonElement && [' ', 'Enter'].includes(event.key)) event.preventDefault();
+      const isAmount = event.target instanceof HTMLInputElement && event.target.matches('.goalAmount input');
+      if (isAmount && event.key === 'Enter' && !event.repeat) event.target.parentElement!.querySelector('button')!.click();
     });
     this.setupSinkingFund();
     // Switched on later, it has no loading screen to wait for.
