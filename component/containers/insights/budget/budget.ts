@@ -1,4 +1,5 @@
 import '#containers/shared-ui/select/customSelect';
+import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -163,7 +164,7 @@ export class Budget extends Container {
   #viewTransactions(key: string): void {
     this.#previewBudgetMenu.close();
     if (this.#latest) viewBudgetTransactions(key, this.#latest.insights, this.#latest.view);
-    void this.#workspace.setExpanded(false);
+    void this.#workspace.setExpanded(false).then(bringLedgerIntoView);
   }
 
   /** A budget of another year takes the whole workspace there. */

@@ -43,13 +43,14 @@ export class LoanWorkspace {
       if (moves) await popup.animate([away(10), inPlace], ENTRY).finished.catch(() => {});
       return;
     }
+    // At once, so that the next press of its shortcut means the opposite.
+    if (syncToolbarContext) this.content.syncToolbarContext();
     const exit = moves ? popup.animate([inPlace, away(8)], EXIT) : undefined;
     await exit?.finished.catch(() => {});
     if (transition !== this.#transition) return;
     this.#leave(popup);
     exit?.cancel();
     this.content.draw(false);
-    if (syncToolbarContext) this.content.syncToolbarContext();
     document.getElementById('expandLoanContainerIcon')?.focus({ preventScroll: true });
   }
 

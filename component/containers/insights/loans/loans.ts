@@ -1,5 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
+import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -231,7 +232,7 @@ export class Loans extends Container {
     const loanId = normaliseLoanId(id);
     if (loanId === null) return;
     EventBus.emit('ToolBar:ApplyLoanFilter', { loanId, loanName: name.trim() });
-    void this.#workspace.toggleContainerSize(false);
+    void this.#workspace.toggleContainerSize(false).then(bringLedgerIntoView);
   }
 
   async #editLoan(value: unknown): Promise<void> {

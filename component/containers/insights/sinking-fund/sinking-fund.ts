@@ -1,3 +1,4 @@
+import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { formatAmount, formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -154,6 +155,7 @@ export class SinkingFund extends Container {
   #viewFundSpending(sinkingFund: string): void {
     this.#menu.close();
     EventBus.emit('SinkingFund:ViewTransactions', { sinkingFund });
+    bringLedgerIntoView();
   }
 
   #draw({ isFromZero = false } = {}): void {

@@ -50,12 +50,13 @@ export class BudgetWorkspace {
       if (moves) await popup.animate([away, inPlace], ENTRY).finished.catch(() => {});
       return;
     }
+    // At once, so that the next press of its shortcut means the opposite.
+    if (syncToolbarContext) this.syncToolbarContext();
     const exit = moves ? popup.animate([inPlace, away], EXIT) : undefined;
     await exit?.finished.catch(() => {});
     if (transition !== this.#transition) return;
     this.#leave(popup);
     exit?.cancel();
-    if (syncToolbarContext) this.syncToolbarContext();
     document.getElementById('expandBudgetsIcon')?.focus({ preventScroll: true });
   }
 
