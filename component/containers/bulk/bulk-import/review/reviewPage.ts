@@ -14,6 +14,7 @@ import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
+import { findInLedger, getInLedgerNote } from './typedBefore';
 
 const element = (id: string) => document.getElementById(id)!;
 const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
@@ -22,6 +23,7 @@ const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'
 export class ReviewPage implements ImportPage {
   readonly #resolver: MerchantResolver;
   #transactions: ReviewTransaction[] = [];
+  #inLedger: ReadonlySet<ReviewTransaction> = new Set();
   #list: VirtualList | null = null;
   /** The row that is being edited, as its fields say it now. */
   #draft: ReviewTransaction | null = null;
@@ -42,6 +44,7 @@ export class ReviewPage implements ImportPage {
     onRow('save', () => this.#save());
     onRow('cancel', () => this.#cancel());
     onRow('delete', (row) => this.#delete(row));
+    UiEvents.onClick('#bulkImportLeaveKnownOut', () => this.#leaveOut([...this.#inLedger]));
     // Scrolling takes a row out of the page and writes it anew.
     content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#attachFields());
     for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#follow(target as HTMLInputElement));
@@ -93,13 +96,20 @@ export class ReviewPage implements ImportPage {
     const note = [getOlderNote(countOlderThanOpening(this.#transactions)), getRefundNote(this.#transactions)].filter(Boolean).join(' ');
     element('bulkImportReviewNote').textContent = note;
     element('bulkImportReviewNote').hidden = note === '';
+    // Once uploaded, all of them are there.
+    const known = session.upload === 'uploaded' ? [] : findInLedger(this.#transactions);
+    this.#inLedger = new Set(known);
+    element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(known);
+    element('bulkImportReviewKnown').hidden = known.length === 0;
     this.#draw();
   }
 
   #draw(): void {
     const markup = (index: number) => {
       const transaction = this.#transactions[index];
-      return this.#draft?.rowIndex === transaction.rowIndex ? reviewEditRow(this.#draft) : reviewTransactionRow(transaction);
+      return this.#draft?.rowIndex === transaction.rowIndex
+        ? reviewEditRow(this.#draft)
+        : reviewTransactionRow(transaction, this.#inLedger.has(transaction));
     };
     const rows = { length: this.#transactions.length, markup };
     if (this.#list) this.#list.update(rows);
@@ -230,6 +240,13 @@ export class ReviewPage implements ImportPage {
       if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
     }
     return alike.length - 1;
+  }
+
+  #leaveOut(known: readonly ReviewTransaction[]): void {
+    const items = known.map(({ rowIndex }) => ({ type: 'previewRow' as const, id: rowIndex }));
+    const name = known.length === 1 ? `Transaction ${known[0].index}` : `${known.length} transactions`;
+    deleteItems(this.workspace, { items, name });
+    this.#focusRow(1);
   }
 
   #delete(row: number): void {

@@ -10,10 +10,11 @@ import { ledgerModes, type LedgerMode } from '../session/attributes';
 import { getCategoryOptionsForMode } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
-export function reviewTransactionRow(transaction: ReviewTransaction): Markup {
+export function reviewTransactionRow(transaction: ReviewTransaction, isInLedger = false): Markup {
   const { index, rowIndex, merchant, mode, category, date, region, card, description } = transaction;
   return html`<div class="bulkImportReviewRow" data-import-review-row="${index}">
-    <span>${index}</span>${icon(transaction)}<span class="isMain" title="${merchant}">${merchant || 'Empty'}</span>
+    <span class="${isInLedger ? 'isInLedger' : ''}" title="${isInLedger ? 'Your ledger has a payment like this' : ''}">${index}</span>
+    ${icon(transaction)}<span class="isMain" title="${merchant}">${merchant || 'Empty'}</span>
     ${[ledgerModes[mode].label, category, date, region, card, description].map(detail)} ${amount(transaction)}
     <span class="bulkImportRowActions">
       ${action('edit', rowIndex, `Edit transaction ${index}`, 'icon-edit')}

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import type { ReviewTransaction } from './reviewRows';
+import { findInLedger, getInLedgerNote } from './typedBefore';
+
+const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
+  ledger,
+  date,
+  amount,
+  name: 'typed',
+  category: '',
+  ...more,
+});
+
+const sofa = { isDpa: true, installments: 2, start: '08/03/2026', end: '08/04/2026', total: 900, parentId: 1 };
+const ledger = [
+  entry('Spending', '02/03/2026', 3.2, { card: 'Giro' }),
+  entry('Spending', '08/03/2026', 450, { card: 'Giro', dpa: { ...sofa, specific: 1 } }),
+  entry('Spending', '08/04/2026', 450, { card: 'Giro', dpa: { ...sofa, specific: 2 } }),
+  entry('Income', '31/03/2026', 2100),
+  entry('LoanRepay', '15/03/2026', 285.44),
+  entry('CreditRepay', '20/03/2026', 50, { card: 'Visa', action: 'cash_advance' }),
+];
+
+const row = (index: number, mode: ReviewTransaction['mode'], date: string, pence: number, card = 'Giro') =>
+  ({ index, mode, date, pence, card, merchant: `Row ${index}` }) as ReviewTransaction;
+
+test('payments of a file that were typed before are found, each entry for one of them', () => {
+  const found = findInLedger(
+    [
+      row(1, 'spending', '01/03/2026', 320), // the day before the same coffee
+      row(2, 'spending', '02/03/2026', 320),
+      row(3, 'spending', '02/03/2026', 320, 'Visa'),
+      row(4, 'spending', '10/03/2026', 90_000), // bought in instalments, booked whole
+      row(5, 'spending', '08/04/2026', 45_000),
+      row(6, 'income', '30/03/2026', 210_000),
+      row(7, 'spending', '16/03/2026', 28_544), // the loan's payment
+      row(8, 'creditRepayment', '20/03/2026', 5_000, 'Visa'),
+      row(9, 'spending', '12/03/2026', 320), // another week
+    ],
+    ledger,
+  );
+  expect(found.map(({ index }) => index)).toEqual([2, 4, 6, 7]);
+  expect([found, found.slice(0, 1), []].map(getInLedgerNote)).toEqual([
+    '4 transactions, the first from Row 2, look like payments that your ledger has already.',
+    'Transaction 2 (Row 2) looks like a payment that your ledger has already.',
+    '',
+  ]);
+});
