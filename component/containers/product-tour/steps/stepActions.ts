@@ -3,9 +3,10 @@ import type { TourStage } from '#containers/bulk/bulk-import/tour/tourStages';
 import type { ManualEntryMode } from '#containers/input-ledger/entryModes';
 import type { GraphView } from '#containers/transaction-graphs/graphTabs';
 import { EventBus } from '#core/eventBus';
+import { animationsDone } from '../run/animationsDone';
 import { showDeferredPayment, showEntry, showSpending } from './entryActions';
 import { showBudgets, showLoanList, showLoans, showNewBudget, showPanel } from './planningActions';
-import { closePanels, press, settled, uncoverWorkspace, type Kept } from './workspace';
+import { closePanels, press, uncoverWorkspace, type Kept } from './workspace';
 
 interface Action {
   /** Stays open, because the step shows more of it. */
@@ -113,7 +114,7 @@ export class StepActions {
     if (this.#isFiltered && !filters) await showWholeLedger();
     this.#isFiltered = filters;
     await show?.();
-    await settled();
+    await animationsDone();
     // What opens takes the focus, and whoever goes on with Back would lose it.
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   }

@@ -1,7 +1,5 @@
 import '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
-import { nextFrame } from '#core/motion/motion';
-import { animationsDone } from '../run/animationsDone';
 
 /** What a step goes on with, by the name of its area. */
 export type Kept = 'bulk' | 'docs' | 'manual' | 'settings' | 'budget' | 'loans';
@@ -12,12 +10,6 @@ export function press(id: string): void {
 
 function pressIfShown(id: string): void {
   if (document.getElementById(id)?.checkVisibility()) press(id);
-}
-
-/** Everything stands where it will stay. */
-export async function settled(): Promise<void> {
-  await nextFrame();
-  await animationsDone();
 }
 
 /** Whatever lies over the workspace goes, but for what is kept. */

@@ -68,7 +68,6 @@ export class FloatingPanel {
   /** Closes at once, for a control that leaves the page. */
   reset(): void {
     this.#stop();
-    FadeEngine.clearAnimations({ el: this.options.panel });
     this.#putBack();
   }
 
@@ -87,6 +86,8 @@ export class FloatingPanel {
     const { panel } = this.options;
     window.clearTimeout(this.#closeTimer);
     this.#closeTimer = 0;
+    // A fade that ends late would hide the panel for good.
+    FadeEngine.clearAnimations({ el: panel });
     panel.classList.remove('open');
     delete panel.dataset.portaled;
     for (const name of Array.from(panel.style)) if (!name.startsWith('--')) panel.style.removeProperty(name);
