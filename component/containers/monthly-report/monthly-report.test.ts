@@ -84,6 +84,24 @@ test('an answer that comes after the dialog was closed is neither shown nor seen
   expect(asked.some((path) => path.endsWith('/seen'))).toBe(false);
 });
 
+test('news of the month change what is read without moving it, and mend what could not be read', async () => {
+  answer = () => ({ success: false });
+  EventBus.emit('MonthlyReport:OpenLatest');
+  await vi.waitFor(() => expect(text('#monthlyReportBody')).toEqual(['Unable to load this monthly report.']));
+  answer = () => ({ report: reportOf(3) });
+  const news = () => EventBus.emit('Realtime:ResourcesChanged', { resources: ['transactions'] } as never);
+  news();
+  await vi.waitFor(() => expect(text('.monthlyReportStep summary')).toEqual(['1Cash flow In March']));
+  const step = document.querySelector<HTMLDetailsElement>('.monthlyReportStep')!;
+  step.open = false;
+  const changed = reportOf(3) as Report;
+  changed.sections[0].title = 'In the end';
+  answer = () => ({ report: changed });
+  news();
+  await vi.waitFor(() => expect(text('.monthlyReportStep summary')).toEqual(['1Cash flow In the end']));
+  expect(document.querySelector<HTMLDetailsElement>('.monthlyReportStep')!.open).toBe(false);
+});
+
 test('opens by itself once nobody is busy', async () => {
   container.onDestroy();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

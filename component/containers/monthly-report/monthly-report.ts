@@ -10,6 +10,7 @@ import { UserState } from '#core/state/userState';
 import type { MonthlyReport as Report, MonthlyReportMonth } from '#domain/monthlyReport';
 import { LoadingNote } from './loadingNote';
 import { isSameMonth, MonthPicker, type MonthList } from './monthPicker';
+import { redrawInPlace } from './redrawInPlace';
 import { reportPage } from './reportTemplates';
 import { SeenReports } from './seenReports';
 import { isUserBusy } from './unasked';
@@ -104,10 +105,13 @@ export class MonthlyReport extends Container {
   close({ isSilent = false } = {}): void {
     if (!this.#modal.isOpen) return;
     this.#generation += 1;
+    this.#isChanging = false;
     this.#picker.open(false);
     this.#loading.cancel();
     this.#modal.close();
-    const month = this.#list.months.find((each) => isSameMonth(each, this.#report?.period ?? null));
+    const period = this.#report?.period ?? null;
+    // The list may be missing by now.
+    const month = this.#list.months.find((each) => isSameMonth(each, period)) ?? period;
     if (!isSilent && month) this.#seen.mark(month);
   }
 
@@ -146,12 +150,14 @@ export class MonthlyReport extends Container {
 
   /** Another month in the open dialog, one at a time. */
   async #change(month: MonthlyReportMonth | undefined): Promise<void> {
-    if (!month || this.#isChanging || isSameMonth(month, this.#list.shown)) return;
+    // One that couldn't be read can be asked for again.
+    if (!month || this.#isChanging || (isSameMonth(month, this.#list.shown) && !this.#hasFailed)) return;
     this.#isChanging = true;
     try {
       const body = UiElement.getId('monthlyReportBody');
       body.animate({ opacity: [1, 0] }, changeMs);
       await new Promise((resolve) => setTimeout(resolve, changeMs));
+      if (!this.#modal.isOpen) return;
       this.#report = null;
       this.#list.shown = month;
       await this.#load(month, 'Changing report');
@@ -176,12 +182,14 @@ export class MonthlyReport extends Container {
     void this.loadMonths();
     const { shown, months } = this.#list;
     const month = months.find((each) => isSameMonth(each, shown));
-    if (!this.#modal.isOpen || !month || !this.#report) return;
+    if (!this.#modal.isOpen || !month || !(this.#report || this.#hasFailed)) return;
     const generation = ++this.#generation;
     void this.#read(month).then((report) => {
       if (generation !== this.#generation || !report) return;
+      const isNew = JSON.stringify(report.sections) !== JSON.stringify(this.#report?.sections);
       this.#report = report;
-      this.#render();
+      this.#hasFailed = false;
+      if (isNew) redrawInPlace(document.getElementById('monthlyReportBody')!, () => this.#render());
     });
   }
 

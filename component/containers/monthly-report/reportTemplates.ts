@@ -90,10 +90,10 @@ function point(figure: ReportPoint): Markup {
   </div>`;
 }
 
-function step({ eyebrow, title, body, tone, metrics = [], points = [] }: ReportSection, index: number): Markup {
+function step({ id, eyebrow, title, body, tone, metrics = [], points = [] }: ReportSection, index: number): Markup {
   const named = <Figure extends ReportFigure>(figures: readonly Figure[]) => figures.filter(({ label }) => label);
   const [keyFigures, told] = [named(metrics), named(points)];
-  return html`<details class="monthlyReportStep" data-tone="${normaliseTone(tone)}" ${index === 0 ? 'open' : ''}>
+  return html`<details class="monthlyReportStep" data-step="${id}" data-tone="${normaliseTone(tone)}" ${index === 0 ? 'open' : ''}>
     <summary class="monthlyReportColumns">
       <span class="muted"><span>${index + 1}</span>${eyebrow}</span>
       <span>${title}<i class="icon-down"></i></span>

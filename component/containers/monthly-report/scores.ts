@@ -30,6 +30,8 @@ export function scoreRowsOf({ summary, sections }: MonthlyReport): ShownScoreRow
         ? []
         : { value, label: label || 'Report area', title, body, tone: tone ? normaliseTone(tone) : gradeOf(value).tone };
     });
+  // The server found nothing in this month that can be scored.
+  if (summary?.score === null) return [];
   return sections.map(({ eyebrow, title, body, tone }) => {
     const value = scoreOfTone[normaliseTone(tone)];
     return { value, label: eyebrow || title || 'Report area', title, body, tone: gradeOf(value).tone };

@@ -22,6 +22,7 @@ const fewestPayments = 3;
 const looksBack = 6;
 const largestRise = 1.25;
 const daysInMonth = 365.25 / 12;
+const shortestMonth = 26;
 
 const gapsOf = (payments: readonly Payment[]): number[] => payments.slice(1).map(({ day }, index) => daysBetween(day, payments[index].day));
 
@@ -30,9 +31,20 @@ export function isRecurring(payments: readonly Payment[]): boolean {
   if (payments.length < fewestPayments) return false;
   const recent = payments.slice(0, looksBack);
   const amounts = recent.map(({ pence }) => pence);
-  if (Math.max(...amounts) > Math.min(...amounts) * largestRise) return false;
   const gaps = gapsOf(recent);
-  return rhythms.some(({ least, most }) => gaps.every((gap) => gap >= least && gap <= most));
+  const isAlike = Math.max(...amounts) <= Math.min(...amounts) * largestRise;
+  const isKnown = recent.length > fewestPayments;
+  return rhythms.some(({ least, most }) => {
+    const others = gaps.filter((gap) => gap < least || gap > most);
+    if (others.length === 0) return isAlike || (isKnown && changesOnce(amounts));
+    // It may have been paused.
+    return isAlike && isKnown && least >= shortestMonth && others.length === 1 && others[0] > most && gaps.length > 3;
+  });
+}
+
+/** One price, and another one since. */
+function changesOnce(amounts: readonly Pence[]): boolean {
+  return amounts.filter((pence, index) => index > 0 && pence !== amounts[index - 1]).length === 1;
 }
 
 /** The usual time between payments, newest first; a month for somebody who was paid once. */
@@ -45,6 +57,18 @@ function usualGap(payments: readonly Payment[]): number {
 export function paymentsPerMonth(payments: readonly Payment[]): number {
   const gap = usualGap(payments);
   return rhythms.find(({ least, most }) => gap >= least && gap <= most)?.perMonth ?? daysInMonth / gap;
+}
+
+/**
+ * What they come to in a month. A fixed price is the newest one, as it stands in the list;
+ * of what is another amount each time it is the mean.
+ */
+export function paidPerMonth(payments: readonly Payment[]): Pence {
+  const perMonth = paymentsPerMonth(payments);
+  const [latest, ...before] = payments.slice(0, 3).map(({ pence }) => pence);
+  const isFixed = perMonth <= 1 && (latest === before[0] || (before.length > 1 && before[0] === before[1]));
+  const price = isFixed ? latest : payments.reduce((sum, { pence }) => sum + pence, 0) / payments.length;
+  return Math.round(price * perMonth);
 }
 
 /** Whether the next payment is so late that none will come. */

@@ -5,7 +5,7 @@ import { kindRules } from '#domain/ledger/kinds';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
-import { hasEnded, isRecurring, paymentsPerMonth, type Payment } from './rhythm';
+import { hasEnded, isRecurring, paidPerMonth, type Payment } from './rhythm';
 import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */
@@ -46,9 +46,18 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
       const rows = merchants.get(key);
       const choice = decided.get(key);
       if (!rows || choice?.choice === 'remove') return [];
-      const payments = rows.map(toPayment);
+      // What is entered ahead hasn't been charged yet.
+      const charged = rows.slice(
+        Math.max(
+          0,
+          rows.findIndex(({ date }) => dayOf(date) <= today),
+        ),
+      );
+      const payments = paymentsOf(charged);
       // What was found by itself and is over is nothing to watch.
-      return !choice && hasEnded(payments, today) ? [] : [describe(key, rows, choice, payments, today)];
+      return !choice && hasEnded(payments, today)
+        ? []
+        : [{ ...describe(key, charged, choice, payments, today), matchedTransactionIds: rows.map(({ id }) => id ?? 0) }];
     })
     .sort((first, second) => dayOf(second.lastSeenDate) - dayOf(first.lastSeenDate) || first.merchant.localeCompare(second.merchant));
 }
@@ -64,7 +73,16 @@ export function subscriptionFlags(
   return flags;
 }
 
-const toPayment = ({ date, amount }: LedgerEntry): Payment => ({ day: dayOf(date), pence: toPence(amount) });
+/** Two contracts with one merchant are often paid on one day: together they keep its rhythm. */
+function paymentsOf(rows: readonly LedgerEntry[]): Payment[] {
+  const payments: Payment[] = [];
+  for (const { date, amount } of rows) {
+    const [day, last] = [dayOf(date), payments[payments.length - 1]];
+    if (last?.day === day) last.pence += toPence(amount);
+    else payments.push({ day, pence: toPence(amount) });
+  }
+  return payments;
+}
 
 function describe(
   key: string,
@@ -72,11 +90,12 @@ function describe(
   choice: SubscriptionChoice | undefined,
   payments: readonly Payment[],
   today: Day,
-): Subscription {
+): Omit<Subscription, 'matchedTransactionIds'> {
   const [latest, first] = [rows[0], rows[rows.length - 1]];
   const cancelled = choice?.choice === 'cancel' ? choice.day : null;
   const lastWanted = cancelled === null ? undefined : rows.find((row) => dayOf(row.date) <= cancelled);
-  const state: SubscriptionState = cancelled === null ? 'tracked' : latest === lastWanted ? 'cancelled' : 'alert';
+  const isCharged = latest !== lastWanted && dayOf(latest.date) <= today;
+  const state: SubscriptionState = cancelled === null ? 'tracked' : isCharged ? 'alert' : 'cancelled';
   const total = rows.reduce((pence, row) => pence + toPence(row.amount), 0);
   return {
     key,
@@ -88,10 +107,9 @@ function describe(
     isTracked: state === 'tracked',
     ...STATUS[state],
     transactionId: latest.id ?? 0,
-    matchedTransactionIds: rows.map((row) => row.id ?? 0),
     occurrenceCount: rows.length,
     averageAmount: fromPence(Math.round(total / rows.length)),
-    monthlyAmount: hasEnded(payments, today) ? 0 : fromPence(Math.round((total / rows.length) * paymentsPerMonth(payments))),
+    monthlyAmount: hasEnded(payments, today) ? 0 : fromPence(paidPerMonth(payments)),
     lastAmount: latest.amount,
     firstSeenDate: first.date,
     lastSeenDate: latest.date,
@@ -127,7 +145,7 @@ const watchedByThemselves = remembered((book: LedgerBook) =>
   [...paymentsByMerchant(book)]
     .filter(
       ([, rows]) =>
-        rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2 || isRecurring(rows.map(toPayment)),
+        rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2 || isRecurring(paymentsOf(rows)),
     )
     .map(([key]) => key),
 );

@@ -109,6 +109,19 @@ test('refinances keep the end, shorten the term or keep the payment; the newest 
   expect(kept.summary.projectedPayoffDate <= end).toBe(true);
 });
 
+test('keeps the payment also in the month in which the loan began, when none is due yet', async () => {
+  const { user, id } = await openLoan({ startDate: '10/06/2026' });
+  const { currentMonthlyPayment } = (await read(user, id)).summary;
+  const reply = await user.post('/insert/loan/refinance', {
+    id,
+    rate: 0.03,
+    refinanceDate: '12/06/2026',
+    termMode: 'KEEP_MONTHLY_PAYMENT',
+  });
+  expect(reply).toMatchObject({ success: true });
+  expect((await read(user, id)).summary).toMatchObject({ currentMonthlyPayment });
+});
+
 test.each([
   ['before the loan begins', { refinanceDate: '10/01/2026' }],
   ['after it is paid off', { refinanceDate: '10/02/2028' }],

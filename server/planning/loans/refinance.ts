@@ -27,7 +27,7 @@ export function refinancedPhase(loan: Loan, schedule: readonly LoanMonth[], requ
       return { ...phase, months };
     }
     case 'KEEP_MONTHLY_PAYMENT': {
-      const paymentPence = readOptionalPence(request.monthlyPayment) ?? before.instalment;
+      const paymentPence = readOptionalPence(request.monthlyPayment) ?? instalmentFrom(schedule, before.month);
       const months = monthsToClear(before.balance, rate, paymentPence);
       if (months === null) throw new Refusal('This monthly payment would never pay the loan off.');
       if (Number(request.duration) > 0 && months > Number(request.duration))
@@ -43,6 +43,11 @@ function monthOfRefinance({ phases }: Loan, schedule: readonly LoanMonth[], day:
   const month = schedule.find((each) => each.month === monthIndexOfDay(day));
   if (!month || month.balance === 0) throw new Refusal('The loan is paid off by then.');
   return month;
+}
+
+/** Nothing is due in the month in which a loan begins. */
+function instalmentFrom(schedule: readonly LoanMonth[], from: number): Pence {
+  return schedule.find(({ month, instalment }) => month >= from && instalment > 0)?.instalment ?? 0;
 }
 
 function monthsToClear(balance: Pence, rate: number, payment: Pence): number | null {

@@ -43,6 +43,15 @@ test.each<[string, RateStructure[], string[]]>([
     ],
     ['0 5.00%', '6 2.00%'],
   ],
+  [
+    'two refinances in one month',
+    [
+      { startDate: '10/01/2025', endDate: '05/07/2025', periods: [{ rate: 0.05 }] },
+      { startDate: '05/07/2025', endDate: '20/07/2025', periods: [{ rate: 0.03 }] },
+      { startDate: '20/07/2025', endDate: '05/07/2030', periods: [{ rate: 0.02 }] },
+    ],
+    ['0 5.00%', '6 2.00%'],
+  ],
   ['no interest', [{ startDate: '10/01/2025', endDate: '10/01/2026', periods: [{ rate: 0 }] }], []],
 ])('marks where rates change: %s', (_what, structures, marks) => {
   expect(buildInterestRateMarkers(structures).map(({ month, label }) => `${month} ${label}`)).toEqual(marks);

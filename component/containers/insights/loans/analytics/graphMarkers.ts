@@ -19,7 +19,7 @@ const monthOf = (date: Date): number => date.getFullYear() * 12 + date.getMonth(
 export function buildInterestRateMarkers(structures: readonly RateStructure[]): LoanGraphMarker[] {
   const dated = structures.flatMap(({ startDate, endDate, periods }) => {
     const [start, end] = [toLocalMidnight(startDate), toLocalMidnight(endDate)];
-    return start ? [{ start: monthOf(start), end: end && monthOf(end) > monthOf(start) ? monthOf(end) : Infinity, periods }] : [];
+    return start ? [{ start: monthOf(start), end: end && end > start ? monthOf(end) : Infinity, periods }] : [];
   });
   const origin = Math.min(...dated.map(({ start }) => start));
   const changes = new Map<number, number>();
