@@ -47,7 +47,7 @@ export const loanSteps: readonly TourStep[] = [
     selector: '#loanMetrics',
     fallback: '#loanContentContainer',
     title: 'Loan Analytics',
-    description: 'These figures tell what a loan still costs and when it ends. Interest Saved shows what paying extra has brought you.',
+    description: 'These figures tell what a loan still costs and when it ends. Paying extra lowers Total Interest Remaining.',
   },
   {
     action: 'loanEntries',
