@@ -1,5 +1,5 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
-import { monthIndexOfDay } from '#domain/dates';
+import { dayOf, monthIndexOfDay } from '#domain/dates';
 import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
 import { debtOf, kindRules } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
@@ -44,6 +44,11 @@ export interface MonthFacts {
 export function completedMonths({ budgets: { book, today } }: Pick<ReportData, 'budgets'>): number[] {
   const running = monthIndexOfDay(today);
   return [...book.keys()].filter((month) => month < running && hasPayments(book, month)).sort((one, other) => other - one);
+}
+
+/** What somebody new enters of such months is history: they ask for its report when they want it. */
+export function isBeforeSignUp(month: number, createdAt: string): boolean {
+  return month < monthIndexOfDay(dayOf(new Date(createdAt)));
 }
 
 function hasPayments(book: LedgerBook, month: number): boolean {

@@ -16,9 +16,10 @@ let user: TestUser;
 let now: Date;
 
 beforeEach(() => {
-  now = new Date(2026, 2, 25);
+  now = new Date(2026, 1, 28);
   app = openTestApp({ now: () => now });
   user = app.addUser();
+  now = new Date(2026, 2, 25);
   const { store } = app.context;
   writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Current'] });
   changeConfig(store, user.id, { region: 'United Kingdom', spendingBuckets: { fixed: ['Rent'], flexible: ['Groceries'], irregular: [] } });
@@ -94,8 +95,19 @@ test('lists the months that are over, and remembers when each was first seen', a
     expect(await user.get(`/api/financial/monthly-report?year=${year}&month=${month}`)).toMatchObject({ success: false });
 });
 
+test('months from before somebody signed up wait until they are asked for', async () => {
+  const newcomer = app.addUser('new');
+  addEntry(app.context.store, newcomer.id, purchase);
+  await sendReports(app.context);
+  expect(app.mails.map(({ to }) => to)).toEqual(['ada@example.org']);
+  const { reports } = await newcomer.get('/api/financial/monthly-report/months');
+  expect(reports).toMatchObject([{ year: 2026, month: 2, seenAt: expect.any(String) }]);
+});
+
 test('whoever wants it gets each report by mail once, also after a mail that failed', async () => {
+  now = new Date(2026, 1, 28);
   const silent = app.addUser('grace');
+  now = new Date(2026, 2, 25);
   addEntry(app.context.store, silent.id, purchase);
   changeConfig(app.context.store, silent.id, { notifications: { monthlyReportEmail: false } });
   app.addUser('empty');

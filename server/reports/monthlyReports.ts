@@ -3,7 +3,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { readBudgetData } from '#server/planning/budgets';
-import { completedMonths, type ReportData } from './facts';
+import { completedMonths, isBeforeSignUp, type ReportData } from './facts';
 import { completedAt, monthlyReport, periodOf } from './report';
 import { readReportData } from './reportData';
 import { sendReports } from './reportMails';
@@ -31,9 +31,14 @@ export const monthlyReports: Field = {
 
     routes.read('GET /api/financial/monthly-report/months', ({ user }) => {
       const seen = readSeen(store, user.id);
+      const createdAt = store.prepare('SELECT created_at FROM users WHERE id = ?').pluck().get(user.id) as string;
       const months = completedMonths({ budgets: readBudgetData(context, user.id) });
       return {
-        reports: months.map((month) => ({ ...periodOf(month), generatedAt: completedAt(month), seenAt: seen.get(month) ?? null })),
+        reports: months.map((month) => ({
+          ...periodOf(month),
+          generatedAt: completedAt(month),
+          seenAt: seen.get(month) ?? (isBeforeSignUp(month, createdAt) ? createdAt : null),
+        })),
       };
     });
 

@@ -3,7 +3,7 @@ import type { MonthlyReport } from '#domain/monthlyReport';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import type { Message } from '#server/core/mail';
-import { completedMonths } from './facts';
+import { completedMonths, isBeforeSignUp } from './facts';
 import { readReportData } from './reportData';
 import { monthlyReport } from './report';
 
@@ -11,6 +11,7 @@ interface Recipient {
   id: number;
   email: string;
   username: string;
+  createdAt: string;
 }
 
 /** Sends last month's report to everybody who wants it and hasn't had it. One that can't be sent is tried again. */
@@ -19,7 +20,7 @@ export async function sendReports(context: ServerContext): Promise<void> {
   const month = monthIndexOfDay(dayOf(now())) - 1;
   const waiting = store
     .prepare(
-      `SELECT id, email, username FROM users
+      `SELECT id, email, username, created_at AS createdAt FROM users
        WHERE (email_verified = 1 OR ?) AND id NOT IN (SELECT user_id FROM monthly_reports WHERE month = ? AND mailed_at IS NOT NULL)`,
     )
     .all(Number(!context.verifiesEmail), month) as Recipient[];
@@ -28,6 +29,7 @@ export async function sendReports(context: ServerContext): Promise<void> {
   );
   for (const user of waiting) {
     if (readConfig(store, user.id).notifications?.monthlyReportEmail === false) continue;
+    if (isBeforeSignUp(month, user.createdAt)) continue;
     const data = readReportData(context, user.id);
     if (!completedMonths(data).includes(month)) continue;
     // Noted first: a server that stops in between must not send it twice.
