@@ -3,8 +3,7 @@ import { sendChange } from '#core/state/fresh';
 import { clearBootstrapCaches } from '#core/state/storage';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-
-export const LOST = 'No answer came. If the change was made all the same, it will show up shortly.';
+import { LOST } from '../lostAnswer';
 
 /** The outcome of a change; the reason why there is none is the server's own, or that no answer came. */
 export type LoanChange<Reply extends ApiReply> = Partial<Reply> & ApiReply & { isLost?: boolean };

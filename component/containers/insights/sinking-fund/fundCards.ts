@@ -1,4 +1,5 @@
 import { formatMoney } from '#core/amounts';
+import { standOut } from '#core/charts/standOut';
 import { MoneyField } from '#core/elements/moneyField';
 import { NumberTween } from '#core/motion/numberTween';
 import { progressOf, type Fund } from './funds';
@@ -59,7 +60,8 @@ export class FundCards {
   }
 
   #update(card: HTMLElement, fund: Fund, isFromZero: boolean): void {
-    card.style.setProperty('--sinking-fund-colour', safeColour(fund.colour) || 'var(--green)');
+    const colour = safeColour(fund.colour);
+    card.style.setProperty('--sinking-fund-colour', colour ? standOut(colour) : 'var(--green)');
     card.style.setProperty('--progress', String(progressOf(fund)));
     countTo(card.querySelector('.goalFunded'), formatMoney(fund.deposit), isFromZero);
     countTo(card.querySelector('.goalTarget'), formatMoney(fund.target), isFromZero);

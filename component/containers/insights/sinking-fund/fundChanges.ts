@@ -7,6 +7,7 @@ import { mergeRecords } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
+import { LOST } from '../lostAnswer';
 
 export type FundSet = Pick<SinkingFundsReply['sinkingFunds'], 'GOALS' | 'DEPOSITS' | 'COLOUR'>;
 type FundEdit = BodyOf<'POST /insert/sinkingFund/edit'>;
@@ -18,8 +19,6 @@ interface FundChange {
   /** Heads the reason when it came to nothing. */
   refused: string;
 }
-
-const LOST = 'No answer came. If the change was made all the same, it will show up shortly.';
 
 export function showFundWarning(title: string, message: string): void {
   EventBus.emit('Notification:Show', { eyebrow: 'Sinking Fund', title, message, tone: 'warning' });

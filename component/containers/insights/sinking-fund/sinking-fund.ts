@@ -42,6 +42,8 @@ export class SinkingFund extends Container {
 
   readonly #subscriptions = [
     EventBus.subscribe('Financial:SpendingList', () => this.setupSinkingFund()),
+    // Each theme shows their colours as they can be seen on it.
+    EventBus.subscribe('Appearance:Changed', ({ changed }) => changed && document.getElementById('sinkingFundShell') && this.#draw()),
     EventBus.subscribe('Loader:RevealStart', ({ startsAt }) => this.#reveal.reveal(Math.max(0, startsAt - Date.now()), { isLocked: true })),
     EventBus.subscribe('SinkingFund:Selected', () => this.#reveal.reveal(SELECTED_DELAY_MS)),
     EventBus.subscribe('SinkingFund:Deselected', () => this.#reveal.hide()),

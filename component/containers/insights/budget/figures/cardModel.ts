@@ -91,6 +91,6 @@ export function getBudgetComparisonSummary(
   if (!comparisonAvailable) return summary('No baseline');
   if (previous <= 0) return current > 0 ? summary('New spend', 'up') : summary('Flat');
   const change = ((current - previous) / previous) * 100;
-  const tone = change === 0 ? 'neutral' : change > 0 ? 'up' : 'down';
-  return summary(`${change > 0 ? '+' : ''}${inPercent(change)}%`, tone);
+  if (Math.abs(change) < 0.05) return summary('0.0%');
+  return summary(`${change > 0 ? '+' : ''}${inPercent(change)}%`, change > 0 ? 'up' : 'down');
 }

@@ -55,6 +55,7 @@ test.each([
   [120, 100, '+20%', 'up'],
   [95, 100, '-5.0%', 'down'],
   [100, 100, '0.0%', 'neutral'],
+  [99_999, 100_000, '0.0%', 'neutral'],
   [50, 0, 'New spend', 'up'],
   [0, 0, 'Flat', 'neutral'],
 ])('%d against %d reads %s', (current, previous, comparisonValue, comparisonTone) => {

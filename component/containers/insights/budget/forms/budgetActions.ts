@@ -7,6 +7,7 @@ import { html } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
+import { LOST } from '../../lostAnswer';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { existingBudgetCategory, existingBudgetCategoryBucket } from '../templates/formTemplates';
@@ -154,7 +155,7 @@ export class BudgetActions {
   async #persistEdit({ name: originalName, year }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
     element('editBudgetStatus').text('Saving changes…');
     const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
-    const reply: Saved = await request.catch(() => ({ success: false }));
+    const reply: Saved = await request.catch(() => ({ success: false, message: LOST }));
     element('editBudgetStatus').text(reply.success ? '' : reply.message || 'The budget could not be updated.');
     if (!reply.success) return false;
     this.#activeBudget = { ...this.#activeBudget!, name, amount };
