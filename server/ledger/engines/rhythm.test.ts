@@ -36,5 +36,5 @@ test('what has not been paid for long has ended, each by its own rhythm', () => 
 test.each([
   ['a price that was raised', every(months(1), [1199, 999, 999, 999]), 1199],
   ['the same bill, used more or less', every(months(1), [1200, 900, 600]), 900],
-  ['a price by the year', every(months(12), [12_000, 12_000]), 1000],
+  ['a price by the year, raised since', every(months(12), [12_000, 11_000]), 1000],
 ])('counts by the month: %s', (_what, payments, pence) => expect(paidPerMonth(payments)).toBe(pence));

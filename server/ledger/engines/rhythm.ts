@@ -66,7 +66,8 @@ export function paymentsPerMonth(payments: readonly Payment[]): number {
 export function paidPerMonth(payments: readonly Payment[]): Pence {
   const perMonth = paymentsPerMonth(payments);
   const [latest, ...before] = payments.slice(0, 3).map(({ pence }) => pence);
-  const isFixed = perMonth <= 1 && (latest === before[0] || (before.length > 1 && before[0] === before[1]));
+  const isYearly = perMonth < 1 / 6;
+  const isFixed = isYearly || (perMonth <= 1 && (latest === before[0] || (before.length > 1 && before[0] === before[1])));
   const price = isFixed ? latest : payments.reduce((sum, { pence }) => sum + pence, 0) / payments.length;
   return Math.round(price * perMonth);
 }

@@ -7,7 +7,8 @@ function toggle(details: HTMLElement | null, button: HTMLElement): boolean {
 }
 
 export function toggleLoanDropdown(item: HTMLElement): void {
-  toggle(document.getElementById(`loanRateStructure-${item.dataset.loan_id}`), item);
+  const details = document.getElementById(`loanRateStructure-${item.dataset.loan_id}`);
+  if (toggle(details, item)) details?.scrollIntoView({ block: 'nearest' });
 }
 
 export function toggleMetricDetails(button: HTMLElement): void {

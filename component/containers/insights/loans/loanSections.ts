@@ -57,7 +57,10 @@ export class LoanSections {
     this.option = option;
     if (syncToolbarContext && this.host.isExpanded()) this.syncToolbarContext();
     this.syncLoanLayout();
-    if (animate && isNew && this.host.isExpanded()) this.#animateActiveLoanArea();
+    if (!animate || !isNew || !this.host.isExpanded()) return;
+    // In a small window everything stands below one another.
+    document.getElementById('loanExpansionPopup')?.scrollIntoView({ block: 'start' });
+    this.#animateActiveLoanArea();
   }
 
   syncToolbarContext(): void {

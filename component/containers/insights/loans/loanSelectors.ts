@@ -39,8 +39,9 @@ function syncLoanSelectorWidths(labels: readonly string[]): void {
   if (!context) return;
   for (const id of selectorIds) {
     const select = document.getElementById(id)!;
-    const { font, fontSize } = getComputedStyle(select);
-    context.font = font;
+    // The browser leaves the whole `font` empty when a part of it can't be written there.
+    const { fontWeight, fontSize, fontFamily } = getComputedStyle(select);
+    context.font = `${fontWeight} ${fontSize} ${fontFamily}`;
     const widest = Math.max(...labels.map((label) => context.measureText(label).width));
     select.style.width = `${Math.max(NARROWEST, Math.ceil(widest + ROOM_AROUND_LABEL + parseFloat(fontSize) * 1.6))}px`;
   }
