@@ -14,7 +14,6 @@ import {
   type Plugin,
 } from 'chart.js';
 import { MatrixController, MatrixElement } from 'chartjs-chart-matrix';
-import annotations from 'chartjs-plugin-annotation';
 import { floatingTooltip } from './floatingTooltip';
 
 /** The library lays down its drawing tools when a canvas leaves the page; frames that were still to come would fail. */
@@ -27,7 +26,7 @@ Chart.register(
   [BarController, LineController, MatrixController],
   [BarElement, LineElement, MatrixElement, PointElement],
   [CategoryScale, LinearScale],
-  [Decimation, Filler, Legend, Tooltip, annotations, floatingTooltip, stopsOutsidePage],
+  [Decimation, Filler, Legend, Tooltip, floatingTooltip, stopsOutsidePage],
 );
 
 export { Chart };

@@ -112,6 +112,17 @@ test('the same rows are not written again unless asked to', () => {
   expect(callbacks.clusterWillChange).toHaveBeenCalledTimes(2);
 });
 
+test('another list begins with the rows in view, at its top, and soon has those around them', async () => {
+  const list = show(texts(300));
+  view().scrollTop = 4000;
+  await frame();
+  list.begin(texts(200, 'New'));
+  expect(view().scrollTop).toBe(0);
+  const first = rowsInPage().length;
+  expect(firstInView()).toBe('New 0 at 0');
+  await expect.poll(() => rowsInPage().length).toBeGreaterThan(first);
+});
+
 test('striped rows stay striped while scrolling', async () => {
   document.head.insertAdjacentHTML('beforeend', '<style id="stripes">.row:nth-child(even) { color: rgb(1, 2, 3) }</style>');
   show(texts(500));

@@ -1,6 +1,7 @@
 import { Platform } from '../constants';
 import { sanitiseFragment } from '../elements/sanitise';
 import { html } from '../markup';
+import { drawingTurn } from '../motion/drawingTurns';
 import { RowHeights } from './rowHeights';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 
@@ -78,6 +79,8 @@ export class VirtualList {
   /** The rows in the page come from an earlier list: only their texts tell which can stay. */
   #isOutdated = true;
   #spacers: { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } | null = null;
+  /** Only the rows in view are in the page; those around them follow. */
+  #isBrief = false;
   #pointerTimer = 0;
   #restTimer = 0;
 
@@ -104,11 +107,19 @@ export class VirtualList {
     this.#replaceRows(toSource(rows), 0, reset);
   }
 
+  /** Shows another list from its top. Somebody waits for the rows in view: those around them come a few frames later. */
+  begin(rows: VirtualRows): void {
+    this.#scroller.scrollTop = 0;
+    this.#isBrief = true;
+    this.#replaceRows(toSource(rows), 0);
+    void drawingTurn().then(() => this.#fillUp());
+  }
+
   /** After rows changed their height. */
   refresh(): void {
     this.#unmeasured = this.#shown;
     this.#measure();
-    this.#render();
+    this.#render(this.#isBrief);
   }
 
   clear(): void {
@@ -128,6 +139,7 @@ export class VirtualList {
   destroy(clean = false): void {
     this.#scroller.removeEventListener('scroll', this.#onScroll);
     this.#resizes.disconnect();
+    this.#isBrief = false;
     window.clearTimeout(this.#pointerTimer);
     window.clearTimeout(this.#restTimer);
     this.#content.style.pointerEvents = '';
@@ -182,8 +194,14 @@ export class VirtualList {
     this.#heights.resize(rows.length, addedInFront);
     this.#isOutdated = true;
     if (reset) this.#forget();
-    this.#render();
+    this.#render(this.#isBrief);
     if (places.length) this.#returnTo(places, addedInFront);
+  }
+
+  #fillUp(): void {
+    if (!this.#isBrief) return;
+    this.#isBrief = false;
+    this.#render();
   }
 
   #forget(): void {

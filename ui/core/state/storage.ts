@@ -74,15 +74,21 @@ const memory = new MemoryStorage();
 let cover: CoveredStorage | null = null;
 const probeKey = '__lumeto_storage_test__';
 let sealed = false;
+/** Stores that have taken a probe, which costs milliseconds while the browser is busy writing. */
+let proven = new WeakSet<Storage>();
+
+const isFull = (failure: unknown): boolean => failure instanceof DOMException && failure.name === 'QuotaExceededError';
 
 /** A full store refuses the probe as well, but what it holds is still worth reading. */
 function isUsable(store: Storage): boolean {
+  if (proven.has(store)) return true;
   try {
     store.setItem(probeKey, probeKey);
     store.removeItem(probeKey);
+    proven.add(store);
     return true;
   } catch (failure) {
-    return failure instanceof DOMException && failure.name === 'QuotaExceededError' && store.length > 0;
+    return isFull(failure) && store.length > 0;
   }
 }
 
@@ -136,7 +142,13 @@ export function getStored(key: string): string | null {
 
 /** Throws when the store is full. */
 export function setStored(key: string, value: string): void {
-  localStore().setItem(key, value);
+  try {
+    localStore().setItem(key, value);
+  } catch (failure) {
+    if (isFull(failure)) throw failure;
+    proven = new WeakSet();
+    localStore().setItem(key, value);
+  }
 }
 
 /**

@@ -1,6 +1,5 @@
 import type { ChartConfiguration, Plugin } from 'chart.js';
 import { formatMoney } from '#core/amounts';
-import { themeColour } from '#core/appearance/appearance';
 import { Palette } from '#core/appearance/palette';
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { standOut } from '#core/charts/standOut';
@@ -56,18 +55,6 @@ export function gaussianChart(
         legend: { display: false },
         tooltip: {
           callbacks: { title: () => '', label: ({ dataset, parsed }) => `${dataset.label}, off its usual day: ${signed(parsed.x!)}` },
-        },
-        annotation: {
-          annotations: {
-            zero: {
-              type: 'line',
-              scaleID: 'x',
-              value: 0,
-              borderWidth: 2,
-              borderColor: themeColour('row', 0.1),
-              drawTime: 'beforeDatasetsDraw',
-            },
-          },
         },
         gaussianReveal: { animateReveal, revealKey },
       },

@@ -38,9 +38,17 @@ function drawEdges(chart: Chart, progress: number): void {
   ctx.restore();
 }
 
+function drawUsualDay({ ctx, chartArea, scales }: Chart): void {
+  ctx.save();
+  ctx.fillStyle = themeColour('row', 0.1);
+  ctx.fillRect(Math.round(scales.x.getPixelForValue(0)) - 1, chartArea.top, 2, chartArea.height);
+  ctx.restore();
+}
+
 /** The curves open outwards from the usual day while they fade in. */
 export const gaussianReveal = (): Plugin =>
   chartReveal({ id: 'gaussianReveal', duration: 1050, ease }, (progressOf) => ({
+    beforeDatasetsDraw: drawUsualDay,
     beforeDatasetDraw(chart) {
       const progress = progressOf();
       if (progress === 0) return false;

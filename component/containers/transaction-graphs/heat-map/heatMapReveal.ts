@@ -30,7 +30,9 @@ function drawCells(chart: Chart, delays: readonly number[], progress: number): v
   const { ctx } = chart;
   const cells = chart.data.datasets[0].data as unknown as Cell[];
   ctx.save();
-  for (const [index, box] of (chart.getDatasetMeta(0).data as unknown as Box[]).entries()) {
+  const boxes = chart.getDatasetMeta(0).data as unknown as Box[];
+  for (let index = 0; index < boxes.length; index++) {
+    const box = boxes[index];
     const share = progress < 1 ? ease((progress - delays[index]) / CELL_SHARE) : 1;
     if (share <= 0) continue;
     ctx.globalAlpha = FAINTEST + (1 - FAINTEST) * share;

@@ -16,11 +16,7 @@ export function hasLedgerList(): boolean {
 
 /** Puts rows into the page. A new view starts at its top; the same one stays where the reader is. */
 export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
-  const scroller = document.getElementById(scrollId);
-  if (isNewView && scroller) {
-    OpenRows.forgetAll();
-    scroller.scrollTop = 0;
-  }
+  if (isNewView) OpenRows.forgetAll();
   const list = VirtualListRegistry.ID.TRANSACTION;
   if (list) holdRowUnderEdit(rows, list);
   VirtualListRegistry.ROW.TRANSACTION = rows;
@@ -34,7 +30,8 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
     });
     return;
   }
-  list.update(rows);
+  if (isNewView) list.begin(rows);
+  else list.update(rows);
   // Rows that stayed have new neighbours, and what is open in them may say something else now.
   finishRows();
   list.refresh();

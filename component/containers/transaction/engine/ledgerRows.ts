@@ -180,15 +180,18 @@ export class LedgerRows implements RowSource {
   }
 }
 
+const days = new Map<string, number>();
+
+/** Every view of the ledger asks for the same few thousand dates. */
+function dayOf({ date }: LedgerEntry): number {
+  let day = days.get(date);
+  if (day === undefined) days.set(date, (day = monthIndexOf(date ?? '') * 32 + getDatePart(date, 0)));
+  return day;
+}
+
 /** Newest day first, and within a day as the rows were first seen. Rows without a readable date are left out. */
 function sortTransactionEntries(entries: readonly LedgerEntry[], order: SessionTransactionOrder): LedgerEntry[] {
   order.observe(entries);
-  const days = new Map<string, number>();
-  const dayOf = ({ date }: LedgerEntry): number => {
-    let day = days.get(date);
-    if (day === undefined) days.set(date, (day = monthIndexOf(date ?? '') * 32 + getDatePart(date, 0)));
-    return day;
-  };
   const compare = (first: LedgerEntry, second: LedgerEntry): number => dayOf(second) - dayOf(first) || order.compare(first, second);
   const dated = entries.filter((entry) => !Number.isNaN(dayOf(entry)));
   return dated.sort(compare);

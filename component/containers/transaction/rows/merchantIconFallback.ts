@@ -1,3 +1,14 @@
+const MOST_KEPT = 100;
+const kept = new Map<string, HTMLImageElement>();
+
+/** The browser forgets a picture that no element shows: coming back to a month would read and decode all of them again. */
+function keep({ src }: HTMLImageElement): void {
+  const picture = kept.get(src) ?? Object.assign(new Image(), { src });
+  kept.delete(src);
+  kept.set(src, picture);
+  if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!);
+}
+
 /** Shows a merchant's letter until its icon has been loaded, and for good when that fails. */
 export class MerchantIconFallback {
   /** What happens to images doesn't bubble, so the lists listen on the way down. */
@@ -5,8 +16,13 @@ export class MerchantIconFallback {
     for (const id of ['transactionContent', 'bankSyncReviewList', 'recentChangesList']) {
       const list = document.getElementById(id);
       list?.addEventListener('error', (event) => this.handleIconError(event), { capture: true });
-      list?.addEventListener('load', ({ target }) => (target as Element).parentElement?.classList.add('hasPicture'), { capture: true });
+      list?.addEventListener('load', (event) => this.#takePicture(event), { capture: true });
     }
+  }
+
+  #takePicture({ target }: Event): void {
+    (target as Element).parentElement?.classList.add('hasPicture');
+    if (target instanceof HTMLImageElement) keep(target);
   }
 
   handleIconError({ target }: Event): void {

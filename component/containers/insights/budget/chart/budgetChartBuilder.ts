@@ -5,6 +5,7 @@ import { chartAxisBorder, chartTextColour, verticalGradient } from '#core/charts
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { hoverLine } from '#core/charts/linePlugins';
 import { cashFlowLineReveal } from '#core/charts/lineReveal';
+import { roundAxis } from '#core/charts/roundAxis';
 import { standOut } from '#core/charts/standOut';
 import type { BurnForecastSeries } from '#domain/budgets';
 import { burnColours, spendColour } from './burnColours';
@@ -23,7 +24,8 @@ export interface BurnReveal {
 const REVEAL_MS = 1000;
 /** More lines than this are put together in the legend. */
 const MOST_LEGEND_ENTRIES = 6;
-const STEPS = 6;
+/** The preview is low: more amounts would touch each other. */
+const STEPS = 4;
 
 const isNumber = (value: number | null | undefined): value is number => typeof value === 'number' && Number.isFinite(value);
 
@@ -105,8 +107,10 @@ function titleOf({ tooltipTitleMode, month, year }: BurnForecastSeries, label: s
 export const BudgetChartBuilder = {
   previewBurnForecast(series: BurnForecastSeries, reveal: BurnReveal = {}): ChartConfiguration<'line', (number | null)[]> {
     const datasets = linesOf(series);
-    const most = Math.max(...datasets.flatMap(({ data }) => data.map((value) => Math.abs(value ?? 0))), 0);
-    const max = most > 0 ? most * 1.12 : 1;
+    const { max, stepSize } = roundAxis(
+      datasets.flatMap(({ data }) => data.map((value) => Math.abs(value ?? 0))),
+      STEPS,
+    );
     const { animateReveal = false, revealKey = 0, revealStartsAtPerformance = 0 } = reveal;
     return {
       type: 'line',
@@ -140,8 +144,7 @@ export const BudgetChartBuilder = {
             border: chartAxisBorder,
             grid: { display: false },
             ticks: {
-              stepSize: max <= 1 ? 0.2 : max / STEPS,
-              maxTicksLimit: STEPS + 1,
+              stepSize,
               padding: 8,
               callback: (value) => formatCompactMoney(Number(value)),
             },

@@ -7,16 +7,9 @@ import { BudgetChartBuilder } from '../chart/budgetChartBuilder';
 
 const CANVAS = 'previewBudgetForecastGraph';
 
-/** A chart of another shape can't be turned into this one without a jump. */
-function shapeOf({ labels, actualLines = [], previousMonth = [], sameMonthLastYear = [], forecast = [] }: BurnForecastSeries): string {
-  const lengths = [labels, previousMonth, sameMonthLastYear, forecast].map((list) => list.length);
-  return JSON.stringify([lengths, actualLines.map(({ label }) => label)]);
-}
-
 /** The graph of how fast the selected budget is spent. */
 export class ForecastGraph {
   #chart: Chart | null = null;
-  #shape = '';
   #drawing = 0;
   #revealKey = 0;
   /** The first one comes in with the workspace. */
@@ -31,9 +24,6 @@ export class ForecastGraph {
     // A graph area that was just written has no size yet.
     await drawingTurn();
     if (drawing !== this.#drawing) return;
-    const shape = shapeOf(series);
-    if (shape !== this.#shape || this.#chart?.canvas.isConnected === false) this.destroy();
-    this.#shape = shape;
     const animateReveal = this.#isRevealDue;
     this.#isRevealDue = false;
     if (animateReveal) this.#revealKey++;

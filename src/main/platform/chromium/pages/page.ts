@@ -14,7 +14,8 @@ import type { PageScript } from './pageScript.ts';
 /** Runs in the page, where it leaves nothing behind. */
 const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { detail }))';
 
-const LONGEST_PLAIN_TEXT = 64 * 1024;
+/** The page stands still while it takes a text: about 2 ms for each 10,000 characters. */
+const LONGEST_PLAIN_TEXT = 12 * 1024;
 const pack = async (text: string): Promise<string> => PACKED + (await promisify(gzip)(text, { level: 1 })).toString('base64');
 
 /** A page that dies again so soon would keep the computer busy. */
