@@ -189,6 +189,22 @@ test('news of the portfolio go to its own coordinator, with the figures that cam
   expect(heard.at(-1)).toEqual(['Portfolio:Invalidated', { financialSummary: null, source: 'server' }]);
 });
 
+test('after midnight everything that follows the calendar is read again, once', async () => {
+  vi.setSystemTime(new Date(2026, 11, 31, 23, 59));
+  coordinator.stop();
+  coordinator = new RealtimeCoordinator();
+  coordinator.onPoll();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(paths()).toEqual([]);
+  vi.setSystemTime(new Date(2027, 0, 1, 0, 1));
+  for (const _poll of [1, 2]) {
+    coordinator.onPoll();
+    await vi.advanceTimersByTimeAsync(10);
+  }
+  expect(paths()).toEqual(['/api/financial/summary', '/api/transactions/bootstrap']);
+  expect(heard.map(([topic]) => topic)).toContain('Loans:Change');
+});
+
 test('notifications that could not be saved are, as soon as the server is back', () => {
   const refresh = vi.fn();
   const remove = EventBus.subscribe('Notification:Refresh', refresh);

@@ -1,3 +1,4 @@
+import { dayOf } from '#domain/dates';
 import { isRecord } from '#domain/json';
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
@@ -8,6 +9,7 @@ import { bindBridge } from '../hostBridge';
 import { ApiClient } from '../service/apiClient';
 import { addressOf } from '../service/address';
 import { LumetoService } from '../service/lumetoService';
+import { dailyResources } from '../service/serviceCache';
 import { isTourActive } from '../service/tourGate';
 import { FinancialState } from '../state/financialState';
 import { storedResources } from '../state/resources';
@@ -73,6 +75,7 @@ export class RealtimeCoordinator extends PollingTask {
   private readonly ownVersions: ResourceVersions = {};
   private pendingSource = 'server';
   private refreshTimer: number | null = null;
+  private shownDay = dayOf(new Date());
   /** What is being fetched at this moment; empty between fetches. */
   private refreshing: ReadonlySet<ResourceName> = new Set();
   private readonly lumetoService = new LumetoService();
@@ -97,8 +100,16 @@ export class RealtimeCoordinator extends PollingTask {
   override onPoll(): void {
     this.openEventStream();
     if (document.visibilityState === 'hidden') return;
+    this.followDay();
     EventBus.emit('BankSync:Refresh');
     if (!this.eventStreamConnected || this.hasUnsyncedNotifications()) EventBus.emit('Notification:Refresh');
+  }
+
+  /** No news tell of midnight. */
+  private followDay(): void {
+    const today = dayOf(new Date());
+    if (today !== this.shownDay) this.refreshLater(dailyResources, 'server', 0);
+    this.shownDay = today;
   }
 
   private hasUnsyncedNotifications(): boolean {

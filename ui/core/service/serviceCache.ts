@@ -1,3 +1,4 @@
+import { dayOf } from '#domain/dates';
 import { isRecord, parseJson } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
@@ -19,11 +20,16 @@ function parseRecord(text: string | null): Record<string, unknown> | null {
   return isRecord(value) ? value : null;
 }
 
-/** "transactions:41|cards:7": a cached reply stays good for as long as this text stays the same. */
+/** Due payments, interest and "last month" follow the calendar, though nobody changes anything. */
+export const dailyResources: readonly ResourceName[] = ['transactions', 'loans'];
+
+/** "transactions:41|cards:7|day:20260301": a cached reply stays good for as long as this text stays the same. */
 export function resolveCacheVersionSignature(names: readonly ResourceName[]): string {
   // A store too full to hold the versions leaves only the page's own copy.
   const versions = parseRecord(getStored('dataResourceVersions')) ?? (UserState.RESOURCE_VERSIONS as Record<string, unknown>);
-  return names.map((name) => `${name}:${Number(versions[name]) || 0}`).join('|');
+  const signature = names.map((name) => `${name}:${Number(versions[name]) || 0}`);
+  if (names.some((name) => dailyResources.includes(name))) signature.push(`day:${dayOf(new Date())}`);
+  return signature.join('|');
 }
 
 export function readCachedReply(key: string, signature: string): ApiReply | null {
