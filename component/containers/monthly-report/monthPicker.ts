@@ -16,6 +16,12 @@ export function isSameMonth(one: MonthList['shown'], other: MonthList['shown']):
   return one !== null && one.year === other?.year && one.month === other.month;
 }
 
+/** Months count from 1 here and from 0 in a date, so the one before has the same number. */
+export function isLastMonth(latest: MonthlyReportMonth | undefined): boolean {
+  const today = new Date();
+  return latest !== undefined && latest.year * 12 + latest.month === today.getFullYear() * 12 + today.getMonth();
+}
+
 /** The months that have reports, under the button that names the one on show. */
 export class MonthPicker {
   #isOpen = false;

@@ -102,6 +102,17 @@ test('news of the month change what is read without moving it, and mend what cou
   expect(document.querySelector<HTMLDetailsElement>('.monthlyReportStep')!.open).toBe(false);
 });
 
+test('says that the reports could not be read, not that there are none', async () => {
+  const said: unknown[] = [];
+  const unsubscribe = EventBus.subscribe('Notification:Show', ({ title }) => said.push(title));
+  await container.loadMonths();
+  removeHost();
+  answerRequests(async () => ({ body: { success: false } }));
+  EventBus.emit('MonthlyReport:OpenLatest');
+  await vi.waitFor(() => expect(said).toEqual(['Reports Unavailable']));
+  unsubscribe();
+});
+
 test('opens by itself once nobody is busy', async () => {
   container.onDestroy();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -9,7 +9,8 @@ import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { MonthlyReport as Report, MonthlyReportMonth } from '#domain/monthlyReport';
 import { LoadingNote } from './loadingNote';
-import { isSameMonth, MonthPicker, type MonthList } from './monthPicker';
+import { isLastMonth, isSameMonth, MonthPicker, type MonthList } from './monthPicker';
+import { sayWhyThereIsNone } from './noReports';
 import { redrawInPlace } from './redrawInPlace';
 import { reportPage } from './reportTemplates';
 import { SeenReports } from './seenReports';
@@ -84,15 +85,11 @@ export class MonthlyReport extends Container {
 
   async openLatest(): Promise<void> {
     if (this.#modal.isOpen) return this.close();
-    await this.loadMonths();
+    // News keep the list up to date, but say nothing when a month ends.
+    if (!isLastMonth(this.#list.months[0])) await this.loadMonths();
     const [latest] = this.#list.months;
     if (latest) return this.open(latest);
-    EventBus.emit('Notification:Show', {
-      eyebrow: 'Monthly Report',
-      title: 'No Reports Available',
-      message: 'Monthly reports will appear once Lumeto has a completed month to review.',
-      tone: 'info',
-    });
+    sayWhyThereIsNone(this.#list.hasFailed);
   }
 
   async open(month: MonthlyReportMonth): Promise<void> {
