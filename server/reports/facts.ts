@@ -79,12 +79,18 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     loanPayments,
     buckets: { fixed, flexible, irregular: total(outgoing) - fixed - flexible },
     repaid: total(movements.filter((row) => isOwed(row) && kindRules[row.ledger].sign(row) < 0)),
-    cardDebt: sumOf(rows.filter(isOwed).map(debtOf)),
+    cardDebt: sumOf(rows.filter(isOwed).map(newDebtOf)),
     reserved: sumOf(
       data.reserve.filter((movement) => monthIndexOfDay(movement.day) === month && !isInterest(movement)).map(({ pence }) => pence),
     ),
     budgets: budgetFacts(data, month),
   };
+}
+
+/** A card is owed a purchase whole from its first day, however many months it is spread over. */
+function newDebtOf(row: LedgerEntry): Pence {
+  if (!row.dpa) return debtOf(row);
+  return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;
 }
 
 /** A loan payment has no category of its own. */

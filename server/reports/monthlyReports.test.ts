@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { changeConfig } from '#server/config/config';
-import { addEntry } from '#server/ledger/entries';
+import { addEntry, addSpreadEntry } from '#server/ledger/entries';
 import { addReserveMovement } from '#server/ledger/reserve';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { writeBudgets } from '#server/planning/budgets';
@@ -68,6 +68,15 @@ test('a month’s figures agree with the ledger’s headings, opening balance as
     'Debt & reserve 62: Card debt rose by £250.00. £40.00 went into the reserve.',
   ]);
   expect(report.summary.score).toMatchObject({ value: 71, tone: 'neutral' });
+});
+
+test('a card is owed a purchase whole from the month in which it was made, whatever is counted as spent', async () => {
+  addSpreadEntry(app.context.store, user.id, { ...purchase, pence: 90_000, card: 'Amex' }, 3);
+  expect(figuresOf(await read())).toMatchObject({ 'Spending recorded': 900, 'Credit card balance change': 1150 });
+  now = new Date(2026, 3, 5);
+  expect(figuresOf(await read(2026, 3))).toMatchObject({
+    'Credit card balance change': 0,
+  });
 });
 
 test('a report follows later changes of its month, and areas without data have no part in it', async () => {

@@ -114,7 +114,7 @@ function debtAndReserve({ facts, money }: Story): Section | null {
   const hasCards = onCreditCards > 0 || repaid > 0 || cardDebt !== 0;
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
   const cards =
-    cardDebt > 0 ? 'more spent on cards than repaid' : cardDebt < 0 ? 'more repaid than spent on cards' : 'as much spent as repaid';
+    cardDebt > 0 ? 'more spent on cards than repaid' : cardDebt < 0 ? 'more repaid than spent on cards' : 'the balances are as they were';
   const moved = `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
   const title =
     cardDebt !== 0
