@@ -24,7 +24,12 @@ function partsOf({ title, text }: Guide): { title: string; content: string }[] {
     const [heading = '', body = ''] = section.split('</h2>');
     return { title: heading, content: body };
   });
-  return [{ title, content: intro }, ...parts].map((part) => ({ title: part.title, content: part.content.replace(/\s+/g, ' ').trim() }));
+  return [{ title, content: intro }, ...parts].map((part) => ({ title: part.title, content: setText(part.content) }));
+}
+
+/** Keys that are pressed together stay on one line. */
+function setText(markup: string): string {
+  return markup.replace(/\s+/g, ' ').replaceAll('</kbd> <kbd>', '</kbd>&nbsp;<kbd>').trim();
 }
 
 /** Throws when a page would refuse it. `revision` never falls from one publication to the next. */

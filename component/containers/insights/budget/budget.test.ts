@@ -229,6 +229,26 @@ test('open settings follow another device, but for what was changed in them', as
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 
+test('the focus is back at its budget after a change, under a new name too', async () => {
+  const focused = () => document.activeElement!.ariaLabel;
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.focus();
+  await userEvent.keyboard('{Enter}');
+  document.querySelector<HTMLElement>('[data-budget_settings_category="食品"]')!.click();
+  byId('budgetSettingsSave').click();
+  await expect.poll(() => [byId('budgetSettingsPopup').ariaHidden, focused()], soon).toEqual(['true', 'Open Fun budget settings']);
+  // News from another device write the cards anew while the settings are open.
+  await userEvent.keyboard('{Enter}');
+  stored = { [year]: { ...(stored[year] as object), Pets: budget(20) } } as BudgetPlan;
+  fillBudgets(structuredClone(stored));
+  changeLedger();
+  await expect.poll(cards, soon).toEqual(['Food', 'Fun', 'Pets']);
+  expect(document.querySelector<HTMLElement>('.is-settings-card')!.dataset.budget_card).toBe('Fun');
+  await userEvent.keyboard('{Escape}');
+  expect(focused()).toBe('Open Fun budget settings');
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
 test('the last budget stays on the preview, and a budget keeps a category', async () => {
   stored = { [year]: { Food: budget(400, 'Food') } };
   fillBudgets(structuredClone(stored));

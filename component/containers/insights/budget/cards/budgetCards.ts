@@ -7,6 +7,7 @@ import { getBudgetCardViewModel, type BudgetCardViewModel } from '../figures/car
 import { countFigures, type CountTo } from '../figures/countFigures';
 import type { BudgetMotion } from '../motion';
 import { setTone } from '../preview/previewRows';
+import { rewriteList } from '../rewriteList';
 import { budgetDoughnutInsights, budgetDoughnuts } from '../templates/cardTemplates';
 import { trackWidths } from '../templates/previewTemplates';
 
@@ -50,7 +51,7 @@ export class BudgetCards {
     const isNew = structure !== this.#structure || cardsOf(host).length !== cards.length;
     this.#structure = structure;
     if (isNew) {
-      new UiElement(host).html(html`${cards.map((card) => budgetDoughnuts(card, !indicators))}`);
+      rewriteList(host, html`${cards.map((card) => budgetDoughnuts(card, !indicators))}`, entryName);
       const entering = entryName && cardsOf(host).find(({ dataset }) => keyOf(dataset.budget_card!) === keyOf(entryName));
       if (entering) this.#enter([entering]);
     }

@@ -1,19 +1,17 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
-import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
-import { html } from '#core/markup';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
 import { LOST } from '../../lostAnswer';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
-import { existingBudgetCategory, existingBudgetCategoryBucket } from '../templates/formTemplates';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
 import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
-import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
+import { countCategories } from './categoryBuckets';
+import { editValues, element, gearOf, placeBeside, renderCategories, selectedCategories, showAmount, togglePanel } from './settingsFields';
 
 interface SettingsHost {
   statOf(name: string): BudgetStat | undefined;
@@ -29,7 +27,6 @@ interface BudgetEdit {
 
 const FADE_MS = 140;
 const POPUP = 'budgetSettingsPopup';
-const element = (id: string): UiElement => UiElement.getId(id);
 
 /** The settings of one budget: its categories, its name and amount, its place on the preview, and its end. */
 export class BudgetActions {
@@ -47,9 +44,9 @@ export class BudgetActions {
     UiEvents.onClick('#budgetSettingsClose', () => this.closeSettings());
     UiEvents.onClick('#budgetSettingsSave', () => this.saveSettings());
     UiEvents.onClick('#budgetSettingsDelete', () => this.deleteBudget());
-    UiEvents.onClick('#budgetManageCategories', () => this.#togglePanel('budgetManageCategories'));
+    UiEvents.onClick('#budgetManageCategories', () => togglePanel('budgetManageCategories'));
     UiEvents.onClick('#budgetEditOpen', () => {
-      if (this.#togglePanel('budgetEditOpen')) element('editBudgetName').focus();
+      if (togglePanel('budgetEditOpen')) element('editBudgetName').focus();
     });
     const followInput = () => {
       element('editBudgetStatus').text('');
@@ -78,8 +75,8 @@ export class BudgetActions {
     element('budgetSettingsTransactionCount').text(attributedTransactionLabel(stat ?? { years: [budget.year] }));
     element('budgetSettingsKeepPreview').checked(budget.onPreview);
     this.#showEdit();
-    this.#renderCategories();
-    this.#placeBeside(gear);
+    renderCategories(budget);
+    placeBeside(gear);
     this.#updateDirtyState();
     this.#setOpen(true);
   }
@@ -87,6 +84,8 @@ export class BudgetActions {
   closeSettings(): void {
     if (this.#isSaving || !this.#activeBudget) return;
     this.#setOpen(false);
+    // Its card may have been written anew meanwhile.
+    if (document.activeElement === document.body) gearOf(this.#activeBudget.name)?.focus({ preventScroll: true });
     this.#activeBudget = null;
   }
 
@@ -99,12 +98,14 @@ export class BudgetActions {
       this.closeSettings();
       return showBudgetWarning('Budget Changed Elsewhere', `${known.name} was renamed or deleted on another device.`);
     }
+    const gear = gearOf(known.name);
+    if (gear) placeBeside(gear);
     const hasOwnCategories = !isSameCategorySet(selectedCategories(), known.categories);
     this.#activeBudget = budget;
     if (editValues().amount === known.amount) MoneyField.write('editBudgetAmount', budget.amount);
-    if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) this.#renderCategories();
+    if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) renderCategories(budget);
     if (element('budgetSettingsKeepPreview').checked() === known.onPreview) element('budgetSettingsKeepPreview').checked(budget.onPreview);
-    this.#showAmount();
+    showAmount(budget);
     this.#updateDirtyState();
   }
 
@@ -177,7 +178,7 @@ export class BudgetActions {
   #validateEdit(budget: ActiveBudget): BudgetEdit | null {
     const { name, amount, problem } = editValues();
     const refuse = (id: string, message: string): null => {
-      if (element('budgetEditOpen').el!.ariaExpanded !== 'true') this.#togglePanel('budgetEditOpen');
+      if (element('budgetEditOpen').el!.ariaExpanded !== 'true') togglePanel('budgetEditOpen');
       element(id).invalidInput();
       element('editBudgetStatus').text(message).el!.scrollIntoView({ block: 'nearest' });
       return null;
@@ -219,47 +220,10 @@ export class BudgetActions {
   #showEdit(): void {
     const { name, amount } = this.#activeBudget!;
     element('budgetSettingsName').text(name);
-    this.#showAmount();
+    showAmount(this.#activeBudget!);
     element('editBudgetName').value(name);
     MoneyField.write('editBudgetAmount', amount);
     element('editBudgetStatus').text('');
-  }
-
-  /** With its year, where several are on view. */
-  #showAmount(): void {
-    const { amount, year } = this.#activeBudget!;
-    const { isAllYears, viewYears } = getViewDetails();
-    element('budgetSettingsAmount').text([formatMoney(amount), ...(isAllYears || viewYears.length > 1 ? [year] : [])].join(' • '));
-  }
-
-  #renderCategories(): void {
-    const keys = new Set(this.#activeBudget!.categories.map(keyOf));
-    const groups = getSpendingBucketGroups().map(({ bucket, label, categories }) => {
-      const rows = categories.map((name, index) =>
-        existingBudgetCategory(`budgetSettingsCategory_${bucket}_${index}`, name, keys.has(keyOf(name))),
-      );
-      return existingBudgetCategoryBucket(label, bucket, rows);
-    });
-    element('budgetSettingsCategoryList').html(html`${groups}`);
-  }
-
-  /** Answers whether it is open now. */
-  #togglePanel(toggleId: string, isOpen = element(toggleId).el!.ariaExpanded !== 'true'): boolean {
-    const toggle = element(toggleId).el!;
-    toggle.ariaExpanded = String(isOpen);
-    document.getElementById(toggle.getAttribute('aria-controls')!)!.hidden = !isOpen;
-    toggle.querySelector('i')!.className = isOpen ? 'icon-up' : 'icon-down';
-    return isOpen;
-  }
-
-  /** Over the column that its card is not in. */
-  #placeBeside(gear: HTMLElement): void {
-    const main = document.getElementById('expandedBudgetMain')!;
-    const card = gear.closest<HTMLElement>('.budgetDoughnuts')!;
-    for (const other of main.querySelectorAll('.is-settings-card')) other.classList.remove('is-settings-card');
-    card.classList.add('is-settings-card');
-    const { left, width } = main.getBoundingClientRect();
-    element(POPUP).el!.classList.toggle('is-left', card.getBoundingClientRect().left >= left + width / 2 - 1);
   }
 
   #setOpen(isOpen: boolean): void {
@@ -267,7 +231,7 @@ export class BudgetActions {
     popup.el!.ariaHidden = String(!isOpen);
     document.getElementById('expandedBudgetMain')!.classList.toggle('is-budget-settings-open', isOpen);
     if (isOpen) {
-      for (const toggle of ['budgetManageCategories', 'budgetEditOpen']) this.#togglePanel(toggle, false);
+      for (const toggle of ['budgetManageCategories', 'budgetEditOpen']) togglePanel(toggle, false);
       popup.el!.hidden = false;
       popup.fadeIn(FADE_MS, 'flex', 0, null, false);
       this.#keyboard.take(popup.el!, document.getElementById('budgetManageCategories'));
@@ -277,13 +241,4 @@ export class BudgetActions {
       popup.fadeOut(FADE_MS, 0, false);
     }
   }
-}
-
-function selectedCategories(): string[] {
-  const ticked = document.querySelectorAll<HTMLInputElement>('.budgetSettingsCategoryCheck:checked');
-  return Array.from(ticked, ({ dataset }) => dataset.budget_settings_category!);
-}
-
-function editValues() {
-  return { name: String(element('editBudgetName').value()).trim(), ...MoneyField.read('editBudgetAmount') };
 }

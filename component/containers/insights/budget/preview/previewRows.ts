@@ -1,9 +1,9 @@
 import { formatMoney } from '#core/amounts';
-import { UiElement } from '#core/elements/element';
 import { nextFrame } from '#core/motion/motion';
 import { countFigures, type CountTo } from '../figures/countFigures';
 import { previewBudgetSelectorRows, trackWidths, type PreviewSelectorItem } from '../templates/previewTemplates';
 import type { BudgetMotion } from '../motion';
+import { rewriteList } from '../rewriteList';
 
 /** How long a wish to count from nothing waits for its figures. */
 const WISH_MS = 650;
@@ -39,7 +39,7 @@ export class PreviewRows {
     const isSameList =
       rows.length === items.length && rows.every((row, index) => row.dataset.preview_budget_key === items[index].selectionKey);
     if (isSameList) items.forEach((item, index) => updateRow(rows[index], item, motion));
-    else new UiElement(host).html(previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }));
+    else rewriteList(host, previewBudgetSelectorRows(items, { staticVisuals: motion.isStatic }), motion.entryName);
     this.#countBalances(host, countTo);
     this.#countsFromZeroUntil = 0;
     if (motion.indicators) void this.growBars();

@@ -118,9 +118,9 @@ export function previewBudgetInsightVisual({ burnInsight, spentLabel, remainingT
 function previewBudgetSummary(summary: PreviewSummaryModel, { isExpanded, ...options }: RowOptions & { isExpanded: boolean }): Markup {
   return html`<section id="previewBudgetSummary" class="previewBudgetSummary" aria-label="Budgets, ${summary.title}">
     <div id="previewBudgetInsightPanel" class="previewBudgetInsightPanel is-${summary.burnInsight?.state ?? 'idle'}">
-      <div id="previewBudgetSelectorRail" class="previewBudgetSelectorRail" data-docs="budgetPreviewRows">
+      <div id="previewBudgetSelectorRail" class="previewBudgetSelectorRail">
         ${previewBudgetHeroHeader(summary, isExpanded)}
-        <div id="previewBudgetSelectorRows" class="previewBudgetSelectorRows">${previewBudgetSelectorRows(summary.selectorItems, options)}</div>
+        <div id="previewBudgetSelectorRows" class="previewBudgetSelectorRows" data-docs="budgetPreviewRows">${previewBudgetSelectorRows(summary.selectorItems, options)}</div>
       </div>
       <div id="previewBudgetInsightGraphShell" class="previewBudgetInsightGraphShell">${previewBudgetInsightVisual(summary)}</div>
     </div>
