@@ -10,11 +10,13 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
 import { renameFilter } from './filterPresets';
-import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
+import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice, type FundSet } from './fundSets';
 
 interface Fund extends FundChoice {
   id: number;
   name: string;
+  /** What it was called last. */
+  earlierName: string | null;
 }
 
 export const sinkingFunds: Field = {
@@ -33,6 +35,7 @@ export const sinkingFunds: Field = {
               UNIQUE (user_id, name_key)
             ) STRICT;`,
     },
+    { name: 'sinking-funds-2', sql: 'ALTER TABLE sinking_funds ADD COLUMN earlier_name TEXT;' },
   ],
   routes(routes, context) {
     routes.read('GET /api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
@@ -51,7 +54,9 @@ export const sinkingFunds: Field = {
 
 /** In the order they were made, which is the order they are shown in. */
 function readFunds(store: Store, userId: number): Fund[] {
-  return store.prepare('SELECT id, name, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id').all(userId) as Fund[];
+  return store
+    .prepare('SELECT id, name, earlier_name AS earlierName, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id')
+    .all(userId) as Fund[];
 }
 
 export function fundsHeld(store: Store, userId: number): Pence {
@@ -66,7 +71,7 @@ export function changeFundDeposit(store: Store, userId: number, name: string, ch
   store.prepare('UPDATE sinking_funds SET deposit = deposit + ? WHERE id = ?').run(change, fund.id);
 }
 
-export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): void {
+export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id' | 'earlierName'>): void {
   store
     .prepare('INSERT INTO sinking_funds (user_id, name, name_key, target, deposit, colour) VALUES (?, ?, ?, ?, ?, ?)')
     .run(userId, fund.name, fundKey(fund.name), fund.target, fund.deposit, fund.colour);
@@ -90,7 +95,8 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   const { store } = context;
   const stored = readFunds(store, userId);
   const present = Object.fromEntries(stored.map(({ name, target, deposit, colour }) => [name, { target, deposit, colour }]));
-  const funds = known === undefined ? parseFunds(value) : mergeFunds(parseFunds(known), parseFunds(value), present);
+  const funds =
+    known === undefined ? parseFunds(value) : mergeFunds(...underNewNames(stored, parseFunds(known), parseFunds(value)), present);
   checkNames(Object.keys(funds));
   const uses = fundUse(store, userId);
   for (const fund of stored) {
@@ -113,6 +119,25 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   }
 }
 
+/** A device that hasn't heard of a fund's new name yet still means that fund. */
+function underNewNames(stored: readonly Fund[], known: FundSet, sent: FundSet): [known: FundSet, sent: FundSet] {
+  const present = new Set(stored.map(({ name }) => name));
+  const isHeld = (name: string): boolean => Object.hasOwn(known, name) || Object.hasOwn(sent, name);
+  const newNames = new Map(
+    stored
+      .filter(({ name, earlierName }) => earlierName !== null && !present.has(earlierName) && !isHeld(name))
+      .map(({ name, earlierName }) => [earlierName!, name]),
+  );
+  const follow = (funds: FundSet): FundSet =>
+    Object.fromEntries(
+      Object.entries(funds).map(([name, choice]) => {
+        const isMeant = Object.hasOwn(known, name) && Object.hasOwn(sent, name);
+        return [(isMeant && newNames.get(name)) || name, choice];
+      }),
+    );
+  return [follow(known), follow(sent)];
+}
+
 function editFund(context: ServerContext, userId: number, body: Record<string, unknown>, raise: Raise): void {
   const { store } = context;
   const [name, originalName] = [textOf(body.name), textOf(body.originalName)];
@@ -124,8 +149,8 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
   const target = parseAmount(body.target);
   if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store
-    .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, target = ?, colour = ? WHERE id = ?')
-    .run(name, fundKey(name), target, parseColour(body.colour), fund.id);
+    .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, earlier_name = ?, target = ?, colour = ? WHERE id = ?')
+    .run(name, fundKey(name), name === fund.name ? fund.earlierName : fund.name, target, parseColour(body.colour), fund.id);
   raise('sinkingFunds');
   if (name !== fund.name) {
     renameFund(store, userId, fund.name, name);
