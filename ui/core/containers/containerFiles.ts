@@ -27,6 +27,7 @@ function styleLink(rel: 'preload' | 'stylesheet', { style }: ContainerFiles): HT
   return link;
 }
 
+/** On a slow computer the browser warns that a style wasn't used in time. It is, once its container's turn comes, and read only once. */
 export function fetchAhead(files: ContainerFiles): void {
   if (pagesAhead.has(files.page)) return;
   const page = fetchPage(files);
