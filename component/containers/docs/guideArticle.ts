@@ -62,7 +62,7 @@ export class GuideArticle {
     const button = element('docsProductTourButton');
     button.hidden = !tour;
     button.dataset.tourScope = tour ? tour.key : '';
-    button.ariaLabel = tour ? `Start ${tour.label} product tour` : null;
+    button.ariaLabel = tour ? `Take a tour: ${tour.label}` : null;
   }
 
   private renderOutline(node: DocsNode | null, hasIntro: boolean, sections: readonly templates.OutlineEntry[]): void {
