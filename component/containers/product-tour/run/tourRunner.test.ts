@@ -162,6 +162,19 @@ test('the welcome’s tour is over only once the server has noted it', async () 
   expect([UserState.HAS_SEEN_INTRO, log.filter((each) => each === 'leave')]).toEqual([true, ['leave']]);
 });
 
+test('nobody is kept from their workspace by a server that notes nothing', async () => {
+  await start(undefined, '');
+  save = () => Promise.reject(new Error('offline'));
+  element('Next').click();
+  element('End').click();
+  await vi.waitFor(() => expect(state()).toBe('visible'));
+  expect(element('Description').textContent).toMatch(/^The tour data was removed/);
+  element('End').click();
+  await vi.waitFor(() => expect(state()).toBe('hidden'));
+  save = () => Promise.resolve({ success: true });
+  await start('budgets');
+});
+
 test('without its data the tour never touches the workspace', async () => {
   load = () => Promise.reject(new Error('offline'));
   await runner.startTour();

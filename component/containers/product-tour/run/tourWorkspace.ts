@@ -1,5 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import { withoutAnimations } from './animationsDone';
+import { patience } from './patience';
 import { WorkspacePresentation } from './workspacePresentation';
 
 /** Has the demo's figures in the place of the user's own, from `enter` to `leave`. */
@@ -24,13 +25,14 @@ export class TourWorkspace {
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
     this.stage.enter();
+    const drawn = patience();
     this.lending = withoutAnimations(async () => {
       await EventBus.emitAsync('Interface:Changed');
       if (!this.isLent) return;
       document.getElementById('restFilterOptions')?.click();
-      await refreshWorkspace();
+      await drawn(refreshWorkspace());
       if (!this.isLent) return;
-      await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
+      await drawn(EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true }));
     });
     return this.lending;
   }
@@ -47,10 +49,11 @@ export class TourWorkspace {
       this.stage.leave();
     }
     try {
+      const drawn = patience();
       await withoutAnimations(async () => {
         await EventBus.emitAsync('Interface:Changed');
-        await this.presentation.restore();
-        await refreshWorkspace({ isRestored: true });
+        await this.presentation.restore(drawn);
+        await drawn(refreshWorkspace({ isRestored: true }));
       });
       this.presentation.scroll();
     } finally {

@@ -1,0 +1,14 @@
+const longestMs = 2000;
+
+/**
+ * Waits for one work after another, but no longer than this altogether: a server that says nothing keeps nobody from
+ * their workspace, and what it says later is drawn then.
+ */
+export function patience(limitMs = longestMs): (work: Promise<unknown>) => Promise<void> {
+  const end = pause(limitMs);
+  return async (work) => void (await Promise.race([work, end]));
+}
+
+export function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => window.setTimeout(resolve, ms));
+}
