@@ -258,3 +258,25 @@ test('what was begun is back after others have used the form', async () => {
   expect(read()).toEqual(begun);
   expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
 });
+
+test('one’s own loans are offered again after others’, and the chosen one is still chosen', async () => {
+  const loan = (id: number) => ({ id, name: 'Car', startDate: '01/01/2025', status: 'active', isArchived: false });
+  let loans = [loan(7), loan(8)];
+  localStorage.clear();
+  answerRequests(() => ({ body: { success: true, loans } }));
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(3));
+  pick('manualLoanSelect', '8');
+  field('closeManualEntries').click();
+  const snapshot: { putEntryBack?: () => void } = {};
+  EventBus.emit('InputLedger:ProductTourCapture', snapshot);
+
+  loans = [loan(9001)];
+  localStorage.clear();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('9001'));
+  field('closeManualEntries').click();
+  snapshot.putEntryBack!();
+  const offered = [...field('manualLoanSelect').children].map((option) => option.getAttribute('value'));
+  expect([field('manualLoanSelect').value, offered]).toEqual(['8', ['', '7', '8']]);
+});

@@ -107,6 +107,9 @@ export class WorkspacePresentation {
   focus(): void {
     // Whatever the tour has closed last has passed the focus on.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
+    if (!(this.focused instanceof HTMLElement) || !this.focused.isConnected) return;
+    // Nobody has asked for its tooltip.
+    this.focused.dataset.tooltipSuppressed = 'true';
+    this.focused.focus({ preventScroll: true });
   }
 }
