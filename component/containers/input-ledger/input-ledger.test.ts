@@ -121,6 +121,21 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
+test('who types what the opening balance holds already is told so, but not of what a credit card paid', async () => {
+  const opening = { id: 99, ledger: 'Income', date: '31/12/2099', amount: 1000, name: 'baseline', category: 'baseline' } as const;
+  FinancialState.TRANSACTION.LIST = [opening];
+  goOn();
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('Tesco is older than your opening balance')]));
+  pick('cardType', 'Amex');
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  expect(warnings).toHaveLength(1);
+});
+
 test('a refused entry is taken out again, the person reads why, and what they typed is still there', async () => {
   answer = () => ({ body: { success: false, message: 'This card was removed.' } });
   await fillSpending();
