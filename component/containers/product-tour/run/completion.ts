@@ -1,6 +1,6 @@
 import type { LumetoService } from '#core/service/lumetoService';
+import { pause } from '#core/motion/motion';
 import { UserState } from '#core/state/userState';
-import { pause } from './patience';
 
 const longestWaitMs = 2000;
 const retryMs = 30_000;

@@ -1,3 +1,5 @@
+import { pause } from '#core/motion/motion';
+
 const longestMs = 2000;
 
 /**
@@ -7,8 +9,4 @@ const longestMs = 2000;
 export function patience(limitMs = longestMs): (work: Promise<unknown>) => Promise<void> {
   const end = pause(limitMs);
   return async (work) => void (await Promise.race([work, end]));
-}
-
-export function pause(ms: number): Promise<void> {
-  return new Promise((resolve) => window.setTimeout(resolve, ms));
 }

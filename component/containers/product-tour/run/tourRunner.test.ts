@@ -44,7 +44,7 @@ beforeEach(() => {
   document.getElementById('below')!.focus();
   runner = new TourRunner({
     view: new TourView(),
-    stage: {
+    sandbox: {
       load: () => load(),
       enter: () => log.push('enter'),
       leave: () => log.push('leave'),

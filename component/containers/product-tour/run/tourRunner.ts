@@ -9,7 +9,7 @@ import { changesSaved, UnsavedChange } from './changesSaved';
 import { Completion } from './completion';
 import { TourUsage } from './tourUsage';
 import { TourWalk, type StepRoutines } from './tourWalk';
-import { TourWorkspace, type TourStage } from './tourWorkspace';
+import { TourWorkspace, type Sandbox } from './tourWorkspace';
 
 export interface TourLaunchOptions {
   scope?: string;
@@ -18,7 +18,7 @@ export interface TourLaunchOptions {
 
 interface Parts {
   view: TourView;
-  stage: TourStage;
+  sandbox: Sandbox;
   routines: StepRoutines;
   service: Pick<LumetoService, 'markIntroSeen'>;
 }
@@ -59,12 +59,12 @@ export class TourRunner {
   async startTour({ scope, source = '' }: TourLaunchOptions = {}): Promise<void> {
     if (this.phase !== 'idle') return;
     this.phase = 'loading';
-    const { view, stage, routines } = this.parts;
+    const { view, sandbox, routines } = this.parts;
     const walk = new TourWalk(normaliseScope(scope), ['docs', 'help'].includes(source) ? source : 'intro', view, routines, () =>
-      stage.syncTourPresentationState(),
+      sandbox.syncTourPresentationState(),
     );
     this.walk = walk;
-    this.workspace = new TourWorkspace(stage);
+    this.workspace = new TourWorkspace(sandbox);
     TourUsage.started(walk.place);
     try {
       await this.load(walk, this.workspace);
@@ -106,14 +106,14 @@ export class TourRunner {
 
   /** Whoever has destroyed the tour meanwhile wants nothing more of it. */
   private async load(walk: TourWalk, workspace: TourWorkspace): Promise<void> {
-    const { view, stage } = this.parts;
+    const { view, sandbox } = this.parts;
     const isStale = () => this.walk !== walk;
     await Loader.toggle(true, { context: 'product-tour', fadeIn: true, replayLogo: true });
     if (isStale()) return;
     this.input.listen();
     this.patience = window.setTimeout(() => view.offerExit(), patienceMs);
     EventBus.emit('Loader:Status', { name: 'Tour data', progress: 10 });
-    await stage.load(walk.scope);
+    await sandbox.load(walk.scope);
     // The copy that is put back at the end must hold nothing that the server may still refuse.
     await changesSaved();
     if (isStale()) return;

@@ -7,7 +7,7 @@ import { animationsDone } from '../run/animationsDone';
 import { patience } from '../run/patience';
 import { showDeferredPayment, showEntry, showSpending } from './entryActions';
 import { showBudgets, showLoanList, showLoans, showNewBudget, showPanel } from './planningActions';
-import { closePanels, press, uncoverWorkspace, type Kept } from './workspace';
+import { closePanels, press, uncoverWorkspace, type Kept } from './clearWorkspace';
 
 interface Action {
   /** Stays open, because the step shows more of it. */
