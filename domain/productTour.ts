@@ -64,7 +64,8 @@ export interface TourReplies {
   reports: { months: ApiReply & { reports: MonthlyReportMonth[] }; latest: ApiReply & { report: MonthlyReport } };
 }
 
-export type TourOperation = 'transactions' | 'budgets' | 'subscriptions' | 'loans' | 'activity' | 'heatmap' | 'gaussian';
+export const tourOperations = ['transactions', 'budgets', 'subscriptions', 'loans', 'activity', 'heatmap', 'gaussian'] as const;
+export type TourOperation = (typeof tourOperations)[number];
 
 export interface TourQuery {
   snapshotId: string;

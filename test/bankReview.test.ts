@@ -27,6 +27,8 @@ test('what a new bank reports is reviewed by keyboard alone, and stands in the l
   });
   for (const key of ['Enter', 'Enter']) await page.keyboard.press(key);
   const record = page.locator('.bankReviewSummary', { hasText: 'Nadia Karim' });
+  // Written while the ledger still fades, it is out of reach at first.
+  await record.waitFor();
   await record.press('Enter');
   await page.waitForSelector('.bankReviewMerchantField:focus');
   await page.keyboard.press('Control+A');

@@ -8,6 +8,8 @@ const LEFT_BUTTON = 1;
 /** About as often as a mouse tells where it is. */
 const STEP_MS = 8;
 const DRAG_STEPS = 25;
+/** Nobody takes hold of something else sooner. */
+const NEXT_HOLD_MS = 200;
 /** Whoever drags something that does not follow moves on a little. */
 const NUDGE_MS = 500;
 
@@ -73,6 +75,7 @@ export class XScreen {
       clearInterval(nudging);
       this.input.FakeInput(ButtonRelease, LEFT_BUTTON, 0, this.root, 0, 0);
     });
+    await pause(NEXT_HOLD_MS);
   }
 
   private async point(place: Point): Promise<void> {

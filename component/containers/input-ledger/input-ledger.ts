@@ -140,13 +140,11 @@ export class InputLedger extends Container {
   #keepEntry(): () => void {
     const { isOpen } = this.#panel;
     const putBack = keepEntry();
-    const putLoansBack = this.#loans.keep();
     return () => {
-      putLoansBack();
       putBack();
+      this.#loans.offerLoans();
       this.#loans.renderBreakdown();
       if (isOpen) this.#panel.open();
-      this.#followLoans();
     };
   }
 

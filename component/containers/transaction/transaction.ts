@@ -8,7 +8,6 @@ import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { EditEngine } from './editing/editEngine';
-import { keepBadgeFocus } from './subscriptions/keepBadgeFocus';
 import { SubscriptionList } from './subscriptions/subscriptionList';
 import { SubscriptionTracker } from './subscriptions/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
@@ -40,7 +39,7 @@ export class Transaction extends Container {
     transactionListAnimation: this.#listAnimation,
   });
   readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
-  readonly #subscriptionList = new SubscriptionList((badge) => this.#overlays.returnFocus(badge));
+  readonly #subscriptionList = new SubscriptionList();
   readonly #views = new LedgerViews();
   readonly #bankSync = new BankSyncReview(this.#lumetoService, this.#views);
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
@@ -65,10 +64,7 @@ export class Transaction extends Container {
     EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
     EventBus.subscribe('SubscriptionTracking:Updated', () => {
       this.#overlays.hideDetachedOverlay('subscription-hover');
-      keepBadgeFocus(
-        () => this.#showSubscriptions(),
-        (badge) => this.#overlays.returnFocus(badge),
-      );
+      this.#showSubscriptions();
     }),
     EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
     EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),

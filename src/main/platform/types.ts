@@ -316,6 +316,8 @@ export interface Platform extends Events<PlatformEvents> {
   readonly screen: {
     displays(): Display[];
     cursor(): Point;
+    /** Where the button that is held went down. */
+    pressed(): Point;
   };
   readonly bridge: BridgeRegistrar;
   readonly cookies: CookieJar;

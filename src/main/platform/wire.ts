@@ -1,12 +1,11 @@
-import type { EditCommand, Rectangle } from './types.ts';
+import type { EditCommand, Point } from './types.ts';
 
 export type Edge = 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w' | 'nw';
 
-/** A place on the screen; with the first word after the button went down, the window still stands where it was. */
-export interface HeldPointer {
-  x: number;
-  y: number;
-  isFirst: boolean;
+/** Where on the screen the pointer was at a time, and where its button went down. */
+export interface HeldPointer extends Point {
+  at: number;
+  pressed: Point;
 }
 
 /** Keys that the page must not get. */
@@ -36,7 +35,7 @@ export type FromPage =
   | { kind: 'displays' }
   | { kind: 'theme'; dark: boolean }
   /** The window's edge follows the pointer, until it is let go. */
-  | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; bounds: Rectangle; isLast: boolean };
+  | { kind: 'stretch'; edge: Edge; pointer?: HeldPointer; isLast: boolean };
 
 export type ToPage =
   | { kind: 'claims'; claims: Claim[] }
@@ -60,13 +59,14 @@ export function readMessage(text: string): FromPage | null {
     return null;
   }
   if (typeof message !== 'object' || message === null) return null;
-  const { kind, id, channel, values, edge, bounds, pointer, keys, word } = message as Record<string, unknown>;
-  const isPlaced = pointer === undefined || hasNumbers(pointer, 'x', 'y');
+  const { kind, id, channel, values, edge, pointer, keys, word } = message as Record<string, unknown>;
+  const isPlaced =
+    pointer === undefined || (hasNumbers(pointer, 'x', 'y', 'at') && hasNumbers((pointer as Partial<HeldPointer>).pressed, 'x', 'y'));
   const isCall = typeof channel === 'string' && Array.isArray(values) && isPlaced;
   const isWellFormed = {
     invoke: isCall && Number.isSafeInteger(id),
     send: isCall,
-    stretch: isPlaced && hasNumbers(bounds, 'x', 'y', 'width', 'height') && /^([ns][ew]?|[ew])$/.test(String(edge)),
+    stretch: isPlaced && /^([ns][ew]?|[ew])$/.test(String(edge)),
     'context-menu': hasNumbers(message, 'x', 'y') && typeof word === 'string',
     keys: typeof keys === 'string',
     focus: true,

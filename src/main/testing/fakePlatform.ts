@@ -226,7 +226,7 @@ export class FakePlatform extends Emitter<PlatformEvents> implements Platform {
   displays: Display[] = [
     { bounds: { x: 0, y: 0, width: 1920, height: 1080 }, workArea: { x: 0, y: 0, width: 1920, height: 1040 }, primary: true },
   ];
-  readonly screen = { displays: () => this.displays, cursor: () => this.cursor };
+  readonly screen = { displays: () => this.displays, cursor: () => this.cursor, pressed: () => this.cursor };
 
   windows = (): FakeWindow[] => this.openWindows.filter((window) => !window.destroyed);
   requestSingleInstance = async (): Promise<boolean> => this.isFirstInstance;

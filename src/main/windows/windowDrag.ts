@@ -13,7 +13,8 @@ export class WindowDrag {
   constructor(private readonly screen: Platform['screen']) {}
 
   start(window: PlatformWindow): void {
-    const cursor = this.screen.cursor();
+    // By the time a busy computer comes to it, the pointer may be far from the place that it has hold of.
+    const cursor = this.screen.pressed();
     if (window.isMaximised()) this.restoreUnder(window, cursor);
     this.drags.set(window, { bounds: window.getBounds(), cursor });
   }

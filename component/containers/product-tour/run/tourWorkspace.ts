@@ -1,10 +1,14 @@
 import { EventBus } from '#core/eventBus';
-import type { TourSandbox } from '../sandbox/tourSandbox';
 import { withoutAnimations } from './animationsDone';
-import { patience } from './patience';
 import { WorkspacePresentation } from './workspacePresentation';
 
-export type Sandbox = Pick<TourSandbox, 'load' | 'enter' | 'leave' | 'syncTourPresentationState'>;
+/** Has the demo's figures in the place of the user's own, from `enter` to `leave`. */
+export interface TourStage {
+  load(scope: string): Promise<void>;
+  enter(): void;
+  leave(): void;
+  syncTourPresentationState(): void;
+}
 
 /** The user's workspace, lent to one tour. Whatever changes hands does so behind a cover. */
 export class TourWorkspace {
@@ -13,21 +17,20 @@ export class TourWorkspace {
   private isLent = false;
   private lending: Promise<void> = Promise.resolve();
 
-  constructor(private readonly sandbox: Sandbox) {}
+  constructor(private readonly stage: TourStage) {}
 
   lend(): Promise<void> {
     this.presentation.capture();
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
-    this.sandbox.enter();
-    const drawn = patience();
+    this.stage.enter();
     this.lending = withoutAnimations(async () => {
       await EventBus.emitAsync('Interface:Changed');
       if (!this.isLent) return;
       document.getElementById('restFilterOptions')?.click();
-      await drawn(refreshWorkspace());
+      await refreshWorkspace();
       if (!this.isLent) return;
-      await drawn(EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true }));
+      await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
     });
     return this.lending;
   }
@@ -41,14 +44,13 @@ export class TourWorkspace {
       await withoutAnimations(async () => closePanels());
     } finally {
       if (this.isLent) EventBus.set('ProductTour:Restoring', true);
-      this.sandbox.leave();
+      this.stage.leave();
     }
     try {
-      const drawn = patience();
       await withoutAnimations(async () => {
         await EventBus.emitAsync('Interface:Changed');
-        await this.presentation.restore(drawn);
-        await drawn(refreshWorkspace({ isRestored: true }));
+        await this.presentation.restore();
+        await refreshWorkspace({ isRestored: true });
       });
       this.presentation.scroll();
     } finally {
@@ -57,7 +59,7 @@ export class TourWorkspace {
   }
 
   giveBackAtOnce(): void {
-    this.sandbox.leave();
+    this.stage.leave();
     this.endTour();
   }
 

@@ -51,8 +51,7 @@ export class Edges {
   }
 
   private stretch(edge: Edge, isLast = false): void {
-    const bounds = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
-    this.post({ kind: 'stretch', edge, pointer: this.hold.tell(), bounds, isLast });
+    this.post({ kind: 'stretch', edge, pointer: this.hold.tell(), isLast });
   }
 
   private edgeAt({ clientX: x, clientY: y }: PointerEvent): Edge | null {

@@ -2,22 +2,20 @@ import type { HeldPointer } from '../wire.ts';
 
 /** Where the pointer is while a button is held: the window may be following it. */
 export class PointerHold {
-  private place: { x: number; y: number } | null = null;
-  private isTold = false;
+  private held: HeldPointer | null = null;
 
   constructor() {
-    const track = ({ type, buttons, screenX: x, screenY: y }: PointerEvent): void => {
-      if (type === 'pointerdown') this.isTold = false;
-      this.place = buttons === 0 ? null : { x, y };
+    const track = ({ type, buttons, screenX: x, screenY: y, timeStamp }: PointerEvent): void => {
+      const pressed = (type !== 'pointerdown' && this.held?.pressed) || { x, y };
+      // A busy page hears of the pointer late.
+      const at = Date.now() - (performance.now() - timeStamp);
+      this.held = buttons === 0 ? null : { x, y, at, pressed };
     };
     for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const)
       addEventListener(name, track, { capture: true, passive: true });
   }
 
   tell(): HeldPointer | undefined {
-    if (!this.place) return undefined;
-    const isFirst = !this.isTold;
-    this.isTold = true;
-    return { ...this.place, isFirst };
+    return this.held ?? undefined;
   }
 }

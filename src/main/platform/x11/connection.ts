@@ -23,6 +23,11 @@ const ATOMS = [
 
 const QUERY_SCREENS = 5;
 const LONGEST_PROPERTY = 65_536;
+/** Of a reply's keys and buttons. */
+const ANY_BUTTON = 0x1f00;
+
+/** Where the pointer is, and whether a button is down. */
+export type PointerState = Point & { isHeld: boolean };
 
 export type AtomName = (typeof ATOMS)[number];
 
@@ -151,9 +156,11 @@ export class XConnection extends Emitter<{ event: XEvent }> {
     this.client.SendEvent(this.root, false, this.masks.SubstructureNotify | this.masks.SubstructureRedirect, event);
   }
 
-  pointer(): Promise<Point> {
+  pointer(): Promise<PointerState> {
     return new Promise((resolve, reject) => {
-      this.client.QueryPointer(this.root, (error, place) => (error ? reject(error) : resolve({ x: place.rootX, y: place.rootY })));
+      this.client.QueryPointer(this.root, (error, place) =>
+        error ? reject(error) : resolve({ x: place.rootX, y: place.rootY, isHeld: (place.keyMask & ANY_BUTTON) !== 0 }),
+      );
     });
   }
 }

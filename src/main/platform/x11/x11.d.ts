@@ -81,7 +81,7 @@ declare module 'x11' {
       reply: Reply<{ data: Buffer }>,
     ): void;
     GetSelectionOwner(selection: number, reply: Reply<number>): void;
-    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number }>): void;
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     SendEvent(window: number, propagate: boolean, eventMask: number, event: Buffer): void;
   }
 

@@ -1,6 +1,6 @@
 import type { NativeWindow, Size, WindowStyle } from '../nativeWindow.ts';
 import type { Point, Rectangle } from '../types.ts';
-import { XConnection } from './connection.ts';
+import { XConnection, type PointerState } from './connection.ts';
 import { Cover } from './cover.ts';
 import { scaleOf } from './scale.ts';
 import { X11Window } from './x11Window.ts';
@@ -67,7 +67,7 @@ export class X11Desktop {
     });
   }
 
-  pointer(): Promise<Point> {
+  pointer(): Promise<PointerState> {
     return this.connection.pointer();
   }
 }

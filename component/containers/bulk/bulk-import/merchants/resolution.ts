@@ -1,5 +1,4 @@
 import { MerchantResolver } from '#core/merchants/merchantResolver';
-import { pause } from '#core/motion/motion';
 import { UserState } from '#core/state/userState';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
 import { compactKey } from '#domain/merchants';
@@ -49,7 +48,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     if (!nameFromLedger(session, value, local, regionOf(value))) unknown.push(value);
     // A file may hold tens of thousands, and the window has to go on answering.
     if (performance.now() - lastPause < 30) continue;
-    await pause();
+    await new Promise((resolve) => setTimeout(resolve));
     lastPause = performance.now();
   }
   const rows: AliasRow[] = unknown

@@ -4,6 +4,9 @@ import type { HeldPointer } from '../../wire.ts';
 import type { X11Desktop } from '../../x11/x11Desktop.ts';
 import type { Page } from '../pages/page.ts';
 
+/** Nobody lets go and takes hold of something else as fast as this. */
+const SAME_HOLD_MS = 150;
+
 interface ScreenInfo {
   left: number;
   top: number;
@@ -20,6 +23,7 @@ interface ScreenInfo {
 export class Screen extends Emitter<{ scaled: void }> {
   private known: Display[] = [];
   private pointer: Point = { x: 0, y: 0 };
+  private press: Point = { x: 0, y: 0 };
   /** Of the system's pixels to screen units. */
   private ratio = 1;
 
@@ -40,11 +44,17 @@ export class Screen extends Emitter<{ scaled: void }> {
 
   displays = (): Display[] => this.known;
   cursor = (): Point => this.pointer;
+  pressed = (): Point => this.press;
 
-  /** Once a window follows the pointer, its page no longer knows exactly where that is; the window system does. */
-  async pointerHeld({ x, y, isFirst }: HeldPointer, x11: X11Desktop | null): Promise<void> {
-    const place = isFirst ? null : await x11?.pointer().catch(() => null);
-    this.pointer = place ? { x: place.x / this.pixelRatio, y: place.y / this.pixelRatio } : { x, y };
+  /**
+   * Once a window follows the pointer, its page no longer knows exactly where that is; the window system does.
+   * But on a busy computer the pointer may have let go by now and be about something else.
+   */
+  async pointerHeld({ x, y, at, pressed }: HeldPointer, x11: X11Desktop | null): Promise<void> {
+    const now = await x11?.pointer().catch(() => null);
+    const isSameHold = now?.isHeld && Date.now() - at < SAME_HOLD_MS;
+    this.press = pressed;
+    this.pointer = isSameHold ? { x: now.x / this.pixelRatio, y: now.y / this.pixelRatio } : { x, y };
   }
 
   async look(page: Page): Promise<void> {

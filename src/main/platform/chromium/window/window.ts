@@ -6,6 +6,7 @@ import type { Page } from '../pages/page.ts';
 import type { Screen } from './screen.ts';
 import { stretch } from './stretch.ts';
 
+type Stretch = Extract<FromPage, { kind: 'stretch' }>;
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 interface BrowserWindow {
@@ -40,7 +41,9 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private readonly steps: Rectangle[] = [];
   private settling: NodeJS.Timeout | undefined;
   givesWay = false;
-  private stretching: { bounds: Rectangle; pointer: Point } | null = null;
+  /** What the window was when its edge was taken hold of. */
+  private stretched: Rectangle | null = null;
+  private stretches: Promise<void> = Promise.resolve();
 
   constructor(
     readonly page: Page,
@@ -217,13 +220,19 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   private told(message: FromPage): void {
     if (message.kind === 'focus') this.focused = message.focused;
-    else if (message.kind === 'stretch' && this.resizable && this.state === 'normal') {
-      const pointer = this.screen.cursor();
-      this.stretching ??= { bounds: message.bounds, pointer };
-      const moved = { x: pointer.x - this.stretching.pointer.x, y: pointer.y - this.stretching.pointer.y };
-      this.setBounds(stretch(this.stretching.bounds, message.edge, moved, this.smallest));
-      if (message.isLast) this.stretching = null;
+    else if (message.kind === 'stretch') {
+      const [from, to] = [this.screen.pressed(), this.screen.cursor()];
+      const moved = { x: to.x - from.x, y: to.y - from.y };
+      this.stretches = this.stretches.then(() => this.stretch(message, moved));
     }
+  }
+
+  private async stretch({ edge, isLast }: Stretch, moved: Point): Promise<void> {
+    // Its page hears late of what has become of the window.
+    if (!this.stretched) await this.look();
+    const start = this.stretched ?? this.bounds;
+    this.stretched = isLast ? null : start;
+    if (!this.destroyed && this.resizable && this.state === 'normal') this.setBounds(stretch(start, edge, moved, this.smallest));
   }
 
   private tellEdges(): void {
