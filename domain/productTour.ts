@@ -64,8 +64,7 @@ export interface TourReplies {
   reports: { months: ApiReply & { reports: MonthlyReportMonth[] }; latest: ApiReply & { report: MonthlyReport } };
 }
 
-export const tourOperations = ['transactions', 'budgets', 'subscriptions', 'loans', 'activity', 'heatmap', 'gaussian'] as const;
-export type TourOperation = (typeof tourOperations)[number];
+export type TourOperation = 'transactions' | 'budgets' | 'subscriptions' | 'loans' | 'activity' | 'heatmap' | 'gaussian';
 
 export interface TourQuery {
   snapshotId: string;

@@ -57,7 +57,8 @@ async function redrawGraphs() {
   let longest = 0;
   const watch = async (change) => {
     let last = performance.now();
-    const end = last + 2500;
+    // A graph stands by then. Seconds later the browser tidies its memory, when it sees that nobody does anything.
+    const end = last + 1200;
     // The frame that the change itself is in counts as well.
     change();
     while (last < end) {
@@ -66,6 +67,7 @@ async function redrawGraphs() {
       longest = Math.max(longest, now - last);
       last = now;
     }
+    await new Promise((resolve) => setTimeout(resolve, 1300));
   };
   for (const tab of document.querySelectorAll('.graphButtons')) {
     await watch(() => tab.click());

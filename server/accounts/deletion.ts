@@ -70,6 +70,8 @@ export function isLeaving({ store }: ServerContext, userId: number): boolean {
 async function finish(context: ServerContext, userId: number): Promise<boolean> {
   try {
     for (const letGo of context.farewells) await letGo(userId);
+    const user = findUser(context, { id: userId });
+    if (user) await context.mail.forget?.(user.email);
   } catch (error) {
     console.error('An account could not be deleted yet; it is tried again:', error);
     return false;

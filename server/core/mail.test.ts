@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -23,4 +23,14 @@ test('without a mail server a code is found in a private file, and nowhere in wh
     success: true,
   });
   printed.forEach((spy) => spy.mockRestore());
+});
+
+test('messages to somebody who has left are removed, and no others', async () => {
+  const folder = join(mkdtempSync(join(tmpdir(), 'lumeto-outbox-')), 'outbox');
+  const mail = outboxMail(folder, () => {});
+  await mail.forget!('ada@example.org');
+  for (const to of ['ada@example.org', 'ada@example.org.uk', 'ada@example.org'])
+    await mail.send({ to, subject: 'Your May', text: 'To: you' });
+  await mail.forget!('ada@example.org');
+  expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8').split('\n')[0])).toEqual(['To: ada@example.org.uk']);
 });

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 export interface Message {
@@ -15,6 +15,8 @@ export interface Mail {
   check?(): Promise<void>;
   /** The folder where messages stay, when none is sent to anybody. */
   folder?: string;
+  /** Removes what stayed there for somebody. */
+  forget?(address: string): Promise<void>;
 }
 
 /** Messages as files for whoever runs the server on their own computer. */
@@ -26,6 +28,11 @@ export function outboxMail(folder: string, announce: (file: string) => void): Ma
       const file = join(folder, `${new Date().toISOString().replaceAll(':', '-')}-${randomBytes(3).toString('hex')}.txt`);
       await writeFile(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flag: 'wx' });
       announce(file);
+    },
+    async forget(address) {
+      const names = await readdir(folder).catch(() => []);
+      for (const file of names.map((name) => join(folder, name)))
+        if ((await readFile(file, 'utf8')).startsWith(`To: ${address}\n`)) await rm(file);
     },
   };
 }

@@ -20,7 +20,8 @@ export class GuideArticle {
     private readonly entries: () => ReadonlyMap<string, DocsSearchEntry>,
   ) {
     this.view.addEventListener('scroll', () => this.followScroll(), { passive: true });
-    new ResizeObserver(() => this.layout()).observe(this.view);
+    // Signing out takes the panel away, which counts as a change of its size.
+    new ResizeObserver(([{ target }]) => target.isConnected && this.layout()).observe(this.view);
   }
 
   render(node: DocsNode | null, ancestors: readonly DocsNode[]): void {

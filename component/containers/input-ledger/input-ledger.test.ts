@@ -121,6 +121,21 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
+test('who types what the opening balance holds already is told so, but not of what a credit card paid', async () => {
+  const opening = { id: 99, ledger: 'Income', date: '31/12/2099', amount: 1000, name: 'baseline', category: 'baseline' } as const;
+  FinancialState.TRANSACTION.LIST = [opening];
+  goOn();
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(warnings).toEqual([expect.stringContaining('Tesco is older than your opening balance')]));
+  pick('cardType', 'Amex');
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  expect(warnings).toHaveLength(1);
+});
+
 test('a refused entry is taken out again, the person reads why, and what they typed is still there', async () => {
   answer = () => ({ body: { success: false, message: 'This card was removed.' } });
   await fillSpending();
@@ -257,4 +272,26 @@ test('what was begun is back after others have used the form', async () => {
   snapshot.putEntryBack!();
   expect(read()).toEqual(begun);
   expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
+});
+
+test('one’s own loans are offered again after others’, and the chosen one is still chosen', async () => {
+  const loan = (id: number) => ({ id, name: 'Car', startDate: '01/01/2025', status: 'active', isArchived: false });
+  let loans = [loan(7), loan(8)];
+  localStorage.clear();
+  answerRequests(() => ({ body: { success: true, loans } }));
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(3));
+  pick('manualLoanSelect', '8');
+  field('closeManualEntries').click();
+  const snapshot: { putEntryBack?: () => void } = {};
+  EventBus.emit('InputLedger:ProductTourCapture', snapshot);
+
+  loans = [loan(9001)];
+  localStorage.clear();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
+  await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('9001'));
+  field('closeManualEntries').click();
+  snapshot.putEntryBack!();
+  const offered = [...field('manualLoanSelect').children].map((option) => option.getAttribute('value'));
+  expect([field('manualLoanSelect').value, offered]).toEqual(['8', ['', '7', '8']]);
 });

@@ -140,11 +140,13 @@ export class InputLedger extends Container {
   #keepEntry(): () => void {
     const { isOpen } = this.#panel;
     const putBack = keepEntry();
+    const putLoansBack = this.#loans.keep();
     return () => {
+      putLoansBack();
       putBack();
-      this.#loans.offerLoans();
       this.#loans.renderBreakdown();
       if (isOpen) this.#panel.open();
+      this.#followLoans();
     };
   }
 

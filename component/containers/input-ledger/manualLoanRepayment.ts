@@ -35,6 +35,15 @@ export class ManualLoanRepayment {
     void this.#refreshLoans();
   }
 
+  /** While others' loans are offered. What this returns offers one's own again. */
+  keep(): () => void {
+    const loans = this.#loans;
+    return () => {
+      this.#loans = loans;
+      this.#populate();
+    };
+  }
+
   renderBreakdown(): void {
     const { total, overpayment } = this.#readAmounts();
     const line = document.getElementById('loanBreakdownField');

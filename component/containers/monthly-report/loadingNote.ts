@@ -1,3 +1,5 @@
+import { pause } from '#core/motion/motion';
+
 /** Short waits need no words. */
 const patienceMs = 180;
 /** Words that show stay long enough to be read. */
@@ -27,7 +29,7 @@ export class LoadingNote {
     if (token !== this.#token) return;
     window.clearTimeout(this.#timer);
     const rest = this.#shownAt > 0 ? this.#shownAt + shortestMs - performance.now() : 0;
-    if (rest > 0) await new Promise((resolve) => setTimeout(resolve, rest));
+    if (rest > 0) await pause(rest);
     if (token === this.#token) this.cancel();
   }
 

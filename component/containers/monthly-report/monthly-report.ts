@@ -5,6 +5,7 @@ import { UiElement } from '#core/elements/element';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { html } from '#core/markup';
+import { pause } from '#core/motion/motion';
 import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { MonthlyReport as Report, MonthlyReportMonth } from '#domain/monthlyReport';
@@ -153,7 +154,7 @@ export class MonthlyReport extends Container {
     try {
       const body = UiElement.getId('monthlyReportBody');
       body.animate({ opacity: [1, 0] }, changeMs);
-      await new Promise((resolve) => setTimeout(resolve, changeMs));
+      await pause(changeMs);
       if (!this.#modal.isOpen) return;
       this.#report = null;
       this.#list.shown = month;

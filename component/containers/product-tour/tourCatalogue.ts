@@ -36,6 +36,12 @@ export function getSectionKey({ action }: TourStep, scope: string): string {
   return findScope(scope)?.key ?? fullTour.find(({ steps }) => steps.some((step) => step.action === action))?.section ?? action;
 }
 
+/** The first step after `index` that belongs to another section; -1 when there is none. */
+export function getNextSectionIndex(steps: readonly TourStep[], index: number, scope: string): number {
+  const section = getSectionKey(steps[index], scope);
+  return steps.findIndex((step, at) => at > index && getSectionKey(step, scope) !== section);
+}
+
 export function getSectionLabel(key: string): string {
   return key === 'finish' ? 'Finish' : (findScope(key)?.label ?? key);
 }

@@ -1,7 +1,7 @@
 const fields = 'button:enabled, input:enabled, select:enabled, textarea:enabled';
 /** Their tab stops lie in trees of their own. */
 const controls = 'custom-select, custom-date, custom-colour-picker';
-const tabStops = `:is(a[href], [tabindex], ${fields}, ${controls}):not([tabindex="-1"])`;
+const tabStops = `:is(a[href], summary, [tabindex], ${fields}, ${controls}):not([tabindex="-1"])`;
 
 /** Lets Tab go round inside an element, which may stand in a shadow tree. */
 export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void {

@@ -145,6 +145,23 @@ test('a month’s card leads there, from one to the next, and back to where it a
   expect($('#cashFlowInsight5').ariaPressed).toBe('false');
 });
 
+test('before the first payment the graphs lead to it', () => {
+  const opened = vi.fn();
+  const stop = EventBus.subscribe('InputLedger:OpenManual', opened);
+  const opening = { ledger: 'Income', date: '01/03/2026', amount: 1000, name: 'baseline', category: 'baseline' } as const;
+  const isOffered = (list: typeof FinancialState.TRANSACTION.LIST) => {
+    FinancialState.TRANSACTION.LIST = list;
+    EventBus.emit('Financial:SpendingList', { localOnly: true });
+    return $('#addFirstPayment').checkVisibility();
+  };
+  expect([isOffered([]), isOffered([opening])]).toEqual([false, true]);
+  $('#addFirstPayment').click();
+  expect(opened).toHaveBeenCalledWith({ mode: 'spending' });
+  expect(isOffered([opening, { ...opening, name: 'Studio', category: 'Salary' }])).toBe(false);
+  FinancialState.TRANSACTION.LIST = [];
+  stop();
+});
+
 test('a graph that can’t be read keeps its picture of the same view, and says so for another', async () => {
   tell(null);
   expect($('#cashFlowInsight1Value').textContent).toBe('—');

@@ -5,6 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { reducedMotion } from '#core/motion/motion';
 import { getStored, tryStored } from '#core/state/storage';
 import { CashFlowGraph } from './cash-flow/cashFlowGraph';
+import { FirstPayment } from './firstPayment';
 import type { Graph } from './graph';
 import { GaussianGraph } from './gaussian/gaussianGraph';
 import { isEnabled, markActiveTab, viewByKey, views, type GraphView } from './graphTabs';
@@ -56,6 +57,7 @@ export class TransactionGraphs extends Container {
       this.#schedule();
     }),
     EventBus.subscribe('Financial:SpendingList', (request) => {
+      FirstPayment.follow();
       if (request?.productTourRestore) void this.#show(request.animate === true);
       else if (!request?.localOnly) this.#schedule();
     }),
@@ -90,6 +92,8 @@ export class TransactionGraphs extends Container {
   }
 
   override afterInit(): void {
+    FirstPayment.attach();
+    FirstPayment.follow();
     const news = EventBus.get('Transaction:CashFlow');
     if (news) this.#cashFlow.take(news);
     const stored = getStored(STORED_TAB);
@@ -135,6 +139,7 @@ export class TransactionGraphs extends Container {
   }
 
   #takeCashFlow(news: Parameters<CashFlowGraph['take']>[0]): void {
+    FirstPayment.follow();
     const isNew = this.#cashFlow.take(news);
     if (isNew && this.#activeView === 'cashflow') void this.#show(false);
   }

@@ -8,6 +8,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { LedgerDeletion } from './changes/ledgerDeletion';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { EditEngine } from './editing/editEngine';
+import { keepBadgeFocus } from './subscriptions/keepBadgeFocus';
 import { SubscriptionList } from './subscriptions/subscriptionList';
 import { SubscriptionTracker } from './subscriptions/subscriptionTracker';
 import { TransactionEngine, type LedgerLoadOptions } from './engine/transactionEngine';
@@ -39,7 +40,7 @@ export class Transaction extends Container {
     transactionListAnimation: this.#listAnimation,
   });
   readonly #subscriptions = new SubscriptionTracker(this.#lumetoService);
-  readonly #subscriptionList = new SubscriptionList();
+  readonly #subscriptionList = new SubscriptionList((badge) => this.#overlays.returnFocus(badge));
   readonly #views = new LedgerViews();
   readonly #bankSync = new BankSyncReview(this.#lumetoService, this.#views);
   readonly #deletion = new LedgerDeletion(this.#lumetoService);
@@ -64,7 +65,10 @@ export class Transaction extends Container {
     EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
     EventBus.subscribe('SubscriptionTracking:Updated', () => {
       this.#overlays.hideDetachedOverlay('subscription-hover');
-      this.#showSubscriptions();
+      keepBadgeFocus(
+        () => this.#showSubscriptions(),
+        (badge) => this.#overlays.returnFocus(badge),
+      );
     }),
     EventBus.subscribe('Transaction:GroupContentChanged', ({ group }) => refreshTransactionGroupHeight(group)),
     EventBus.subscribe('Transaction:DetailsContentChanged', ({ dropdown }) => refreshTransactionDetailsHeight(dropdown)),

@@ -2,6 +2,7 @@ import { requestWindowResize } from '../hostBridge';
 import { warnOfTakenClicks } from './clickOwners';
 import { UiElement } from './element';
 import { KeyedListeners } from './listeners';
+import { pause } from '../motion/motion';
 
 type ElementLike = UiElement | Element | null | undefined;
 
@@ -98,9 +99,7 @@ export const UiEvents = {
     return unwrap(target)?.dispatchEvent(event) ?? false;
   },
 
-  wait(ms: number): Promise<void> {
-    return new Promise((resolve) => setTimeout(resolve, ms));
-  },
+  wait: pause,
 
   /** The way back to the sign-in window; the caller reloads the page after it. */
   fadeAndResizeBody(): void {

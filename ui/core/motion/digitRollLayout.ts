@@ -1,4 +1,5 @@
 import { nextFrame } from './motion';
+import { pause } from './motion';
 
 interface RollMetrics {
   /** By digit. */
@@ -121,7 +122,7 @@ function needsFontReadinessCheck(el: HTMLElement): boolean {
 /** Widths measured in a stand-in face would be wrong; a face that never comes doesn't hold the number up for long. */
 async function waitForActiveFont(el: HTMLElement): Promise<void> {
   const loaded = Promise.allSettled([document.fonts.load(faceOf(el), sampleOf(el)), document.fonts.ready]);
-  await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, fontPatienceMs))]);
+  await Promise.race([loaded, pause(fontPatienceMs)]);
   await nextFrame();
   await nextFrame();
 }

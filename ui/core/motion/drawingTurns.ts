@@ -1,12 +1,10 @@
-import { nextFrame } from './motion';
+import { nextFrame, pause } from './motion';
 
 const awaited = new Set<Promise<unknown>>();
 let lastTurn: Promise<void> = Promise.resolve();
 
 /** A hidden window has no frames. */
 const LONGEST_WAIT_MS = 250;
-
-const pause = (time = 0) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
 /** Resolves once what has just been written is on the screen: the browser begins a second frame only then. */
 export function framePainted(): Promise<void> {

@@ -5,6 +5,10 @@ export function nextFrame(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => resolve()));
 }
 
+export function pause(ms = 0): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}
+
 /** Between two long pieces of work: the window draws and takes what is typed. One that isn't on show is not waited for. */
 export function breathe(): Promise<void> {
   return new Promise((resolve) => {

@@ -6,6 +6,7 @@ import { bindBridge } from '../hostBridge';
 import { getStored, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
 import { isTourActive, isTourRequest, refuseTourWrite } from './tourGate';
+import { pause } from '../motion/motion';
 
 /** A reply with the fields of its resource, which a refusal leaves out. */
 export type Answer<Fields = Record<string, unknown>> = ApiReply & Partial<Fields>;
@@ -208,7 +209,7 @@ async function sendUntilAccepted(url: string, options: Transport, attempts: numb
     if (received.response.status !== 429 || attempt === attempts - 1) return received;
     const wait = Math.max(1000 * 2 ** attempt, readRetryAfter(received.response.headers.get('retry-after')));
     if (waited + wait > longestRateLimitWaitMs) return received;
-    await new Promise((resolve) => setTimeout(resolve, wait));
+    await pause(wait);
     waited += wait;
   }
 }

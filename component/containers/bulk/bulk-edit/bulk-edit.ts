@@ -6,7 +6,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { chosenFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
-import { breathe } from '#core/motion/motion';
+import { breathe, pause } from '#core/motion/motion';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
@@ -98,7 +98,7 @@ export class BulkEdit extends Container {
     if (!this.#modal.isOpen) return undefined;
     if (this.#isBusy) return false;
     this.#modal.close();
-    if (!isTourActive()) await new Promise((resolve) => setTimeout(resolve, fadeMs));
+    if (!isTourActive()) await pause(fadeMs);
     return true;
   }
 

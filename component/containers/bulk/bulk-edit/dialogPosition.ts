@@ -29,7 +29,8 @@ export class DialogPosition {
     handle.addEventListener('pointerdown', (event) => this.#start(event, handle));
     handle.addEventListener('pointermove', (event) => this.#move(event));
     for (const type of ['pointerup', 'pointercancel'] as const) handle.addEventListener(type, () => this.#end());
-    UiElement.onEvent(window, 'resize', 'bulkEditPosition', () => this.keepInWindow());
+    // Signing out takes the dialog away and makes the window small.
+    UiElement.onEvent(window, 'resize', 'bulkEditPosition', () => handle.isConnected && this.keepInWindow());
   }
 
   restore(): void {

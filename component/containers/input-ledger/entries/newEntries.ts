@@ -1,5 +1,6 @@
 import { changeLedger, type LedgerChange } from '#core/ledger/changeLedger';
 import type { LedgerListName } from '#core/ledger/ledgerLists';
+import { pause } from '#core/motion/motion';
 import type { ReplyTo } from '#core/service/contractClient';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { BodyOf } from '#domain/api/contract';
@@ -51,7 +52,7 @@ async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer
       return await ask();
     } catch (failure) {
       if (performance.now() - start > patienceMs) throw failure;
-      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      await pause(pauseMs);
     }
   }
 }

@@ -3,7 +3,10 @@ import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import '#core/notificationRequest';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
+import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import { scopeMatcher } from '#domain/ledger/scope';
 
 /** Why the list doesn't show the rows, if it doesn't: without a word they would seem lost. */
@@ -17,9 +20,15 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
     : `${name} is in your ledger under ${date}, which the months on screen leave out.`;
 }
 
+/** Somebody new types this month's rent though the opening balance was counted after it. What a card owes isn't in there. */
+function describeCountedTwice({ ledger, name, date, card = '' }: LedgerEntry): string | null {
+  const isNoCash = ledger === 'RestEasy' || (ledger === 'Spending' && UserState.CARDS.CREDIT.includes(card));
+  return !isNoCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST)) ? describeOlder(`${name} is`) : null;
+}
+
 /** To whoever listens, and to all when the list doesn't show the entry: it would be typed again. */
 export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
-  const message = describeHiddenRow(rows);
+  const message = [describeHiddenRow(rows), describeCountedTwice(rows[0])].filter(Boolean).join(' ');
   if (message) return EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
   const status = UiElement.getId('manualEntryStatus').text('');
   requestAnimationFrame(() => status.text(`${rows[0].name} is in your ledger.`));

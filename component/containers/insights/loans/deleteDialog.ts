@@ -67,6 +67,7 @@ export class LoanDeleteDialog {
       'loan_delete',
     );
     if (reply.success) await this.onDeleted();
+    else if (reply.isLost) showLoanWarning('Deletion Not Confirmed', reply.message!);
     else showLoanWarning('Loan Not Deleted', reply.message || 'The loan and its payment history could not be deleted.');
   }
 }

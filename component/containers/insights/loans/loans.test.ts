@@ -184,6 +184,18 @@ test('a loan is sent as it was typed, once, with its stages', async () => {
   type.dispatchEvent(new Event('change', { bubbles: true }));
 });
 
+test('a loan that was made without an answer leaves the form once it shows up', async () => {
+  await fillNewLoan();
+  answer = () => Promise.reject(new Error('offline'));
+  await userEvent.click(byId('addNewLoan'));
+  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('Loan Not Confirmed')]);
+  await follow();
+  expect(byId<HTMLInputElement>('newLoanName').value).toBe('Solar');
+  loans = [...loans, { ...car, id: 9, name: 'Solar', amount: 7200.5 }];
+  await follow();
+  expect(byId<HTMLInputElement>('newLoanName').value).toBe('');
+});
+
 test('a refused refinance has its own words, and a lost answer never those', async () => {
   openSection('refinance');
   await userEvent.fill(byId('refinanceInterest'), '-2');

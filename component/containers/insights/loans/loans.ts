@@ -151,6 +151,7 @@ export class Loans extends Container {
     this.#shown = this.#selected;
     this.#followSelection();
     this.refreshLoanUi();
+    this.#newLoan.noteLoans();
     EventBus.emit('Loans:Refreshed');
   }
 

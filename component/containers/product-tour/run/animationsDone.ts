@@ -1,4 +1,4 @@
-import { nextFrame } from '#core/motion/motion';
+import { nextFrame, pause } from '#core/motion/motion';
 
 /** What comes to its place takes no longer; bars that fill up and figures that roll may go on. */
 const longestMs = 400;
@@ -22,7 +22,7 @@ export async function animationsDone(): Promise<void> {
   await frames(2);
   const brief = running().filter(({ effect }) => Number(effect?.getComputedTiming().endTime) <= longestMs);
   const atRest = Promise.allSettled(brief.map(({ finished }) => finished));
-  await Promise.race([atRest, new Promise((resolve) => setTimeout(resolve, longestMs))]);
+  await Promise.race([atRest, pause(longestMs)]);
 }
 
 /** For work that nobody sees: whatever would move meanwhile is at its end at once. */

@@ -44,7 +44,7 @@ beforeEach(() => {
   document.getElementById('below')!.focus();
   runner = new TourRunner({
     view: new TourView(),
-    stage: {
+    sandbox: {
       load: () => load(),
       enter: () => log.push('enter'),
       leave: () => log.push('leave'),
@@ -160,6 +160,19 @@ test('the welcome’s tour is over only once the server has noted it', async () 
   element('Next').click();
   await vi.waitFor(() => expect(state()).toBe('hidden'));
   expect([UserState.HAS_SEEN_INTRO, log.filter((each) => each === 'leave')]).toEqual([true, ['leave']]);
+});
+
+test('nobody is kept from their workspace by a server that notes nothing', async () => {
+  await start(undefined, '');
+  save = () => Promise.reject(new Error('offline'));
+  element('Next').click();
+  element('End').click();
+  await vi.waitFor(() => expect(state()).toBe('visible'));
+  expect(element('Description').textContent).toMatch(/^The tour data was removed/);
+  element('End').click();
+  await vi.waitFor(() => expect(state()).toBe('hidden'));
+  save = () => Promise.resolve({ success: true });
+  await start('budgets');
 });
 
 test('without its data the tour never touches the workspace', async () => {

@@ -1,14 +1,15 @@
 import { Loader } from '#containers/loader/loader';
+import { LoadingLogoAnimation } from '#containers/loader/loadingLogoAnimation';
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
-import { UserState } from '#core/state/userState';
 import { fullTourKey, normaliseScope } from '../tourCatalogue';
 import { TourInput } from '../view/tourInput';
 import type { TourView } from '../view/tourView';
 import { changesSaved, UnsavedChange } from './changesSaved';
+import { Completion } from './completion';
 import { TourUsage } from './tourUsage';
 import { TourWalk, type StepRoutines } from './tourWalk';
-import { TourWorkspace, type TourStage } from './tourWorkspace';
+import { TourWorkspace, type Sandbox } from './tourWorkspace';
 
 export interface TourLaunchOptions {
   scope?: string;
@@ -17,7 +18,7 @@ export interface TourLaunchOptions {
 
 interface Parts {
   view: TourView;
-  stage: TourStage;
+  sandbox: Sandbox;
   routines: StepRoutines;
   service: Pick<LumetoService, 'markIntroSeen'>;
 }
@@ -37,8 +38,10 @@ export class TourRunner {
   private workspace: TourWorkspace | null = null;
   private patience = 0;
   private readonly input: TourInput;
+  private readonly completion: Completion;
 
   constructor(private readonly parts: Parts) {
+    this.completion = new Completion(parts.service);
     this.input = new TourInput(() => parts.view.element, {
       press: {
         productTourBack: () => this.walk?.previous(),
@@ -56,12 +59,12 @@ export class TourRunner {
   async startTour({ scope, source = '' }: TourLaunchOptions = {}): Promise<void> {
     if (this.phase !== 'idle') return;
     this.phase = 'loading';
-    const { view, stage, routines } = this.parts;
+    const { view, sandbox, routines } = this.parts;
     const walk = new TourWalk(normaliseScope(scope), ['docs', 'help'].includes(source) ? source : 'intro', view, routines, () =>
-      stage.syncTourPresentationState(),
+      sandbox.syncTourPresentationState(),
     );
     this.walk = walk;
-    this.workspace = new TourWorkspace(stage);
+    this.workspace = new TourWorkspace(sandbox);
     TourUsage.started(walk.place);
     try {
       await this.load(walk, this.workspace);
@@ -74,7 +77,7 @@ export class TourRunner {
 
   /** Also while the tour loads or a step is on its way. */
   async endTour(): Promise<void> {
-    if (this.phase === 'saving') return this.saveCompletion();
+    if (this.phase === 'saving') return this.leaveUnsaved();
     if (this.phase === 'loading') return this.cancel();
     if (this.phase !== 'running' || !this.walk) return;
     TourUsage.skipped(this.walk.place);
@@ -103,14 +106,14 @@ export class TourRunner {
 
   /** Whoever has destroyed the tour meanwhile wants nothing more of it. */
   private async load(walk: TourWalk, workspace: TourWorkspace): Promise<void> {
-    const { view, stage } = this.parts;
+    const { view, sandbox } = this.parts;
     const isStale = () => this.walk !== walk;
     await Loader.toggle(true, { context: 'product-tour', fadeIn: true, replayLogo: true });
     if (isStale()) return;
     this.input.listen();
     this.patience = window.setTimeout(() => view.offerExit(), patienceMs);
     EventBus.emit('Loader:Status', { name: 'Tour data', progress: 10 });
-    await stage.load(walk.scope);
+    await sandbox.load(walk.scope);
     // The copy that is put back at the end must hold nothing that the server may still refuse.
     await changesSaved();
     if (isStale()) return;
@@ -143,19 +146,20 @@ export class TourRunner {
     // What the start still waits for is no longer wanted.
     this.walk = null;
     await this.giveBack(walk);
+    // Whoever wants to leave has seen enough of the logo.
+    LoadingLogoAnimation.start(false);
     await Loader.revealWorkspace({ resize: false });
     this.workspace?.focus();
     this.phase = 'idle';
     if (message) EventBus.emit('Notification:Show', { tone: 'error', title: 'Product tour unavailable', message });
   }
 
-  /** Of the welcome's tour the server has to know, or the next start would offer it again. */
   private async finishTour(walk: TourWalk): Promise<void> {
     const { view } = this.parts;
     this.phase = 'ending';
     void walk.stop();
     const isWelcome = walk.source === 'intro' && walk.scope === fullTourKey;
-    const saved = isWelcome ? this.markIntroSeen() : Promise.resolve(true);
+    const saved = isWelcome ? this.completion.save() : Promise.resolve(true);
     await view.cover();
     await this.giveBack(walk);
     const isSaved = await saved;
@@ -176,23 +180,18 @@ export class TourRunner {
 
   private async saveCompletion(): Promise<void> {
     this.phase = 'ending';
-    const isSaved = await this.markIntroSeen();
+    const isSaved = await this.completion.save();
     if (!this.walk) return;
     if (isSaved) return this.leave();
     this.phase = 'saving';
     this.parts.view.say('It could not be saved this time either.');
   }
 
-  private async markIntroSeen(): Promise<boolean> {
-    try {
-      const { success, message } = await this.parts.service.markIntroSeen();
-      if (!success) throw new Error(message || 'Unable to save intro.');
-      UserState.HAS_SEEN_INTRO = true;
-      return true;
-    } catch (failure) {
-      console.warn('Unable to save tour completion.', failure);
-      return false;
-    }
+  /** Nobody is kept from their workspace by what the server can't do. */
+  private leaveUnsaved(): Promise<void> {
+    this.phase = 'ending';
+    void this.completion.saveLater();
+    return this.leave();
   }
 
   private async leave(): Promise<void> {

@@ -1,7 +1,6 @@
 import type { TourStep } from '../steps/tourStep';
-import { getSectionKey, getSteps } from '../tourCatalogue';
+import { getNextSectionIndex, getSectionKey, getSteps } from '../tourCatalogue';
 import type { TourView } from '../view/tourView';
-import { getNextSectionIndex } from '../view/tourView';
 import { TourUsage, type TourPlace } from './tourUsage';
 
 /** Brings the workspace to what a step talks about. */

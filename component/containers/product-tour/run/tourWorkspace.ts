@@ -1,14 +1,10 @@
 import { EventBus } from '#core/eventBus';
+import type { TourSandbox } from '../sandbox/tourSandbox';
 import { withoutAnimations } from './animationsDone';
+import { patience } from './patience';
 import { WorkspacePresentation } from './workspacePresentation';
 
-/** Has the demo's figures in the place of the user's own, from `enter` to `leave`. */
-export interface TourStage {
-  load(scope: string): Promise<void>;
-  enter(): void;
-  leave(): void;
-  syncTourPresentationState(): void;
-}
+export type Sandbox = Pick<TourSandbox, 'load' | 'enter' | 'leave' | 'syncTourPresentationState'>;
 
 /** The user's workspace, lent to one tour. Whatever changes hands does so behind a cover. */
 export class TourWorkspace {
@@ -17,20 +13,21 @@ export class TourWorkspace {
   private isLent = false;
   private lending: Promise<void> = Promise.resolve();
 
-  constructor(private readonly stage: TourStage) {}
+  constructor(private readonly sandbox: Sandbox) {}
 
   lend(): Promise<void> {
     this.presentation.capture();
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
-    this.stage.enter();
+    this.sandbox.enter();
+    const drawn = patience();
     this.lending = withoutAnimations(async () => {
       await EventBus.emitAsync('Interface:Changed');
       if (!this.isLent) return;
       document.getElementById('restFilterOptions')?.click();
-      await refreshWorkspace();
+      await drawn(refreshWorkspace());
       if (!this.isLent) return;
-      await EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true });
+      await drawn(EventBus.emitAsync('TransactionGraphs:SelectView', { view: 'cashflow', animate: false, refreshGraph: true }));
     });
     return this.lending;
   }
@@ -44,13 +41,14 @@ export class TourWorkspace {
       await withoutAnimations(async () => closePanels());
     } finally {
       if (this.isLent) EventBus.set('ProductTour:Restoring', true);
-      this.stage.leave();
+      this.sandbox.leave();
     }
     try {
+      const drawn = patience();
       await withoutAnimations(async () => {
         await EventBus.emitAsync('Interface:Changed');
-        await this.presentation.restore();
-        await refreshWorkspace({ isRestored: true });
+        await this.presentation.restore(drawn);
+        await drawn(refreshWorkspace({ isRestored: true }));
       });
       this.presentation.scroll();
     } finally {
@@ -59,7 +57,7 @@ export class TourWorkspace {
   }
 
   giveBackAtOnce(): void {
-    this.stage.leave();
+    this.sandbox.leave();
     this.endTour();
   }
 

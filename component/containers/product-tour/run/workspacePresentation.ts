@@ -59,8 +59,8 @@ export class WorkspacePresentation {
     EventBus.emit('InputLedger:ProductTourCapture', this.areas);
   }
 
-  /** The stores hold the user's own data again. */
-  async restore(): Promise<void> {
+  /** The stores hold the user's own data again. `drawn` waits until an area shows them. */
+  async restore(drawn: (work: Promise<unknown>) => Promise<void>): Promise<void> {
     for (const select of withId<CustomSelect>('custom-select')) select.closeDropdown();
     for (const { id, options, value } of this.selects) {
       const select = document.getElementById(id) as CustomSelect | null;
@@ -74,16 +74,21 @@ export class WorkspacePresentation {
     }
     EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
     const atOnce = { animate: false, syncToolbarContext: false };
-    await Promise.all([EventBus.emitAsync('Budget:CollapseRequested', atOnce), EventBus.emitAsync('Loans:CollapseRequested', atOnce)]);
+    await drawn(
+      Promise.all([EventBus.emitAsync('Budget:CollapseRequested', atOnce), EventBus.emitAsync('Loans:CollapseRequested', atOnce)]),
+    );
     EventBus.emit('ToolBar:Context', { mode: 'default' });
     EventBus.emit('Settings:ProductTourReset', { tab: this.settingsTab });
     (document.getElementById(this.fiscalTab) ?? document.getElementById('showBudgetsContainer'))?.click();
-    await EventBus.emitAsync('TransactionGraphs:SelectView', { view: this.graphView, animate: false, refreshGraph: true });
-    if (this.toolbarMode === 'loans-expanded') await EventBus.emitAsync('Shortcut:ExpandLoans', { animate: false });
-    if (this.toolbarMode === 'budget-expanded') await EventBus.emitAsync('Shortcut:ExpandBudget', { animate: false });
+    await drawn(EventBus.emitAsync('TransactionGraphs:SelectView', { view: this.graphView, animate: false, refreshGraph: true }));
+    if (this.toolbarMode === 'loans-expanded') await drawn(EventBus.emitAsync('Shortcut:ExpandLoans', { animate: false }));
+    if (this.toolbarMode === 'budget-expanded') await drawn(EventBus.emitAsync('Shortcut:ExpandBudget', { animate: false }));
     EventBus.emit('Loans:ProductTourRestore', this.areas.loans);
-    await Promise.all([EventBus.emitAsync('BankSync:ProductTourReset'), EventBus.emitAsync('MonthlyReport:ProductTourReset')]);
-    await EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView });
+    EventBus.emit('MonthlyReport:ProductTourReset');
+    const reset = EventBus.emitAsync('BankSync:ProductTourReset');
+    // The ledger needs nothing of the bank's.
+    if (this.areas.transactionView !== 'cashflow') await drawn(reset);
+    await drawn(EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView }));
     this.areas.putEntryBack?.();
     if (this.guide) EventBus.emit('Docs:Open', { docsKey: this.guide });
   }
@@ -102,6 +107,9 @@ export class WorkspacePresentation {
   focus(): void {
     // Whatever the tour has closed last has passed the focus on.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (this.focused instanceof HTMLElement && this.focused.isConnected) this.focused.focus({ preventScroll: true });
+    if (!(this.focused instanceof HTMLElement) || !this.focused.isConnected) return;
+    // Nobody has asked for its tooltip.
+    this.focused.dataset.tooltipSuppressed = 'true';
+    this.focused.focus({ preventScroll: true });
   }
 }

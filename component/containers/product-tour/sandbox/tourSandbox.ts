@@ -6,7 +6,7 @@ import { overtakeReads } from '#core/state/fresh';
 import { known } from '#core/state/knownLists';
 import { coverLocalStore, uncoverLocalStore } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
-import type { TourSelection, TourSnapshot } from '#domain/productTour';
+import type { TourSnapshot } from '#domain/productTour';
 import { getSeedDomains } from '../tourCatalogue';
 import type { TourSeedDomain } from '../tourScopes';
 import { exampleBanks } from './bankExample';
@@ -35,12 +35,6 @@ export class TourSandbox {
   /** Examples stand in the place of the user's data. */
   get isSeeded(): boolean {
     return this.#giveBack !== null && this.#tour !== null;
-  }
-
-  /** The month that the tour opens on, which is the running one. */
-  get selection(): TourSelection {
-    const today = new Date();
-    return this.#tour?.snapshot.selection ?? { month: today.getMonth() + 1, year: today.getFullYear() };
   }
 
   /** For somebody who will probably take the tour. Never fails. */

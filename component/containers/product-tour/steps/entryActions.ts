@@ -1,7 +1,7 @@
 import type { ManualEntryMode } from '#containers/input-ledger/entryModes';
 import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
-import { press } from './workspace';
+import { press } from './clearWorkspace';
 
 /** Of today, as every new entry. */
 const purchase = {

@@ -1,6 +1,6 @@
 import type { LoanWorkspaceOption } from '#containers/insights/loans/loanSections';
 import { EventBus } from '#core/eventBus';
-import { press } from './workspace';
+import { press } from './clearWorkspace';
 
 /** The panel behind a tab of the planning area, which the user may have switched off. */
 export async function showPanel(tab: string): Promise<void> {

@@ -4,9 +4,10 @@ import type { ManualEntryMode } from '#containers/input-ledger/entryModes';
 import type { GraphView } from '#containers/transaction-graphs/graphTabs';
 import { EventBus } from '#core/eventBus';
 import { animationsDone } from '../run/animationsDone';
+import { patience } from '../run/patience';
 import { showDeferredPayment, showEntry, showSpending } from './entryActions';
 import { showBudgets, showLoanList, showLoans, showNewBudget, showPanel } from './planningActions';
-import { closePanels, press, uncoverWorkspace, type Kept } from './workspace';
+import { closePanels, press, uncoverWorkspace, type Kept } from './clearWorkspace';
 
 interface Action {
   /** Stays open, because the step shows more of it. */
@@ -18,7 +19,7 @@ interface Action {
 
 const entry = (mode: ManualEntryMode): Action => ({ keeps: 'manual', show: () => showEntry(mode) });
 const graph = (view: GraphView): Action => ({
-  show: () => EventBus.emitAsync('TransactionGraphs:SelectView', { view, animate: false, refreshGraph: true }),
+  show: () => patience()(EventBus.emitAsync('TransactionGraphs:SelectView', { view, animate: false, refreshGraph: true })),
 });
 const importStage = (stage: TourStage): Action => ({
   keeps: 'bulk',
@@ -132,8 +133,9 @@ async function showLedgerMenu(): Promise<void> {
 }
 
 async function showBankActivity(): Promise<void> {
-  await EventBus.emitAsync('BankSync:Refresh');
-  await EventBus.emitAsync('BankSync:OpenReview', { activity: 'bank' });
+  const read = patience();
+  await read(EventBus.emitAsync('BankSync:Refresh'));
+  await read(EventBus.emitAsync('BankSync:OpenReview', { activity: 'bank' }));
 }
 
 async function showReserveMovements(): Promise<void> {
@@ -154,6 +156,6 @@ async function showWholeLedger(): Promise<void> {
 }
 
 async function showLedgerAnew(): Promise<void> {
-  await EventBus.emitAsync('Financial:SpendingList', { animateList: false });
+  await patience()(EventBus.emitAsync('Financial:SpendingList', { animateList: false }));
   document.getElementById('transactionListScroll')?.scrollTo({ top: 0, behavior: 'instant' });
 }

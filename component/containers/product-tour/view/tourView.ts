@@ -2,7 +2,7 @@ import { write } from '#core/elements/write';
 import { Confetti } from '#core/motion/confetti';
 import { nextFrame } from '#core/motion/motion';
 import type { TourStep } from '../steps/tourStep';
-import { getSectionKey, getSectionLabel } from '../tourCatalogue';
+import { getNextSectionIndex, getSectionKey, getSectionLabel } from '../tourCatalogue';
 import { placeSpotlight, placeTooltip, viewportPadding, type Box } from './placement';
 import { getTarget, getTargetBox, isUsableTarget } from './target';
 
@@ -10,14 +10,6 @@ type TourState = 'hidden' | 'waiting' | 'preparing' | 'visible' | 'restoring' | 
 
 const part = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(`productTour${id}`) as E;
 const buttons = ['Back', 'Next', 'SkipSection', 'StartOver', 'End'] as const;
-
-export type TourButton = (typeof buttons)[number];
-
-/** The first step after `index` that belongs to another section; -1 when there is none. */
-export function getNextSectionIndex(steps: readonly TourStep[], index: number, scope: string): number {
-  const section = getSectionKey(steps[index], scope);
-  return steps.findIndex((step, at) => at > index && getSectionKey(step, scope) !== section);
-}
 
 /** One step at a time over the workspace: light on what it is about, its words beside that, and the controls. */
 export class TourView {

@@ -150,9 +150,10 @@ export class BankSyncReview {
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
       EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
-      EventBus.subscribe('BankSync:ProductTourReveal', ({ view }) =>
-        this.views.setView(this.#hasSomething ? view : 'cashflow', { refresh: true }),
-      ),
+      EventBus.subscribe('BankSync:ProductTourReveal', ({ view = 'cashflow' }) => {
+        const isEmpty = ['bank', 'brokerage'].includes(view) && !this.#hasSomething;
+        return this.views.setView(isEmpty ? 'cashflow' : view, { refresh: true });
+      }),
     ];
   }
 

@@ -144,6 +144,22 @@ test('a fund pays no more than it holds, and nothing on a credit card', async ()
   expect([sent, document.activeElement?.id]).toEqual([[], 'editAmount']);
 });
 
+test('a payment of a loan is sent once, however often it is saved before the answer', async () => {
+  news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 })]);
+  await edit('Boat');
+  type('#editOverpayment', '20');
+  let accept = () => {};
+  answerEdit = () => new Promise((resolve) => (accept = () => resolve({ success: true })));
+  $('#editOverpayment').focus();
+  await userEvent.keyboard('{Enter}{Enter}{Escape}');
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect($('#editOverpayment').value).toBe('20');
+  accept();
+  await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
+  expect(sent).toEqual([{ id: 6, tag: 'LoanRepay', updates: { amount: 45, overpaymentAmount: 20 } }]);
+});
+
 test('every kind of row opens the fields that it lets one change', async () => {
   const bank = { bankImportId: 'b', accountLabel: '', importedAt: '', importSource: '', userSeenAt: '' };
   const brokerage = { id: 'x', rows: [{ label: 'Movement', value: 'Fee' }] };

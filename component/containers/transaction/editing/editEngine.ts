@@ -76,17 +76,17 @@ export class EditEngine {
 
   async saveTransactionEdit(): Promise<void> {
     const open = this.#open;
-    if (!open) return;
+    if (!open || open.form.isBusy) return;
     if (open.loan) return this.#saveLoanPayment(open, open.loan);
-    const updates = this.#readUpdates(open);
-    if (!updates) return;
-    if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     // Another device may have changed the rest of it since the editor opened.
     const entry = findEntry(open.entry.ledger, open.entry.id);
     if (!entry) {
       showTransactionWarning(warning.title, 'This entry is no longer in your ledger.');
       return this.cancelTransactionEdit();
     }
+    const updates = this.#readUpdates(open.form, entry);
+    if (!updates) return;
+    if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
     if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
     this.#close(open);
@@ -140,7 +140,7 @@ export class EditEngine {
   }
 
   /** What was changed; null when it can't be taken, which the person has been told. */
-  #readUpdates({ form, entry }: OpenEdit): RowUpdates | null {
+  #readUpdates(form: RowForm, entry: LedgerEntry): RowUpdates | null {
     const changes = form.changes();
     if (!changes) return null;
     const updates = { ...changes } as RowUpdates;
@@ -225,6 +225,7 @@ export class EditEngine {
   #followKey(event: KeyboardEvent): void {
     const { target, key } = event;
     if (event.defaultPrevented || event.isComposing || !(target instanceof HTMLElement) || !target.closest('.editingContainer')) return;
+    if (this.#open?.form.isBusy) return;
     if (key === 'Enter' && target instanceof HTMLInputElement && !event.repeat) void this.saveTransactionEdit();
     else if (key === 'Escape') this.cancelTransactionEdit();
     else return;

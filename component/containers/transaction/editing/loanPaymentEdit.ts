@@ -62,7 +62,8 @@ export class LoanPaymentEdit {
     }
     const isMoved = 'amount' in changes || 'overpaymentAmount' in changes;
     return {
-      ...('loanId' in changes && { loanId }),
+      // The loans came after the form did.
+      ...(loanId !== this.entry.loanId && { loanId }),
       ...('date' in changes && { date: String(changes.date) }),
       ...(isMoved && { overpaymentAmount: overpayment }),
       ...(isMoved && !this.#isFromBank && { amount }),

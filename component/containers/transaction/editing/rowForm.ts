@@ -18,6 +18,7 @@ export class RowForm {
   /** As the fields showed it at first, which may differ from how it is stored. */
   #before: Map<EditField, Value> | null = null;
   #focused: HTMLElement | null = null;
+  #isBusy = false;
 
   constructor(fields: readonly EditField[]) {
     this.#fields = fields;
@@ -92,7 +93,13 @@ export class RowForm {
     controls[0]?.focus();
   }
 
+  /** While the server is asked, nothing is sent again or called off. */
+  get isBusy(): boolean {
+    return this.#isBusy;
+  }
+
   set isBusy(isBusy: boolean) {
+    this.#isBusy = isBusy;
     for (const button of this.element.querySelectorAll<HTMLButtonElement>('.editButtonsRow > button')) button.disabled = isBusy;
   }
 

@@ -1,6 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import type { Markup } from '#core/markup';
 import { drawFirst, framePainted } from '#core/motion/drawingTurns';
+import { pause } from '#core/motion/motion';
 import type { Answer } from '#core/service/apiClient';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
@@ -150,7 +151,7 @@ export class TransactionEngine {
   ): Promise<Answer<ProcessTransactionsReply> | null> {
     const sinceLast = performance.now() - this.#lastLoad;
     this.#lastLoad = performance.now();
-    if (sinceLast < burst) await new Promise((resolve) => setTimeout(resolve, burst));
+    if (sinceLast < burst) await pause(burst);
     if (!isCurrent()) return null;
     const others = Promise.all([this.#loanLedger.refresh(), refreshRestEasy && this.#refreshRestEasy()]);
     return readFresh(contract['POST /api/transaction/process'].signedBy, async () => {

@@ -69,7 +69,7 @@ export class DetachedOverlays {
     if (anchor.hasAttribute('aria-expanded')) anchor.setAttribute('aria-expanded', 'false');
     if (overlay.type === 'menu') anchor.classList.replace('icon-up', 'icon-down');
     fadeAway(overlay);
-    if (hadFocus && anchor.isConnected) this.#returnFocus(anchor);
+    if (hadFocus && anchor.isConnected) this.returnFocus(anchor);
   }
 
   /** A list also scrolls to keep its rows in place while others come and go above them. */
@@ -94,7 +94,7 @@ export class DetachedOverlays {
     return this.#root;
   }
 
-  #returnFocus(anchor: HTMLElement): void {
+  returnFocus(anchor: HTMLElement): void {
     this.#isReturningFocus = true;
     anchor.focus({ preventScroll: true });
     this.#isReturningFocus = false;

@@ -28,9 +28,16 @@ export function monthlyOut(items: Items): number {
   return fromPence(active.reduce((sum, { monthlyAmount }) => sum + toPence(Math.abs(monthlyAmount)), 0));
 }
 
+const rowsIn = (list: HTMLElement) => [...list.querySelectorAll<HTMLElement>('.rowContainer')];
+
 /** The view of the user's recurring payments. */
 export class SubscriptionList {
   #drawn = '';
+  /** The keys of the rows on show. */
+  #order: readonly string[] = [];
+
+  /** A badge that gets its focus back mustn't open its card again. */
+  constructor(private readonly returnFocus: (badge: HTMLElement) => void) {}
 
   /** Draws only what is new: somebody may be reading. */
   render(items: Items): void {
@@ -49,12 +56,23 @@ export class SubscriptionList {
     ].filter(({ rows }) => rows.length > 0);
     const rows = sections.flatMap((section) => section.rows).map(subscriptionRow);
     let position = 0;
+    const focused = rowsIn(list).findIndex((row) => row.contains(document.activeElement));
     const markup = sections.map((section) => [sectionRow(section.label), section.rows.map(() => rows[position++])]);
     new UiElement(list).html(rows.length > 0 ? html`${markup}` : emptyList());
-    for (const [index, row] of list.querySelectorAll('.rowContainer').entries()) {
+    for (const [index, row] of rowsIn(list).entries()) {
       const { menu, details } = rows[index].contents;
       new UiElement(row.querySelector<HTMLElement>('.rowDropDownMenu')!).html(menu!());
       new UiElement(row.querySelector<HTMLElement>('.transactionDetails')!).html(details!());
     }
+    const order = sections.flatMap((section) => section.rows.map(({ key }) => key));
+    if (focused >= 0) this.#focusAgain(list, focused, order.indexOf(this.#order[focused]));
+    this.#order = order;
+  }
+
+  /** The same subscription, wherever it stands now, or the one that took the place of one that is gone. */
+  #focusAgain(list: HTMLElement, before: number, now: number): void {
+    const rows = rowsIn(list);
+    const badge = rows[now < 0 ? Math.min(before, rows.length - 1) : now]?.querySelector<HTMLElement>('.subscriptionIndicator');
+    if (badge) this.returnFocus(badge);
   }
 }

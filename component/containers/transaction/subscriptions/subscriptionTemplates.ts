@@ -12,7 +12,11 @@ const states: Record<SubscriptionState, { label: string; dateLabel: string; date
 };
 
 export function emptyList(): Markup {
-  return html`<div class="transactionEmptyState" role="status"><span class="transactionEmptyStateTitle">No subscriptions found</span><p class="transactionEmptyStateCopy">Tracked subscriptions will appear here.</p></div>`;
+  return html`<div class="transactionEmptyState" role="status">
+    <span class="transactionEmptyStateTitle">No subscriptions found</span>
+    <p class="transactionEmptyStateCopy">Tracked subscriptions will appear here.</p>
+    <p class="transactionEmptyStateCopy">To track one, choose "Track Subscription" in a payment's menu.</p>
+  </div>`;
 }
 
 export function sectionRow(label: string): Markup {

@@ -47,10 +47,13 @@ export class SubscriptionTracker {
     const action = actions.find((each) => each === (wanted?.trim() || 'track'));
     if (!(transactionId > 0) || !action || (ledger && ledger !== 'Spending')) return;
     const buttons = button.closest(holders)?.querySelectorAll('button') ?? [];
+    const hadFocus = document.activeElement === button;
     for (const each of buttons) each.disabled = true;
     const ask = () => this.lumetoService.updateBudgetSubscriptionTracking({ action, transactionId, ledger: 'Spending' });
     const reply = await sendChange(['budgets', 'transactions'], ask).catch(() => null);
     for (const each of buttons) each.disabled = false;
+    // The browser takes it from a disabled button.
+    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
     if (!reply?.success) {
       showTransactionWarning('Subscription Not Changed', reply?.message || 'No answer came from the server. Try again.');
       return;

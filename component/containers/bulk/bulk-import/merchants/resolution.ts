@@ -1,4 +1,5 @@
 import { MerchantResolver } from '#core/merchants/merchantResolver';
+import { pause } from '#core/motion/motion';
 import { UserState } from '#core/state/userState';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
 import { compactKey } from '#domain/merchants';
@@ -48,7 +49,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     if (!nameFromLedger(session, value, local, regionOf(value))) unknown.push(value);
     // A file may hold tens of thousands, and the window has to go on answering.
     if (performance.now() - lastPause < 30) continue;
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
     lastPause = performance.now();
   }
   const rows: AliasRow[] = unknown

@@ -1,5 +1,6 @@
 import { UiEvents } from '#core/elements/uiEvents';
 import { ringInRed } from '#core/elements/warningRing';
+import { pause } from '#core/motion/motion';
 import { MappedRows } from '../rows/mappedRows';
 import { findMissingCategory, getMerchantGroups, type MissingCategory } from '../rows/merchantGroups';
 import { getTargetKeys } from '../session/attributes';
@@ -86,7 +87,7 @@ export class StepFlow {
     this.#isBusy = true;
     showBusy(text);
     // The page says so before it stops to work.
-    await new Promise((resolve) => setTimeout(resolve, 32));
+    await pause(32);
     try {
       if (this.workspace.session === session) await work();
     } catch (failure) {

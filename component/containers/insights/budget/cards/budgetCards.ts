@@ -8,7 +8,7 @@ import { countFigures, type CountTo } from '../figures/countFigures';
 import type { BudgetMotion } from '../motion';
 import { setTone } from '../preview/previewRows';
 import { rewriteList } from '../rewriteList';
-import { budgetDoughnutInsights, budgetDoughnuts } from '../templates/cardTemplates';
+import { budgetDoughnutInsights, budgetDoughnuts, noBudgets } from '../templates/cardTemplates';
 import { trackWidths } from '../templates/previewTemplates';
 
 const ENTRY = { duration: 540, easing: 'cubic-bezier(0.22, 1, 0.36, 1)', fill: 'backwards' } as const;
@@ -51,7 +51,7 @@ export class BudgetCards {
     const isNew = structure !== this.#structure || cardsOf(host).length !== cards.length;
     this.#structure = structure;
     if (isNew) {
-      rewriteList(host, html`${cards.map((card) => budgetDoughnuts(card, !indicators))}`, entryName);
+      rewriteList(host, cards.length ? html`${cards.map((card) => budgetDoughnuts(card, !indicators))}` : noBudgets(), entryName);
       const entering = entryName && cardsOf(host).find(({ dataset }) => keyOf(dataset.budget_card!) === keyOf(entryName));
       if (entering) this.#enter([entering]);
     }

@@ -17,6 +17,14 @@ export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
   ${insight('Trend', card.comparisonValue, card.comparisonHint, ` is-wide is-${card.comparisonTone}`)}`;
 }
 
+/** In a year without budgets, or before the first one. */
+export function noBudgets(): Markup {
+  return html`<div class="empty-state">
+    <strong class="heading">No budgets here yet</strong>
+    <p>Press "New Budget" above and choose what you want to spend on which categories.</p>
+  </div>`;
+}
+
 /** One budget of the expanded workspace. Figures that aren't static begin at nothing, to be counted up. */
 export function budgetDoughnuts(card: BudgetCardViewModel, isStatic = false): Markup {
   const { name, activePeriod, categories, statusTone, statusLabel, balanceCaption, balanceValue, spentValue, totalValue, usagePercent } =

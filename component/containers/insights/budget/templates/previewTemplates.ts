@@ -132,7 +132,7 @@ export function previewBudgetComposite(summary: PreviewSummaryModel | null, opti
   if (summary) return html`<div class="previewBudgetPanel">${previewBudgetSummary(summary, options)}</div>`;
   return html`<div class="previewBudgetPanel previewBudgetPanelEmpty empty-state">
     <strong class="heading">No budgets pinned to preview</strong>
-    <p>Open the expanded budget workspace and enable "Keep On Preview" on the budgets you want surfaced here.</p>
+    <p>Create a budget, or open the expanded budget workspace and enable "Keep On Preview" on those you want surfaced here.</p>
     <button id="previewBudgetCreateFirst" class="previewBudgetCreateFirst control" type="button">
       <i class="icon-plus"></i>
       Create Budget

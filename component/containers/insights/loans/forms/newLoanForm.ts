@@ -1,6 +1,7 @@
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import type { LumetoService } from '#core/service/lumetoService';
+import { FinancialState } from '#core/state/financialState';
 import { normaliseOverpaymentMode } from '#domain/loans';
 import { changeLoans, showLoanWarning } from '../changeLoans';
 import { isValidMonthCount, markInvalid, readDate, readNumber, setToday } from './fields';
@@ -8,8 +9,17 @@ import { InterestStructure } from './interestStructure';
 
 const amounts = ['newLoanPrinciple', 'newLoanDeposit', 'newLoanTerm'];
 
+interface SentLoan {
+  name: string;
+  amount: number;
+  /** The loans that there were before. */
+  known: ReadonlySet<number>;
+}
+
 export class NewLoanForm {
   readonly interest = new InterestStructure();
+  /** Sent, but never answered. */
+  #unanswered: SentLoan | null = null;
 
   constructor(
     private readonly service: LumetoService,
@@ -42,6 +52,7 @@ export class NewLoanForm {
       );
     }
     if (isNameless || !isStructured || invalid.some(Boolean)) return;
+    const sent = { name: name.trim(), amount: principal.value, known: new Set(FinancialState.LOANS.LIST.map(({ id }) => id)) };
     const reply = await changeLoans(() =>
       this.service.insert(
         {
@@ -56,11 +67,26 @@ export class NewLoanForm {
         'loan/new',
       ),
     );
+    this.#unanswered = reply.isLost ? sent : null;
+    if (reply.isLost) return showLoanWarning('Loan Not Confirmed', reply.message!);
     if (!reply.success) return showLoanWarning('Loan Not Added', reply.message || 'The loan could not be added. Please try again.');
+    this.#clear();
+    await this.onCreated(reply.loan?.id ?? 0);
+  }
+
+  /** A loan that was made all the same mustn't be sent a second time. */
+  noteLoans(): void {
+    if (!this.#unanswered) return;
+    const { name, amount, known } = this.#unanswered;
+    if (!FinancialState.LOANS.LIST.some((loan) => !known.has(loan.id) && loan.name === name && loan.amount === amount)) return;
+    this.#unanswered = null;
+    if (String(UiElement.getValue('newLoanName')).trim() === name) this.#clear();
+  }
+
+  #clear(): void {
     this.interest.reset();
     for (const id of ['newLoanName', ...amounts]) UiElement.getId(id).value('');
     for (const id of amounts) MoneyField.write(id, '');
     setToday('newLoanStartDate');
-    await this.onCreated(reply.loan?.id ?? 0);
   }
 }
