@@ -1,47 +1,28 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
-import { formatDate } from '#core/dates';
 import { UiElement } from '#core/elements/element';
-import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
-import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { MerchantResolver } from '#core/merchants/merchantResolver';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
 import type { LedgerViews } from '../views/ledgerViews';
 import { renderAccountSummary, renderTabCounts } from './accountSummary';
-import { changeSource, type DecisionContext } from './decisions/decisionContext';
-import { importRecord } from './decisions/importing';
-import { reconcileRecord } from './decisions/reconciling';
-import { confirmTransfer, resolveRecord } from './decisions/resolving';
+import { changeSource } from './decisions/decisionContext';
 import { RowFeedback } from './decisions/rowFeedback';
-import { saveDetails } from './decisions/savingDetails';
 import type { FormContext } from './markup/detailForm';
-import { regularPartText } from './markup/loanFields';
 import { OpenRecords } from './openRecords';
 import { ReconciliationTab } from './reconciliationTab';
+import { RecordControls } from './recordControls';
 import { BankActivity } from './records/bankActivity';
 import { ReviewLoans } from './records/loans';
 import type { ReviewFilter } from './records/recordPages';
 import { accountName } from './records/recordWords';
-import { ReviewChoices, reviewFields, type ReviewField } from './records/reviewChoices';
+import { ReviewChoices } from './records/reviewChoices';
 import { ReviewList } from './reviewList';
 import { ReviewSummary } from './reviewSummary';
 
-type Decision = (context: DecisionContext, row: BankReviewRow, button: HTMLElement) => Promise<void>;
-
-/** What the buttons of a record do, by their class. */
-const decisions: Record<string, Decision> = {
-  bankSyncReviewImport: importRecord,
-  bankSyncReviewIgnore: (context, row, button) => resolveRecord(context, row, 'ignore', button),
-  bankSyncReviewKeep: (context, row, button) => resolveRecord(context, row, 'keep', button),
-  bankSyncReviewRemove: (context, row, button) => resolveRecord(context, row, 'remove', button),
-  bankSyncReviewRestore: (context, row, button) => resolveRecord(context, row, 'restore', button),
-  bankSyncBrokerageTransfer: confirmTransfer,
-  bankSyncReconcile: reconcileRecord,
-  bankSyncReviewSaveDetails: saveDetails,
-};
 const listId = 'bankSyncReviewList';
 
 /** Where banks and brokerages have something to ask: the views "Bank activity" and "Brokerage activity" of the ledger's column. */
@@ -55,7 +36,7 @@ export class BankSyncReview {
   readonly #list: ReviewList;
   readonly #summary: ReviewSummary;
   readonly #tab: ReconciliationTab;
-  readonly #context: DecisionContext;
+  readonly #controls: RecordControls;
   /** The ledger isn't drawn anew under the review, but once it shows again. */
   #hasLedgerNews = false;
   #unsubscribers: (() => void)[] = [];
@@ -76,22 +57,21 @@ export class BankSyncReview {
       contextOf: (row) => this.#formContext(row),
       feedback: this.#feedback,
       merchants: new MerchantResolver(lumetoService),
-      onSuggestion: (row, suggestion) => this.#takeSuggestion(row, suggestion),
+      onSuggestion: (row, suggestion) => this.#controls.takeSuggestion(row, suggestion),
       onResize: () => this.#list.refreshHeights(),
     });
     this.#list = new ReviewList(this.#activity, this.#choices, this.#records);
     this.#summary = new ReviewSummary(this.#activity, this.#brokerage);
     this.#tab = new ReconciliationTab(views);
-    this.#context = { lumetoService, activity: this.#activity, choices: this.#choices, feedback: this.#feedback };
+    const context = { lumetoService, activity: this.#activity, choices: this.#choices, feedback: this.#feedback };
+    this.#controls = new RecordControls(context, this.#list, this.#records, () => this.#isShown);
   }
 
   attachListeners(): void {
     this.#addViews();
     this.#brokerage.attachListeners();
     this.#tab.attachListeners();
-    UiElement.onEvent(listId, 'click', 'reviewClick', (event) => this.#handleClick(event));
-    UiElement.onEvent(listId, 'keydown', 'reviewKeys', (event) => this.#handleKey(event));
-    for (const type of ['input', 'change']) UiElement.onEvent(listId, type, 'reviewChoice', (event) => this.#handleChoice(event));
+    this.#controls.attachListeners(listId);
     UiElement.onEvent('bankSyncReviewRetry', 'click', 'reviewRetry', () => this.#activity.refresh());
     UiElement.onEvent('bankSyncAccountSelect', 'change', 'reviewAccount', () => this.#selectAccount());
     UiEvents.onClick('.bankSyncFilterTab', (_event, { dataset }) =>
@@ -230,87 +210,6 @@ export class BankSyncReview {
     const row = this.#list.recordOf(id);
     if (element && row && !this.#choices.isOpen(id)) this.#records.toggle(element, row);
   }
-
-  async #handleClick({ target }: MouseEvent): Promise<void> {
-    if (!(target instanceof Element)) return;
-    const summary = target.closest<HTMLElement>('.bankReviewSummary');
-    if (summary) return this.#toggle(summary);
-    const button = target.closest<HTMLElement>('button');
-    if (button?.matches('.bankReviewRetry')) return this.#activity.refresh();
-    const row = this.#list.recordOf(button?.dataset.bank_import_id);
-    const decide = button && Object.entries(decisions).find(([name]) => button.classList.contains(name))?.[1];
-    if (!row || !decide) return;
-    const id = row.lumetoBankTransaction.bankImportId;
-    const next = this.#list.neighbourOf(id);
-    await decide(this.#context, row, button);
-    if (document.activeElement === document.body && this.#isShown) this.#focusAfter(id, next);
-  }
-
-  /** The clicked button is gone: the focus goes to what can be done next with the record, or to the next record. */
-  #focusAfter(id: string, next = ''): void {
-    const element = this.#list.elementOf(this.#list.recordOf(id) ? id : next);
-    const summary = element?.querySelector<HTMLElement>('.bankReviewSummary');
-    const main = this.#choices.isOpen(id) && element?.querySelector<HTMLElement>('[data-bank_review_emphasis=primary]');
-    (main || summary)?.focus();
-  }
-
-  #handleKey(event: KeyboardEvent): void {
-    const { target, key } = event;
-    if (!(target instanceof HTMLElement)) return;
-    const isSummary = target.matches('.bankReviewSummary');
-    if (isSummary && (key === 'Enter' || key === ' ')) {
-      event.preventDefault();
-      this.#toggle(target);
-    }
-  }
-
-  #toggle(summary: HTMLElement): void {
-    const id = summary.dataset.bank_review_dropdown!;
-    const row = this.#list.recordOf(id);
-    if (row && !this.#feedback.isBusy(id)) this.#records.toggle(summary.closest<HTMLElement>('.bankReviewRow')!, row);
-  }
-
-  /** Every keystroke counts: the form may be drawn anew at any moment. */
-  #handleChoice({ target, type }: Event): void {
-    if (!(target instanceof HTMLElement)) return;
-    const element = target.closest<HTMLElement>('.bankReviewRow');
-    const row = this.#list.recordOf(element?.dataset.bank_review_row);
-    if (!element || !row) return;
-    if (target.dataset.bank_review_remember) return this.#choices.remember(row, (target as HTMLInputElement).checked);
-    const field = reviewFields.find((name) => target.dataset[`bank_review_${name}`]);
-    if (!field) return;
-    this.#choices.set(row, field, readField(target, field));
-    if (field === 'overpayment') {
-      const regular = element.querySelector('[data-bank_review_scheduled]');
-      const { amount, problem } = MoneyField.read(target);
-      if (regular) regular.textContent = regularPartText(row, problem ? null : (amount ?? 0));
-    }
-    if (type === 'change') this.#followChoice(element, row, field);
-  }
-
-  #followChoice(element: HTMLElement, row: BankReviewRow, field: ReviewField): void {
-    if (field === 'ledger' || field === 'loan') this.#records.rewrite(element, row);
-    else this.#records.syncSummary(element, row);
-    if (field === 'ledger' && this.#choices.valuesOf(row).ledger === 'CreditRepay') EventBus.emit('Transaction:SyncCreditPage');
-    const notice = element.querySelector<HTMLElement>('.bankReviewDetailsNotice');
-    if (!notice) return;
-    notice.hidden = !this.#choices.hasNewDetails(row);
-    this.#list.refreshHeights();
-  }
-
-  #takeSuggestion(row: BankReviewRow, { name, region, category }: MerchantSuggestion): void {
-    this.#choices.set(row, 'name', name);
-    this.#choices.offer(row, { region, category });
-    const element = this.#list.elementOf(row.lumetoBankTransaction.bankImportId);
-    if (element) this.#records.rewrite(element, row);
-  }
-}
-
-function readField(target: HTMLElement, field: ReviewField): string {
-  const text = String((target as HTMLInputElement).value ?? '');
-  if (field === 'confirmed_date') return text && formatDate(text, 'YYYY-MM-DD', 'DD/MM/YYYY');
-  // An amount that can be read is kept as a number: a new field takes it in any region.
-  return field === 'own_amount' || field === 'overpayment' ? String(MoneyField.read(target).amount ?? text) : text;
 }
 
 interface ReviewRequest {
@@ -323,7 +222,7 @@ declare module '#core/eventBus' {
   interface Topics {
     'BankSync:OpenCashflow': void;
     'BankSync:ProductTourCapture': { transactionView?: string };
-    'BankSync:ProductTourReset': { view?: string; deferView?: boolean } | undefined;
+    'BankSync:ProductTourReset': void;
     'BankSync:ProductTourReveal': { view?: string };
   }
 }

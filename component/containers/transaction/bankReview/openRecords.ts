@@ -6,7 +6,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { openHeight, shutHeight } from '../interactions/heightAnimation';
-import { keepFocus } from './keepFocus';
+import { redrawInPlace } from './redrawInPlace';
 import type { RowFeedback } from './decisions/rowFeedback';
 import { reviewDetails, type FormContext } from './markup/detailForm';
 import type { ReviewChoices } from './records/reviewChoices';
@@ -104,7 +104,7 @@ export class OpenRecords {
     const source = JSON.stringify([row, ledger, loan, surroundings]);
     if (this.#written.get(holder) !== source) {
       this.#written.set(holder, source);
-      keepFocus(holder, () => new UiElement(holder).html(reviewDetails(row, context)));
+      redrawInPlace(holder, () => new UiElement(holder).html(reviewDetails(row, context)));
       this.#equip(holder, row, context);
       this.#tellOfNews(row);
     }

@@ -2,7 +2,7 @@ import { write } from '#core/elements/write';
 import { VirtualList } from '#core/lists/virtualList';
 import type { Markup } from '#core/markup';
 import type { BankReviewRow } from '#domain/bankRecords';
-import { keepFocus } from './keepFocus';
+import { redrawInPlace } from './redrawInPlace';
 import { emptyReview } from './markup/reviewRow';
 import { syncSchedule } from './markup/syncSchedule';
 import type { OpenRecords } from './openRecords';
@@ -38,7 +38,7 @@ export class ReviewList {
     this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
     this.#entries.take(list.shown, this.#notes());
     document.getElementById(contentId)?.classList.toggle('isEmpty', list.shown.length === 0);
-    keepFocus(document.getElementById(contentId)!, () => this.#write());
+    redrawInPlace(document.getElementById(contentId)!, () => this.#write());
     this.refreshHeights();
   }
 

@@ -2,7 +2,7 @@ import { EventBus } from '#core/eventBus';
 import type { BankActivity } from './records/bankActivity';
 import { countReview } from './records/bankActivity';
 
-export interface BrokerageNews {
+interface BrokerageNews {
   total: number;
   reviewKey: string;
 }

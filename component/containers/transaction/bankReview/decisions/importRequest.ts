@@ -14,7 +14,7 @@ const needed: Record<ReviewValues['ledger'], readonly ReviewField[]> = {
   LoanRepay: ['loan'],
 };
 
-export function findField(id: string, field: ReviewField): HTMLElement | null {
+function findField(id: string, field: ReviewField): HTMLElement | null {
   return document.querySelector<HTMLElement>(`#bankSyncReviewList [data-bank_review_${field}="${CSS.escape(id)}"]`);
 }
 

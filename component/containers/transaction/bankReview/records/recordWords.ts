@@ -7,7 +7,7 @@ import type { BankAccount } from '#domain/banks';
 import { currencies } from '#domain/currencies';
 import { normaliseName } from '#domain/merchants';
 
-export interface RecordState {
+interface RecordState {
   label: string;
   /** Colours the badge. */
   tone: 'review' | 'imported' | 'baseline' | 'new' | 'ignored' | 'superseded';

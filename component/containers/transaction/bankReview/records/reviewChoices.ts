@@ -47,7 +47,7 @@ export const offeredCategories = (kind: LedgerKind): string[] =>
 export const offeredCards = (): string[] => [...new Set([...UserState.CARDS.DEBIT, ...UserState.CARDS.CREDIT])].filter(Boolean);
 export const offeredFunds = (): string[] => Object.keys(FinancialState.SINKING_FUND.GOALS).filter((name) => name.trim() !== '');
 
-export function ledgerKindOf(row: BankReviewRow): LedgerKind {
+function ledgerKindOf(row: BankReviewRow): LedgerKind {
   const { ledgerLink, classification } = row.lumetoBankTransaction;
   return ledgerLink?.type ?? classification.ledger ?? (recordAmount(row) < 0 ? 'Spending' : 'Income');
 }

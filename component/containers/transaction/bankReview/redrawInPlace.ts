@@ -1,5 +1,5 @@
 /** Gives the focus to the same control of what is written anew, with the caret where it was. */
-export function keepFocus(root: HTMLElement, write: () => void): void {
+export function redrawInPlace(root: HTMLElement, write: () => void): void {
   const focused = root.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
   const [start, end] = focused instanceof HTMLInputElement && focused.type === 'text' ? [focused.selectionStart, focused.selectionEnd] : [];
   write();
