@@ -2,7 +2,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import type { ApiReply } from '#domain/reply';
 import type { SettingsDraft } from './settingsDraft';
 
-export interface SaveRefusal {
+interface SaveRefusal {
   message: string;
   /** The setting that is at fault, as the server calls it, or "cards". */
   setting: string;

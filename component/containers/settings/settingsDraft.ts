@@ -8,7 +8,7 @@ const notificationChoices = ['deviceNotifications', 'deviceNewTransactions', 'ne
 const onAtFirst: readonly string[] = ['Tooltips', 'monthlyReportEmail'];
 
 /** The settings that wait for Save. */
-export type SettingsPart = Required<Pick<UserConfig, 'region' | 'interface' | 'notifications' | 'spendingBuckets' | 'catIncome'>>;
+type SettingsPart = Required<Pick<UserConfig, 'region' | 'interface' | 'notifications' | 'spendingBuckets' | 'catIncome'>>;
 
 function readSwitches<Name extends string>(names: readonly Name[], given: Partial<Record<Name, boolean>> = {}): Record<Name, boolean> {
   const states = names.map((name) => [name, onAtFirst.includes(name) ? given[name] !== false : given[name] === true]);

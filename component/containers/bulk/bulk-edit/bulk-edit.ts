@@ -2,6 +2,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
@@ -113,16 +114,16 @@ export class BulkEdit extends Container {
     if (problem) return this.#status.say(problem, { isError: true, ms: 7000 });
 
     const isDeletion = change.operation === 'delete';
-    const focused = document.activeElement as HTMLElement | null;
-    this.#setBusy(true);
-    this.#status.say(isDeletion ? 'Deleting matched transactions...' : 'Applying bulk update...');
-    const outcome = await this.#send(change);
-    await breathe();
-    this.#setBusy(false);
-    this.#refreshPreview();
-    // Whoever works by keyboard goes on from the same place, or from the first field once nothing is left to send.
-    focused?.focus();
-    if (document.activeElement === document.body) document.getElementById('bulkEditLedger')!.focus();
+    // The first field has the focus once nothing is left to send.
+    const outcome = await keepFocus(async () => {
+      this.#setBusy(true);
+      this.#status.say(isDeletion ? 'Deleting matched transactions...' : 'Applying bulk update...');
+      const sent = await this.#send(change);
+      await breathe();
+      this.#setBusy(false);
+      this.#refreshPreview();
+      return sent;
+    }, 'bulkEditLedger');
     if (!outcome.isDone) this.#status.say(outcome.message, { isError: true, ms: 7000 });
     else this.#status.say(isDeletion ? 'Selected transactions deleted.' : 'Bulk edit applied.', { ms: 4400 });
   }

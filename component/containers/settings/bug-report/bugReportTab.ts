@@ -1,5 +1,5 @@
 import { UiElement } from '#core/elements/element';
-import { keepFocus } from '../keepFocus';
+import { keepFocus } from '#core/elements/keepFocus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { buildBugReportDiagnostics } from './diagnostics';
 

@@ -1,6 +1,6 @@
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { REVIEW_LIMITS } from '#domain/reviews';
-import { keepFocus } from '../keepFocus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 
 type State = '' | 'pending' | 'error' | 'success';

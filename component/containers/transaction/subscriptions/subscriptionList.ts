@@ -23,7 +23,7 @@ export function summaryOf(items: Items): string {
 }
 
 /** What all that goes on comes to in a month, a yearly payment by its twelfth. */
-export function monthlyOut(items: Items): number {
+function monthlyOut(items: Items): number {
   const active = items.filter(({ state }) => state === 'tracked');
   return fromPence(active.reduce((sum, { monthlyAmount }) => sum + toPence(Math.abs(monthlyAmount)), 0));
 }

@@ -1,3 +1,4 @@
+import { keepFocus } from '#core/elements/keepFocus';
 import { EventBus } from '#core/eventBus';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -47,13 +48,13 @@ export class SubscriptionTracker {
     const action = actions.find((each) => each === (wanted?.trim() || 'track'));
     if (!(transactionId > 0) || !action || (ledger && ledger !== 'Spending')) return;
     const buttons = button.closest(holders)?.querySelectorAll('button') ?? [];
-    const hadFocus = document.activeElement === button;
-    for (const each of buttons) each.disabled = true;
     const ask = () => this.lumetoService.updateBudgetSubscriptionTracking({ action, transactionId, ledger: 'Spending' });
-    const reply = await sendChange(['budgets', 'transactions'], ask).catch(() => null);
-    for (const each of buttons) each.disabled = false;
-    // The browser takes it from a disabled button.
-    if (hadFocus && document.activeElement === document.body) button.focus({ preventScroll: true });
+    const reply = await keepFocus(async () => {
+      for (const each of buttons) each.disabled = true;
+      const answer = await sendChange(['budgets', 'transactions'], ask).catch(() => null);
+      for (const each of buttons) each.disabled = false;
+      return answer;
+    });
     if (!reply?.success) {
       showTransactionWarning('Subscription Not Changed', reply?.message || 'No answer came from the server. Try again.');
       return;

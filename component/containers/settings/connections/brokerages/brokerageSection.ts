@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
@@ -6,7 +7,6 @@ import { openExternalLink } from '#core/hostBridge';
 import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BrokerageConnectionsReply, BrokerageOption } from '#domain/brokerages';
-import { keepFocus } from '../../keepFocus';
 import { CardList } from '../cardList';
 import { FoldOuts } from '../foldOuts';
 import { brokerageConnection } from './brokerageTemplates';
