@@ -14,7 +14,7 @@ import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { findInLedger, getInLedgerNote } from './typedBefore';
+import { findInLedger, getInLedgerNote } from './inLedger';
 
 const element = (id: string) => document.getElementById(id)!;
 const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;

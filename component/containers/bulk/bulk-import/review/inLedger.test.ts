@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ReviewTransaction } from './reviewRows';
-import { findInLedger, getInLedgerNote } from './typedBefore';
+import { findInLedger, getInLedgerNote } from './inLedger';
 
 const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
   ledger,
