@@ -12,7 +12,7 @@ export interface InterestPeriod {
   length?: number;
 }
 
-export type LoanStatus = 'active' | 'overdue' | 'upcoming' | 'archived';
+type LoanStatus = 'active' | 'overdue' | 'upcoming' | 'archived';
 
 /** Days are written "DD/MM/YYYY". */
 export interface LoanRecord {

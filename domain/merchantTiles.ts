@@ -17,7 +17,7 @@ const colours = [
 /** White can't be read on them. */
 const bright = ['#d5c070', '#4ffad2'];
 
-export interface MerchantTile {
+interface MerchantTile {
   letter: string;
   colour: string;
   letterColour: string;

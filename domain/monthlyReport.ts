@@ -13,7 +13,7 @@ export interface MonthlyReportMonth {
   seenAt: string | null;
 }
 
-export interface ReportPeriod {
+interface ReportPeriod {
   year: number;
   month: number;
   label: string;

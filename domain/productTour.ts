@@ -29,7 +29,7 @@ export interface TourSnapshot {
   expiresAt?: number;
 }
 
-export interface TourSelection {
+interface TourSelection {
   /** From 1. */
   month: number;
   year: number;

@@ -150,7 +150,7 @@ function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
   );
 }
 
-export function areApart(one: StoredRecord, other: StoredRecord): boolean {
+function areApart(one: StoredRecord, other: StoredRecord): boolean {
   return one.importId === other.importId || one.keptApart.includes(other.importId) || other.keptApart.includes(one.importId);
 }
 

@@ -6,7 +6,7 @@ import { findEntry, stampImport } from '#server/ledger/entries';
 import { dayOfIso, ledgerDate } from './days';
 import { addRow, changeAmount, changeDay, removeRow, type Desk, type RowChoices } from './rows';
 
-export type ImportSource = 'manual' | 'automatic';
+type ImportSource = 'manual' | 'automatic';
 
 const columns = {
   state: 'import_state',
@@ -71,7 +71,7 @@ export function importRecord(desk: Desk, record: StoredRecord, choices: RowChoic
 }
 
 /** What a row should cost after its payment and all refunds of it. */
-export function owedBy(store: Store, entryId: number, paid: Pence): Pence {
+function owedBy(store: Store, entryId: number, paid: Pence): Pence {
   const refunded = store
     .prepare("SELECT ifnull(sum(amount), 0) FROM bank_records WHERE entry_id = ? AND role = 'refund'")
     .pluck()

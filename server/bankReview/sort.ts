@@ -121,7 +121,7 @@ export function hasDoubtfulDate({ valuedOn, bookedOn, pendingOn, confirmedOn, st
 }
 
 /** The row that the suggestion describes. */
-export function choicesOf(record: StoredRecord, { classification }: Suggestion): RowChoices {
+function choicesOf(record: StoredRecord, { classification }: Suggestion): RowChoices {
   const { merchant, loanRepayment, ...said } = classification;
   const pence: Pence = Math.abs(record.amount);
   if (!loanRepayment) return { ...said, name: merchant, pence };

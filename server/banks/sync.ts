@@ -14,7 +14,7 @@ export function nextSync(now: Date): string {
   return new Date(now.getTime() + SYNC_EVERY_MS).toISOString();
 }
 
-export function historyStart(now: Date): IsoDate {
+function historyStart(now: Date): IsoDate {
   return isoDate(now.getTime() - HISTORY_MS);
 }
 
@@ -31,7 +31,7 @@ interface SyncedAccount {
  * Takes over what the bank shows of an account since `historyStart`. Belongs into a transaction that raises `bankSync`.
  * After a pause in access everything new is held back, until the user has said what becomes of it.
  */
-export function syncAccount(
+function syncAccount(
   context: ServerContext,
   userId: number,
   accountId: string,

@@ -9,7 +9,7 @@ import { exchangeRate } from './exchange';
  * `history` was there when the account was linked. `open` waits for the user's review; money that moved between the
  * main account and the brokerage needs none: it is `settled`, or `waiting` until the amount paid in is confirmed.
  */
-export type ActivityState = 'history' | 'open' | 'waiting' | 'settled';
+type ActivityState = 'history' | 'open' | 'waiting' | 'settled';
 
 export const activityMigrations: Migration[] = [
   {

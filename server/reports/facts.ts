@@ -94,7 +94,7 @@ function newDebtOf(row: LedgerEntry): Pence {
 }
 
 /** A loan payment has no category of its own. */
-export function categoryOf({ ledger, category }: LedgerEntry): string {
+function categoryOf({ ledger, category }: LedgerEntry): string {
   return ledger === 'LoanRepay' ? 'Loan payments' : category || 'Uncategorised';
 }
 

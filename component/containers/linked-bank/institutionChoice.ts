@@ -3,7 +3,7 @@ import { html, optionMarkup } from '#core/markup';
 import type { ReplyTo } from '#core/service/contractClient';
 import type { BankConnection } from '#domain/banks';
 
-export interface InstitutionOption {
+interface InstitutionOption {
   label: string;
   /** The aggregator's institution id. */
   value: string;

@@ -38,7 +38,7 @@ export interface ToastRequest {
 }
 
 /** What an action hands over to the place it leads to. */
-export interface SourceIds {
+interface SourceIds {
   connectionId?: string;
   accountId?: string;
   bankImportId?: string;

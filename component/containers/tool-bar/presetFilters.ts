@@ -27,7 +27,7 @@ export function captureFilters(): PresetFilters {
 }
 
 /** What can't be read leaves the months and years in view, and nothing filtered. */
-export function normaliseFilters(stored: unknown): PresetFilters {
+function normaliseFilters(stored: unknown): PresetFilters {
   const recordIn = (value: unknown, name: string) => (isRecord(value) && isRecord(value[name]) ? value[name] : {});
   const [date, filters, search] = ['date', 'filters', 'search'].map((name) => recordIn(stored, name));
   const groups = recordIn(filters, 'groups');

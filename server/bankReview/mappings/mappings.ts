@@ -69,7 +69,7 @@ function describeOutcome(household: Household, { choices, brokerageAccountId }: 
 }
 
 /** A rule rests while what it points to is gone. */
-export function whatIsMissing(
+function whatIsMissing(
   household: Household,
   { accountId, choices, brokerageAccountId }: StoredMapping,
 ): { reason: string; message: string } | null {

@@ -47,7 +47,7 @@ const shops = [
   ['IKEA LIMITED', 'Shopping'],
 ] as const;
 
-export const LOAN_PAYMENT = 21_250;
+const LOAN_PAYMENT = 21_250;
 
 /** A year of shopping, wages, savings, card bills, refunds, loan payments and investments. */
 export function liveAYear(random: Random, start: IsoDate, days: number): Happening[] {

@@ -3,7 +3,7 @@ import type { DocsManifest, DocsPage, DocsSnippet } from '#domain/documentation'
 import { validateManifest } from '#domain/documentationRules';
 import type { Guide } from './guide';
 
-export interface Publication {
+interface Publication {
   etag: string;
   manifest: DocsManifest;
   snippets: ReadonlyMap<string, DocsSnippet>;

@@ -35,7 +35,7 @@ export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number
 }
 
 /** First and last of the chosen years; all years reach from the first month with rows to today, or to what is still to come. */
-export function yearSpan(years: readonly number[], months: readonly number[], today: Day): [number, number] {
+function yearSpan(years: readonly number[], months: readonly number[], today: Day): [number, number] {
   const span = years.includes(ALL_YEARS) ? [yearOf(today), ...months.map((month) => Math.floor(month / 12))] : years;
   return [span.reduce((least, year) => Math.min(least, year)), span.reduce((most, year) => Math.max(most, year))];
 }

@@ -7,7 +7,7 @@ import { loanPlan, loanSchedule, type LoanMonth, type LoanPaymentRecord } from '
 import { loanState } from './state';
 
 /** A loan with all that is known of it. */
-export interface KnownLoan {
+interface KnownLoan {
   loan: Loan;
   state: LoanRecord;
   schedule: readonly LoanMonth[];

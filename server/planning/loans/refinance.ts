@@ -6,7 +6,7 @@ import { interestOn, lastAgreedMonth, type Loan, type LoanPhase } from './agreem
 import { readLoanDay, readMonths, readOptionalPence, readRate } from './newLoan';
 import type { LoanMonth } from './schedule';
 
-export type NewPhase = Omit<LoanPhase, 'id'> & { overpaymentMode: OverpaymentMode };
+type NewPhase = Omit<LoanPhase, 'id'> & { overpaymentMode: OverpaymentMode };
 
 const MOST_MONTHS = 1200;
 

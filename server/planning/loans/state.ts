@@ -35,7 +35,7 @@ export function loanState(
 }
 
 /** The day of the payment that cleared the loan, or the one on which it was due. */
-export function completedOn(startDay: Day, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[]): Day {
+function completedOn(startDay: Day, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[]): Day {
   const { month } = schedule.find(({ owed }) => owed === 0) ?? schedule[schedule.length - 1];
   const lastPayments = payments.filter(({ day }) => monthIndexOfDay(day) >= month).map(({ day }) => day);
   if (lastPayments.length > 0) return Math.max(...lastPayments);

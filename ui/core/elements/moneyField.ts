@@ -7,7 +7,7 @@ import { readTypedAmount, type AmountRules, type TypedAmount } from './typedAmou
 import { rewriteTyped } from './typedText';
 
 /** Without any, a field takes an amount of the user's currency that isn't negative and has two decimals. */
-export type MoneyRules = Partial<Omit<AmountRules, 'region'>>;
+type MoneyRules = Partial<Omit<AmountRules, 'region'>>;
 type Field = string | HTMLElement | null;
 
 interface Marked extends NumberText {

@@ -9,7 +9,7 @@ export function cleanNumber(input: unknown, signed = false): string {
 }
 
 /** The cleaned number with a comma between thousands; a number being typed may still end in its point. */
-export function groupNumber(input: unknown, signed = false): string {
+function groupNumber(input: unknown, signed = false): string {
   const [whole, decimals] = cleanNumber(input, signed).split('.');
   const grouped = groupThousands(whole);
   return decimals === undefined ? grouped : `${grouped}.${decimals}`;

@@ -3,7 +3,7 @@ import { merchantKeys } from '#domain/merchants';
 import type { MerchantSuggestion } from './ownMerchants';
 import { followPictures, suggestionList } from './suggestionTemplates';
 
-export interface DropdownOptions {
+interface DropdownOptions {
   onSelect?: (suggestion: MerchantSuggestion) => void;
   /** The person is at the list, or done with it: whatever is still being looked up comes too late. */
   onSettle: () => void;

@@ -5,7 +5,7 @@ import { merchantTile } from '#domain/merchantTiles';
 import type { MerchantSuggestion } from './ownMerchants';
 
 /** Names typed in small letters look like the others; those with capitals know best themselves. */
-export function displayName(name: string): string {
+function displayName(name: string): string {
   return name === name.toLowerCase() ? titleCase(name) : name;
 }
 

@@ -94,7 +94,7 @@ export const FinancialState = {
   },
 };
 
-export type SummaryFields = { [Field in keyof Omit<FinancialSummary, 'breakdown'>]?: FinancialSummary[Field] | null } & {
+type SummaryFields = { [Field in keyof Omit<FinancialSummary, 'breakdown'>]?: FinancialSummary[Field] | null } & {
   breakdown?: { assets?: number | null; liabilities?: number | null } | null;
 };
 

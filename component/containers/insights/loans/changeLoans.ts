@@ -6,7 +6,7 @@ import type { ResourceName } from '#domain/resources';
 import { LOST } from '../lostAnswer';
 
 /** The outcome of a change; the reason why there is none is the server's own, or that no answer came. */
-export type LoanChange<Reply extends ApiReply> = Partial<Reply> & ApiReply & { isLost?: boolean };
+type LoanChange<Reply extends ApiReply> = Partial<Reply> & ApiReply & { isLost?: boolean };
 
 export function showLoanWarning(title: string, message: string): void {
   EventBus.emit('Notification:Show', { eyebrow: 'Loans', title, message, tone: 'warning' });

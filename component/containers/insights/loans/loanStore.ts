@@ -6,7 +6,7 @@ import type { LoansReply } from '#domain/ledger/replies';
 import type { LoanRecord } from '#domain/loans';
 
 /** What came of asking for loans. */
-export type LoanRead = 'stored' | 'refused' | 'failed' | 'outdated';
+type LoanRead = 'stored' | 'refused' | 'failed' | 'outdated';
 
 /** Null stands for all loans that run. */
 export type LoanSelection = number | null;

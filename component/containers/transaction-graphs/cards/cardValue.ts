@@ -7,7 +7,7 @@ const amount = new RegExp(
 );
 
 /** Whether a figure can be counted to: a month's name can't. */
-export function isCountable(value: string | number): boolean {
+function isCountable(value: string | number): boolean {
   return typeof value === 'number' ? Number.isFinite(value) : amount.test(value.trim());
 }
 

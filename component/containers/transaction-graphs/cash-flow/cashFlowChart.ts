@@ -10,7 +10,7 @@ import { cashFlowColours, type CashFlowLook } from './cashFlowColours';
 import { buildCashFlowSeries, type CashFlowSeries } from './cashFlowSeries';
 import { lineText, monthNotes } from './cashFlowTooltip';
 
-export interface CashFlowChartOptions extends CashFlowLook, Reveal {
+interface CashFlowChartOptions extends CashFlowLook, Reveal {
   /** Lines left out of the legend. */
   legendHiddenIndexes?: readonly number[];
   labels?: CashFlowQueryState['labels'];

@@ -16,7 +16,7 @@ const clamp = (value: number) => Math.min(1, Math.max(0, value));
 const ease = (share: number) => 0.5 - Math.cos(Math.PI * clamp(share)) / 2;
 
 /** When each cell begins: a wave from the largest day, and larger ones before smaller. */
-export function cellDelays(cells: readonly Pick<Cell, 'x' | 'y' | 'v'>[], rowCount: number): number[] {
+function cellDelays(cells: readonly Pick<Cell, 'x' | 'y' | 'v'>[], rowCount: number): number[] {
   const origin = cells.reduce((most, cell) => (cell.v > most.v ? cell : most), cells[0] ?? { x: 16, y: rowCount / 2, v: 0 });
   const largest = Math.max(1, origin.v);
   return cells.map(({ x = origin.x, y = origin.y, v }) => {

@@ -11,7 +11,7 @@ export interface BrokerageDraft {
   amount?: string;
 }
 
-export interface BrokerageList {
+interface BrokerageList {
   rows: readonly BrokerageActivityItem[];
   drafts: ReadonlyMap<string, BrokerageDraft>;
   /** The item that is being saved. */

@@ -2,7 +2,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { reducedMotion } from '#core/motion/motion';
 import { ListRevealAnimation, type ListRevealOptions } from '../listRevealAnimation';
 
-export type LedgerViewName = 'cashflow' | 'bank' | 'brokerage' | 'subscriptions';
+type LedgerViewName = 'cashflow' | 'bank' | 'brokerage' | 'subscriptions';
 
 interface LedgerView {
   /** Ids of what stands above the list: it fades as one. */

@@ -21,7 +21,7 @@ interface Point {
   y: number;
 }
 
-export interface PictureLayout {
+interface PictureLayout {
   boxes: PictureBox[];
   lines: { from: Point; to: Point }[];
   height: number;

@@ -14,7 +14,7 @@ import { previewActualSpendPulse } from './spendPulse';
 
 type Line = ChartDataset<'line', (number | null)[]>;
 
-export interface BurnReveal {
+interface BurnReveal {
   animateReveal?: boolean;
   /** A reveal plays once for each key. */
   revealKey?: number;

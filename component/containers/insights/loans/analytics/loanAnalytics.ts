@@ -11,7 +11,7 @@ import { buildLoanGraphModel } from './graphModel';
 import { loanGraphSummary } from './graphSummary';
 import { lifecycleMessage, loanMetrics } from './metricsList';
 
-export interface RevealTiming {
+interface RevealTiming {
   startsAt?: number;
   startsAtPerformance?: number;
 }

@@ -17,7 +17,7 @@ import { fitPayments } from './paymentAxis';
 type Line = ChartDataset<'line', number[]> & { readonly legendColor?: string };
 type Bar = ChartDataset<'bar', number[]> & { legendHidden?: boolean };
 
-export interface LoanChartOptions {
+interface LoanChartOptions {
   animateReveal?: boolean;
   /** A reveal plays once for each key. */
   revealKey?: number;

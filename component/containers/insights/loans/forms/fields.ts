@@ -4,7 +4,7 @@ import { ringInRed } from '#core/elements/warningRing';
 import { dayOf, formatDay } from '#domain/dates';
 
 /** A number as it was typed: missing, wrong or there. */
-export interface TypedNumber {
+interface TypedNumber {
   isEmpty: boolean;
   value: number;
 }
