@@ -1,23 +1,18 @@
 import { Platform } from '../constants';
-import { sanitiseFragment } from '../elements/sanitise';
-import { html } from '../markup';
 import { drawingTurn } from '../motion/drawingTurns';
+import { ListContent, type ContentOptions } from './listContent';
 import { RowHeights } from './rowHeights';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 
 export type { RowSource, VirtualRows } from './virtualRows';
 
-interface VirtualListOptions {
+interface VirtualListOptions extends ContentOptions {
   /** Rows enter and leave the page in blocks of this many; an even number keeps striped rows striped. */
   rows_in_block: number;
   /** The fewest blocks in the page. */
   blocks_in_cluster: number;
   /** Element type of the rows; that of the first row when not given. */
   tag?: string;
-  show_no_data_row: boolean;
-  no_data_class: string;
-  no_data_text: string;
-  keep_parity: boolean;
   callbacks: {
     /** Just before rows in the page are added, replaced or removed; those that stay keep their elements. */
     clusterWillChange?: () => void;
@@ -67,6 +62,7 @@ export class VirtualList {
   readonly options: VirtualListOptions;
   readonly #scroller: HTMLElement;
   readonly #content: HTMLElement;
+  readonly #inPage: ListContent;
   readonly #heights = new RowHeights();
   readonly #resizes = new ResizeObserver(() => this.refresh());
   #rows: RowSource;
@@ -78,7 +74,6 @@ export class VirtualList {
   #isBlank = true;
   /** The rows in the page come from an earlier list: only their texts tell which can stay. */
   #isOutdated = true;
-  #spacers: { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } | null = null;
   /** Only the rows in view are in the page; those around them follow. */
   #isBrief = false;
   #pointerTimer = 0;
@@ -89,6 +84,7 @@ export class VirtualList {
     this.options = { ...defaults, ...Object.fromEntries(given) };
     this.#scroller = findElement(scrollId, 'scroll');
     this.#content = findElement(contentId, 'content');
+    this.#inPage = new ListContent(this.#content, this.options, () => this.options.tag ?? this.#shown[0]?.el.localName ?? 'div');
     if (!this.#content.hasAttribute('tabindex')) this.#content.tabIndex = 0;
     this.#content.replaceChildren();
     this.#rows = toSource(rows);
@@ -145,7 +141,7 @@ export class VirtualList {
     this.#content.style.pointerEvents = '';
     const count = clean ? 0 : this.#rows.length;
     const texts = Array.from({ length: count }, (_, index) => String(this.#rows.markup(index)));
-    this.#content.replaceChildren(...(count ? buildRows(texts.filter(Boolean)) : this.#noDataRow()));
+    this.#content.replaceChildren(...(count ? buildRows(texts.filter(Boolean)) : this.#inPage.noDataRow()));
     this.#forget();
   }
 
@@ -268,6 +264,11 @@ export class VirtualList {
     }
   }
 
+  #placeSpacers(start: number, end: number): void {
+    const above = this.#heights.offsetOf(start);
+    this.#inPage.placeSpacers(above, this.#heights.total - this.#heights.offsetOf(end), start);
+  }
+
   /** True when the rows in the page changed. */
   #show(start: number, end: number): boolean {
     if (!this.#isOutdated && this.#range[0] === start && this.#range[1] === end) return false;
@@ -291,61 +292,9 @@ export class VirtualList {
 
     this.#isBlank = false;
     this.options.callbacks.clusterWillChange?.();
-    this.#writeRows(rows.length ? rows.map((row) => row.el) : this.#noDataRow());
+    this.#inPage.write(rows.length ? rows.map((row) => row.el) : this.#inPage.noDataRow());
     this.options.callbacks.clusterChanged?.();
     return true;
-  }
-
-  /** Elements that stay are never taken out of the page, so focus, hover and running animations survive. */
-  #writeRows(rows: readonly HTMLElement[]): void {
-    const wanted = new Set<Element>(rows);
-    const spacers = new Set<Element>(this.#spacers ? Object.values(this.#spacers) : []);
-    for (const child of Array.from(this.#content.children)) {
-      if (!wanted.has(child) && !spacers.has(child)) child.remove();
-    }
-    let next = this.#spacers?.top.isConnected ? this.#spacers.top.nextElementSibling : this.#content.firstElementChild;
-    for (const row of rows) {
-      if (row === next) next = next.nextElementSibling;
-      else this.#content.insertBefore(row, next);
-    }
-  }
-
-  #placeSpacers(start: number, end: number): void {
-    const above = this.#heights.offsetOf(start);
-    const below = this.#heights.total - this.#heights.offsetOf(end);
-    this.#spacers ??= this.#buildSpacers();
-    const { parity, top, bottom } = this.#spacers;
-    if (above && !top.isConnected) this.#content.prepend(...(this.options.keep_parity ? [parity, top] : [top]));
-    if (below && !bottom.isConnected) this.#content.append(bottom);
-    top.style.height = `${above}px`;
-    bottom.style.height = `${below}px`;
-    if (!above) [parity, top].forEach((spacer) => spacer.remove());
-    if (!below) bottom.remove();
-    this.#content.style.counterIncrement = `vantry-counter ${start}`;
-  }
-
-  #buildSpacers(): { parity: HTMLElement; top: HTMLElement; bottom: HTMLElement } {
-    const spacer = (kind: string) => {
-      const el = document.createElement(this.#rowTag());
-      el.className = `vantry-extra-row vantry-${kind}`;
-      // The browser holds on to a row in view while rows above it change their height, not to a spacer.
-      el.style.overflowAnchor = 'none';
-      return el;
-    };
-    return { parity: spacer('keep-parity'), top: spacer('top-space'), bottom: spacer('bottom-space') };
-  }
-
-  #rowTag(): string {
-    return this.options.tag ?? this.#shown[0]?.el.localName ?? 'div';
-  }
-
-  #noDataRow(): HTMLElement[] {
-    if (!this.options.show_no_data_row) return [];
-    const row = document.createElement(this.#rowTag());
-    row.className = this.options.no_data_class;
-    if (row.localName === 'tr') row.append(sanitiseFragment(html`<td colspan="100">${this.options.no_data_text}</td>`.text));
-    else row.textContent = this.options.no_data_text;
-    return [row];
   }
 
   /** True when a row is higher or lower than it was taken to be. Positions count margins and gaps in. */
