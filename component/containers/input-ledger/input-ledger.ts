@@ -2,6 +2,7 @@ import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
@@ -158,9 +159,8 @@ export class InputLedger extends Container {
 
 /** Enter in a field adds the entry, as the button does; held down it adds no more. */
 function addByEnter(event: KeyboardEvent): void {
-  const target = event.target as HTMLElement;
   if (event.repeat) event.preventDefault();
-  if (event.defaultPrevented || event.isComposing || !target.matches('input, custom-date')) return;
+  if (event.defaultPrevented || event.isComposing || !isLineOfText(event)) return;
   event.preventDefault();
   document.getElementById('addToLedger')?.click();
 }

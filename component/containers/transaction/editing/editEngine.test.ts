@@ -144,6 +144,18 @@ test('a fund pays no more than it holds, and nothing on a credit card', async ()
   expect([sent, document.activeElement?.id]).toEqual([[], 'editAmount']);
 });
 
+test('Enter in the date saves the row, and on its calendar button opens the calendar', async () => {
+  await edit('Shop 3');
+  const date = $<HTMLElementTagNameMap['custom-date']>('#editDate');
+  date.focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect([date.isPanelOpen(), sent]).toEqual([true, []]);
+  date.closePanel({ restoreFocus: true });
+  date.value = row(50).date;
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { date: row(50).date } }]));
+});
+
 test('a payment of a loan is sent once, however often it is saved before the answer', async () => {
   news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 })]);
   await edit('Boat');

@@ -1,6 +1,7 @@
 import { isCreditCard } from '#containers/input-ledger/fundChoice';
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
+import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
@@ -13,6 +14,7 @@ import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { toPence } from '#domain/money';
+import { merchantIcons } from '../rows/icons';
 import { editedKinds, NO_FUND } from './editedKinds';
 import { EditedRow } from './editedRow';
 import { LoanPaymentEdit } from './loanPaymentEdit';
@@ -195,8 +197,11 @@ export class EditEngine {
     const known = this.#merchants.getLocalMerchant(suggestion.name, region);
     const icon = findRow(index)?.querySelector<HTMLElement>('[data-merchant_icon]');
     if (icon && this.#open) {
-      this.#open.icon ??= icon.cloneNode(true) as Element;
-      this.#merchants.applyIcon(icon, suggestion);
+      this.#open.icon ??= icon;
+      const hash = UserState.INTERFACE.MERCHANT_ICON ? suggestion.hash : '';
+      const holder = document.createElement('span');
+      new UiElement(holder).html(merchantIcons(suggestion.name, index, region, hash));
+      icon.replaceWith(...holder.children);
     }
     const wanted = {
       region: suggestion.regionLabel || region,
@@ -226,7 +231,7 @@ export class EditEngine {
     const { target, key } = event;
     if (event.defaultPrevented || event.isComposing || !(target instanceof HTMLElement) || !target.closest('.editingContainer')) return;
     if (this.#open?.form.isBusy) return;
-    if (key === 'Enter' && target instanceof HTMLInputElement && !event.repeat) void this.saveTransactionEdit();
+    if (key === 'Enter' && isLineOfText(event) && !event.repeat) void this.saveTransactionEdit();
     else if (key === 'Escape') this.cancelTransactionEdit();
     else return;
     event.preventDefault();
