@@ -2,7 +2,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { pause } from '#core/motion/motion';
 import { UserState } from '#core/state/userState';
 
-const longestWaitMs = 2000;
+const longestWaitMs = 1500;
 const retryMs = 30_000;
 
 /** Tells the server that the user knows their way, or the next start would offer the tour again. */

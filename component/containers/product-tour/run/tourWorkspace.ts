@@ -4,6 +4,9 @@ import { withoutAnimations } from './animationsDone';
 import { patience } from './patience';
 import { WorkspacePresentation } from './workspacePresentation';
 
+/** Somebody who leaves wants to go on. */
+const longestReturnMs = 1200;
+
 export type Sandbox = Pick<TourSandbox, 'load' | 'enter' | 'leave' | 'syncTourPresentationState'>;
 
 /** The user's workspace, lent to one tour. Whatever changes hands does so behind a cover. */
@@ -44,7 +47,7 @@ export class TourWorkspace {
       this.sandbox.leave();
     }
     try {
-      const drawn = patience();
+      const drawn = patience(longestReturnMs);
       await withoutAnimations(async () => {
         await EventBus.emitAsync('Interface:Changed');
         await this.presentation.restore(drawn);
