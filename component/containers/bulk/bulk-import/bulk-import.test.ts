@@ -270,9 +270,11 @@ test('closing asks while lines would be lost, and a file that is none changes no
   one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: other, bubbles: true }));
   expect([said.at(-1), one('#bulkImportFileName').textContent]).toEqual(['Drop a CSV file.', 'october.csv']);
 
-  const kept = EventBus.emitAsync('BulkImport:Close');
-  click('#bulkImportCloseKeep');
-  expect(await kept).toEqual([false]);
+  for (const end of ['BulkImport:Close', 'ProductTour:LeaveWork'] as const) {
+    const kept = EventBus.emitAsync(end);
+    click('#bulkImportCloseKeep');
+    expect(await kept).toEqual([false]);
+  }
   const closed = EventBus.emitAsync('BulkImport:Close');
   click('#bulkImportCloseDiscard');
   expect(await closed).toEqual([true]);
