@@ -10,7 +10,10 @@ import { Household } from './household';
 const USUAL_PAGE = 100;
 const LONGEST_PAGE = 1000;
 
-/** What the bank withdrew before it reached the ledger is nobody's business. */
+/**
+ * What the bank withdrew before it reached the ledger is nobody's business. The triggers of `bank_standings` count by
+ * this rule and the next, and have to change with them.
+ */
 const SHOWN = "import_state NOT IN ('superseded', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)";
 
 /** Pending payments that settle by themselves; an account without a card imports nothing. */
