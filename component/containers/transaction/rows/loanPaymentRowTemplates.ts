@@ -8,7 +8,7 @@ import { deleteMenuButton, editMenuButton, indicator as movementIndicator, listR
 export type LoanPaymentRow = Partial<LedgerEntry> & RowIdentity & { amount: number; date: string };
 
 /** What the payment row borrows from the other rows. */
-interface SharedPieces {
+interface SharedTemplates {
   detailLabel: (label: MarkupValue, value: MarkupValue, classes?: string) => Markup;
   viewDetails: (index: string) => Markup;
   bankImportRowPresentation: (badge?: BankImportBadge) => { className: string; dataAttribute: Markup };
@@ -31,7 +31,7 @@ export class LoanPaymentRowTemplates {
   }
 
   /** Lines that only editing shows are there from the start, so that it can reveal them in place. */
-  static paymentBreakdown({ amountNum, overpaymentNum, scheduledNum }: PaymentAmounts, { detailLabel }: SharedPieces): Markup {
+  static paymentBreakdown({ amountNum, overpaymentNum, scheduledNum }: PaymentAmounts, { detailLabel }: SharedTemplates): Markup {
     const shownIf = (isShown: boolean): string => (isShown ? '' : ' loanPaymentEditOnly');
     const hasOverpayment = overpaymentNum > 0;
     return html`${[
@@ -42,12 +42,12 @@ export class LoanPaymentRowTemplates {
     ]}`;
   }
 
-  static row(entry: LoanPaymentRow, pieces: SharedPieces): RowMarkup {
+  static row(entry: LoanPaymentRow, templates: SharedTemplates): RowMarkup {
     const { index, displayIndex = index, date, id, loanId, bankImport, isArchived = false, isLoanLifecycleUnavailable = false } = entry;
     const { total, scheduled, overpayment } = loanPaymentParts(entry);
     const name = entry.name || 'Loan';
     const isBankLinked = isLinkedToBank(entry);
-    const imports = pieces.bankImportRowPresentation(bankImport);
+    const imports = templates.bankImportRowPresentation(bankImport);
     const payment = { amount: total, date, name, flow: 'LoanRepay', db_id: id, loan_id: loanId };
     const editing = {
       ...payment,
@@ -58,7 +58,7 @@ export class LoanPaymentRowTemplates {
       loan_archived: isArchived,
     };
     const canChange = !entry.optimistic && !isLoanLifecycleUnavailable;
-    const { detailLabel } = pieces;
+    const { detailLabel } = templates;
     const method = methodText(entry.paymentRail, isBankLinked);
     const status = isArchived ? 'Finished · Archived' : isLoanLifecycleUnavailable ? 'Loan details unavailable · Read only' : '';
     return listRow({
@@ -72,16 +72,16 @@ export class LoanPaymentRowTemplates {
       amountClasses: ' loanPaymentAmount',
       badges: LoanPaymentRowTemplates.indicator(),
       amount: `- ${money(total)}`,
-      menu: () => [pieces.viewDetails(index), canChange ? [editMenuButton(editing), deleteMenuButton(payment)] : nothing],
+      menu: () => [templates.viewDetails(index), canChange ? [editMenuButton(editing), deleteMenuButton(payment)] : nothing],
       details: () => [
         detailLabel('Ledger', 'Loan', 'editLedger'),
         detailLabel('Loan', `${name} · #${loanId ?? ''}`, 'editLoan'),
-        LoanPaymentRowTemplates.paymentBreakdown({ amountNum: total, overpaymentNum: overpayment, scheduledNum: scheduled }, pieces),
+        LoanPaymentRowTemplates.paymentBreakdown({ amountNum: total, overpaymentNum: overpayment, scheduledNum: scheduled }, templates),
         detailLabel('Date', date, 'editDate'),
         detailLabel('Source', isBankLinked ? 'Bank sync' : 'Manual entry', 'loanPaymentSource'),
         method ? detailLabel('Method', method, 'loanPaymentRail') : nothing,
         status ? detailLabel('Status', status, 'loanPaymentStatus') : nothing,
-        pieces.bankImportDetail(bankImport),
+        templates.bankImportDetail(bankImport),
       ],
     });
   }

@@ -16,7 +16,7 @@ export type TransactionRow = LedgerEntry &
     sinkingFundColour?: string;
   };
 
-/** What a spending or income row hands to its pieces. */
+/** What the templates of a spending or income row know of it. */
 export interface RowData {
   name: string;
   id?: number;

@@ -22,7 +22,7 @@ import { subscriptionIndicator, subscriptionMenuActions, trackSubscriptionButton
 
 /** A spending or income row. */
 export function transactRow(entry: TransactionRow): RowMarkup {
-  const row = rowDataOf(entry);
+  const row: RowData = entry;
   const { name, index, region = '', category, card, isSpending } = row;
   const imports = bankImportRowPresentation(entry.bankImport);
   const isOpening = isBaselineIncome({ ...row, ledger: ledgerOf(row) });
@@ -64,40 +64,6 @@ export function amountTone(isSpending: boolean, isBrokerage: boolean): string {
 
 function ledgerOf({ isSpending }: Pick<RowData, 'isSpending'>): LedgerKind {
   return isSpending ? 'Spending' : 'Income';
-}
-
-function rowDataOf(entry: TransactionRow): RowData {
-  const {
-    name,
-    id,
-    amount,
-    category,
-    card,
-    date,
-    region,
-    isSpending,
-    index,
-    sinkingFund: fund,
-    description,
-    bankImport,
-    brokerage,
-  } = entry;
-  return {
-    name,
-    id,
-    amount,
-    category,
-    card,
-    date,
-    region,
-    isSpending,
-    index,
-    sinkingFund: fund,
-    description,
-    bankImport,
-    brokerage,
-    optimistic: entry.optimistic === true,
-  };
 }
 
 export function labels(row: RowData): Markup {

@@ -5,7 +5,7 @@ import { emptyFilterState, emptyPeriodState, emptyPeriodTitle } from './emptySta
 import { dpaHover, sinkingFund } from './fundAndDpaBadges';
 import { groupChildRow, groupIndicator, normaliseGroupItem, transactionGroupRow } from './groupRow';
 import { creditCardIcon, merchantIcons, resolvedMerchantHash, restEasyIcon } from './icons';
-import { creditOutstandingCard, creditOutstandingEmpty, dpa } from './inputPieces';
+import { creditOutstandingCard, creditOutstandingEmpty, dpa } from './entryTemplates';
 import { LoanPaymentRowTemplates, type LoanPaymentRow } from './loanPaymentRowTemplates';
 import { creditLabels, creditMovementIndicator, creditRow, restEasyMovementIndicator, restEasyRow } from './movementRows';
 import { detailLabel, viewDetails } from './rowParts';
