@@ -1,4 +1,5 @@
 import { guideTourSteps, reserveTourSteps } from './steps/shortTourSteps';
+import type { StepAction } from './steps/stepActions';
 import type { TourStep } from './steps/tourStep';
 
 /** A part of the workspace that shows example data while a tour runs; `all` is every one of them. */
@@ -20,7 +21,7 @@ export interface TourScope {
   label: string;
   seeds: readonly TourSeedDomain[];
   /** Steps of the whole tour, by their actions; without them the scope shows the section that bears its key. */
-  actions?: readonly string[];
+  actions?: readonly StepAction[];
   /** Steps of its own. */
   steps?: readonly TourStep[];
   endTitle?: string;

@@ -1,3 +1,4 @@
+import type { StepAction } from '../steps/stepActions';
 import type { TourStep } from '../steps/tourStep';
 import { getNextSectionIndex, getSectionKey, getSteps } from '../tourCatalogue';
 import type { TourView } from '../view/tourView';
@@ -5,7 +6,7 @@ import { TourUsage, type TourPlace } from './tourUsage';
 
 /** Brings the workspace to what a step talks about. */
 export interface StepRoutines {
-  runStepAction(action: string): Promise<void>;
+  runStepAction(action: StepAction): Promise<void>;
   closeTransientPanels(): void;
 }
 

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { EventBus, type Topic } from '#core/eventBus';
-import { getSteps } from '../tourCatalogue';
 import { StepActions } from './stepActions';
 
 const topics: Topic[] = ['Budget:CollapseRequested', 'Loans:CollapseRequested', 'Shortcut:ExpandLoans', 'ToolBar:ApplyLoanFilter'];
@@ -14,19 +13,13 @@ beforeEach(() => {
   document.body.onclick = ({ target }) => void heard.push((target as HTMLElement).id);
 });
 
-test('every step can show something', async () => {
-  const known = new Set(StepActions.names);
-  const steps = ['full', 'restEasy', 'documentation'].flatMap(getSteps);
-  expect(steps.map(({ action }) => action).filter((action) => !known.has(action))).toEqual([]);
-});
-
 test.each([
   ['the settings stay for another tab', 'settingsFinance', 'closeSettingsSideBar', false],
   ['the settings go for anything else', 'docs', 'closeSettingsSideBar', true],
   ['the form stays for another entry', 'manualIncome', 'closeManualEntries', false],
   ['the loans stay expanded for their forms', 'loanInputs', 'Loans:CollapseRequested', false],
   ['the loans collapse for the budgets', 'budgetExpanded', 'Loans:CollapseRequested', true],
-])('%s', async (_rule, action, closing, isClosed) => {
+] as const)('%s', async (_rule, action, closing, isClosed) => {
   await new StepActions().runStepAction(action);
   expect(heard.includes(closing)).toBe(isClosed);
 });

@@ -13,7 +13,7 @@ interface Action {
   /** Stays open, because the step shows more of it. */
   keeps?: Kept;
   /** Leaves the ledger with some of its rows. */
-  filters?: true;
+  filters?: boolean;
   show?(): unknown;
 }
 
@@ -35,7 +35,7 @@ const guide = (docsKey: string, show?: () => unknown): Action => ({
 const settingsTab = (tab: string): Action => ({ keeps: 'settings', show: () => EventBus.emitAsync('Settings:OpenTab', { tab }) });
 
 /** What each step shows, in a workspace with nothing open but what is kept. */
-const actions: Record<string, Action> = {
+const actions = {
   main: {},
   ledgerData: {},
   filters: { show: () => press('toolbarFilterToggle') },
@@ -99,16 +99,16 @@ const actions: Record<string, Action> = {
   bugReport: settingsTab('bug-report'),
   logoutInfo: {},
   finish: {},
-};
+} satisfies Record<string, Action>;
+
+export type StepAction = keyof typeof actions;
 
 /** Brings the workspace to what a step talks about, whichever step was shown before. */
 export class StepActions {
-  static readonly names: readonly string[] = Object.keys(actions);
-
   #isFiltered = false;
 
-  async runStepAction(name: string): Promise<void> {
-    const { keeps, filters = false, show } = actions[name] ?? {};
+  async runStepAction(name: StepAction): Promise<void> {
+    const { keeps, filters = false, show }: Action = actions[name];
     const focused = document.activeElement;
     closePanels(keeps);
     await uncoverWorkspace(keeps);

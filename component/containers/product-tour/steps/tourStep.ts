@@ -1,3 +1,5 @@
+import type { StepAction } from './stepActions';
+
 /** One picture of a tour: what is lit, and what is said about it. */
 export interface TourStep {
   /** May also name something inside an open list. */
@@ -9,7 +11,7 @@ export interface TourStep {
   description: string;
   example?: string;
   /** Brings the workspace to what the step talks about. */
-  action: string;
+  action: StepAction;
   /** A step about nothing in particular stands in the middle of the window. */
   placement?: 'centre';
 }
