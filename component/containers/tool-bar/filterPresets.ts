@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
+import { readFresh, sendChange } from '#core/state/fresh';
 import type { FilterPreset, PresetsReply } from '#domain/ledger/replies';
 import type { ApiReply } from '#domain/reply';
 import { applyFilters, captureFilters, type PresetFilters } from './presetFilters';
@@ -24,6 +25,7 @@ const buttons = ['filterPresetApply', 'filterPresetSave', 'filterPresetDelete'] 
 export class FilterPresets {
   #presets: FilterPreset[] = [];
   #isReading = false;
+  #isOutdated = false;
   #isBusy = false;
   #statusTimer = 0;
 
@@ -50,11 +52,19 @@ export class FilterPresets {
 
   /** Other devices change the list too. */
   async refresh({ silent = false } = {}): Promise<void> {
-    if (this.#isReading) return;
+    if (this.#isReading) {
+      this.#isOutdated = true;
+      return;
+    }
     this.#isReading = true;
+    this.#isOutdated = false;
     if (!silent) this.#say('Loading presets...');
-    const reply = await this.service.getTransactionFilterPresets().catch((failure) => this.#note('load', failure));
+    const reply = await readFresh(['filterPresets'], () => this.service.getTransactionFilterPresets()).catch((failure) =>
+      this.#note('load', failure),
+    );
     this.#isReading = false;
+    // More has changed while it was read.
+    if (this.#isOutdated) return this.refresh({ silent });
     if (!reply?.success) return this.#say('Preset options could not be loaded.');
     const before = this.#chosen?.name;
     this.#take(reply);
@@ -140,7 +150,7 @@ export class FilterPresets {
     this.#isBusy = true;
     this.#syncButtons();
     this.#say(status);
-    const reply = await ask().catch((failure) => this.#note(what, failure));
+    const reply = await sendChange(['filterPresets'], ask).catch((failure) => this.#note(what, failure));
     this.#isBusy = false;
     this.#syncButtons();
     return reply;

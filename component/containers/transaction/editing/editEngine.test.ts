@@ -156,6 +156,17 @@ test('Enter in the date saves the row, and on its calendar button opens the cale
   await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { date: row(50).date } }]));
 });
 
+test('a date counts as it stands in its field, also before one has left that', async () => {
+  await edit('Shop 3');
+  $('#editDate').focus();
+  await userEvent.keyboard('{Control>}a{/Control}31/02');
+  EventBus.emit('Shortcut:SaveEdit');
+  expect([sent, $('.rowEditor')]).toEqual([[], expect.anything()]);
+  await userEvent.keyboard('{Control>}a{/Control}2/1/2020');
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { date: '02/01/2020' } }]));
+});
+
 test('a payment of a loan is sent once, however often it is saved before the answer', async () => {
   news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 })]);
   await edit('Boat');
