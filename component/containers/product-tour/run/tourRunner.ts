@@ -52,7 +52,7 @@ export class TourRunner {
       },
       next: () => this.next(),
       previous: () => this.walk?.previous(),
-      place: () => (this.walk?.isFree || this.phase === 'saving') && parts.view.position(),
+      place: (options) => (this.walk?.isFree || this.phase === 'saving') && parts.view.position(options),
     });
   }
 

@@ -6,7 +6,8 @@ interface Actions {
   press: Record<string, () => unknown>;
   next(): unknown;
   previous(): unknown;
-  place(): void;
+  /** `anew` when it may have left the window. */
+  place(options?: { anew: boolean }): void;
 }
 
 const dragArea = () => document.getElementById('productTourDragArea')!;
@@ -35,7 +36,8 @@ export class TourInput {
     window.addEventListener('click', (event) => this.click(event), early);
     for (const type of ['pointerdown', 'mousedown', 'mousemove'] as const)
       window.addEventListener(type, (event) => this.hold(event), early);
-    for (const type of ['resize', 'scroll']) window.addEventListener(type, () => this.actions.place(), { ...early, passive: true });
+    window.addEventListener('resize', () => this.actions.place({ anew: true }), early);
+    window.addEventListener('scroll', () => this.actions.place(), { ...early, passive: true });
   }
 
   stop(): void {

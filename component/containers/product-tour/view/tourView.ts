@@ -72,8 +72,10 @@ export class TourView {
   }
 
   /** Also whenever the window or what it lights up has changed. */
-  position(): void {
+  position({ anew = false } = {}): void {
     if (!this.step) return;
+    // Looked for again, it is scrolled into view.
+    if (anew) this.forgetTarget();
     const controls = part('Controls').getBoundingClientRect().height;
     const height = Math.max(2 * viewportPadding, window.innerHeight - controls - viewportPadding);
     part('Tooltip').style.maxHeight = `${Math.max(1, height - 2 * viewportPadding)}px`;
