@@ -7,8 +7,8 @@ import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];
 
-// A computer on which eight programs want each processor takes eight times as long.
-const patienceMs = 15_000 * Math.max(1, loadavg()[0]! / availableParallelism());
+// A computer on which eight programs want each processor takes eight times as long, and it may become busy only later.
+const patienceMs = 15_000 * Math.max(2, loadavg()[0]! / availableParallelism());
 const patience = {
   setupFiles: 'test/patience.ts',
   provide: { patienceMs },

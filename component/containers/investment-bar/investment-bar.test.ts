@@ -166,6 +166,18 @@ test('a window is let go when its drag ended before the host had answered', asyn
   expect([win.endDrag.mock.calls.length - ended, win.moveDrag.mock.calls.length]).toEqual([1, 0]);
 });
 
+test('a window dropped before the host had answered still comes to its new place', async () => {
+  let agree = (_answer: boolean) => {};
+  win.startDrag.mockImplementationOnce(() => new Promise((resolve) => (agree = resolve)));
+  const told = [win.moveDrag, win.endDrag].map((word) => word.mock.calls.length);
+  point('pointerdown', 600, 10);
+  point('pointermove', 700, 10);
+  point('pointerup', 700, 10, bar(), 0);
+  expect([win.moveDrag, win.endDrag].map((word, index) => word.mock.calls.length - told[index])).toEqual([1, 1]);
+  agree(true);
+  await frame();
+});
+
 test('figures can be selected, and buttons pressed, without moving the window', async () => {
   hold(vanguard, apple);
   const ticker = list().querySelector('.investmentTicker')!;

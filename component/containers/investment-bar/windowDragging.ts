@@ -23,9 +23,8 @@ export class WindowDragging {
     const { signal } = this.listening;
     bar.addEventListener('pointerdown', (event) => this.press(event), { signal });
     bar.addEventListener('pointermove', (event) => this.move(event), { signal });
-    for (const type of ['pointerup', 'pointercancel'] as const) {
-      bar.addEventListener(type, ({ pointerId }) => pointerId === this.pointerId && this.cancel(), { signal });
-    }
+    bar.addEventListener('pointerup', ({ pointerId }) => pointerId === this.pointerId && this.drop(), { signal });
+    bar.addEventListener('pointercancel', ({ pointerId }) => pointerId === this.pointerId && this.cancel(), { signal });
     window.addEventListener('blur', () => this.cancel(), { signal });
   }
 
@@ -47,6 +46,12 @@ export class WindowDragging {
     if (pointerId !== null && this.bar.hasPointerCapture(pointerId)) this.bar.releasePointerCapture(pointerId);
     document.getElementById(windowDragCursorStyleId)?.remove();
     if (isKnownToHost) endWindowDrag();
+  }
+
+  /** The window goes all the way, also when host or page have yet to follow. */
+  private drop(): void {
+    if (this.state === 'starting' || this.frame !== null) moveWindowDrag();
+    this.cancel();
   }
 
   private press(event: PointerEvent): void {

@@ -51,7 +51,8 @@ export class Edges {
   }
 
   private stretch(edge: Edge, isLast = false): void {
-    this.post({ kind: 'stretch', edge, pointer: this.hold.tell(), isLast });
+    // Before it is let go, the pointer has told of its last move.
+    this.post({ kind: 'stretch', edge, pointer: isLast ? undefined : this.hold.tell(), isLast });
   }
 
   private edgeAt({ clientX: x, clientY: y }: PointerEvent): Edge | null {

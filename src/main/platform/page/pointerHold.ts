@@ -9,7 +9,8 @@ export class PointerHold {
       const pressed = (type !== 'pointerdown' && this.held?.pressed) || { x, y };
       // A busy page hears of the pointer late.
       const at = Date.now() - (performance.now() - timeStamp);
-      this.held = buttons === 0 ? null : { x, y, at, pressed };
+      // What it is let go at still has to hear where.
+      this.held = buttons === 0 && type !== 'pointerup' ? null : { x, y, at, pressed };
     };
     for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const)
       addEventListener(name, track, { capture: true, passive: true });
