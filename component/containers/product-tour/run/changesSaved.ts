@@ -10,9 +10,9 @@ export class UnsavedChange extends Error {
 }
 
 /** Settles once no change of the user's waits for its answer. Rejects when that takes too long. */
-export async function changesSaved(limitMs = longestWaitMs): Promise<void> {
+export async function changesSaved(): Promise<void> {
   let timer = 0;
-  const tooLate = new Promise<never>((_, reject) => (timer = window.setTimeout(() => reject(new UnsavedChange()), limitMs)));
+  const tooLate = new Promise<never>((_, reject) => (timer = window.setTimeout(() => reject(new UnsavedChange()), longestWaitMs)));
   try {
     await Promise.race([changesDone(), tooLate]);
   } finally {

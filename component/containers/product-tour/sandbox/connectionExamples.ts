@@ -6,7 +6,7 @@ const connectionId = 'tour-brokerage-connection';
 const monthMs = 30 * 24 * 60 * 60_000;
 
 /** What the settings list while the household is shown. */
-export function exampleConnections(portfolio: PortfolioSummary | undefined, { hasBanks = true } = {}): TourConnections {
+export function exampleConnections(portfolio: PortfolioSummary | undefined, { hasBanks }: { hasBanks: boolean }): TourConnections {
   const invested = (portfolio?.investments.totalCost ?? 0) + (portfolio?.cash.availableToTrade ?? 0);
   return {
     ...(hasBanks && { bankAccounts: exampleAccounts() }),

@@ -7,13 +7,12 @@ const mostRemembered = 16;
 
 /** Asks the server about the demo household. */
 export class ProductTourDataService {
+  readonly #service = new LumetoService();
   #snapshot: TourSnapshot | null = null;
   #request: Promise<TourSnapshot> | null = null;
   #expiresAt = 0;
   /** What was asked of this snapshot, the oldest first. */
   readonly #answers = new Map<string, Promise<ApiReply>>();
-
-  constructor(private readonly service = new LumetoService()) {}
 
   /** The household as it is today. Rejects when the server has none. */
   async getBootstrap(): Promise<TourSnapshot> {
@@ -41,7 +40,7 @@ export class ProductTourDataService {
   }
 
   async #load(): Promise<TourSnapshot> {
-    const { success, tour } = await this.service.ask('GET /api/product-tour');
+    const { success, tour } = await this.#service.ask('GET /api/product-tour');
     if (!success || !tour?.id || !tour.state || !tour.selection || tour.initial?.transactions?.success !== true)
       throw new Error('Unable to load the product tour. Please try again.');
     this.#expiresAt = Math.min(Date.now() + longestFreshMs, Number(tour.expiresAt) || Infinity);
@@ -50,7 +49,7 @@ export class ProductTourDataService {
   }
 
   async #ask(snapshotId: string, operation: TourOperation, parameters: object): Promise<ApiReply> {
-    const reply = await this.service.ask('POST /api/product-tour/query', { body: { snapshotId, operation, parameters } });
+    const reply = await this.#service.ask('POST /api/product-tour/query', { body: { snapshotId, operation, parameters } });
     if (!reply.success || reply.result?.success !== true)
       throw new Error(reply.message ?? reply.result?.message ?? 'Unable to load tour data.');
     return reply.result;
