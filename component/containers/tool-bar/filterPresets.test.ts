@@ -95,3 +95,24 @@ test('a preset that was deleted elsewhere is no longer said to be replaced', asy
   $('filterPresetSave').click();
   await vi.waitFor(() => expect(status()).toBe('Preset could not be saved. You have too many.'));
 });
+
+test('a list that was read before a preset was saved doesn’t take it away again', async () => {
+  localStorage.clear();
+  await vi.waitFor(() => expect(status()).toBe('Save or apply filter presets.'));
+  const late: (() => void)[] = [];
+  answerRequests(async (_path, { body }) => {
+    const known = [...presets];
+    if (body) presets = [{ id: 7, ...JSON.parse(String(body)) }];
+    else if (late.length === 0) await new Promise<void>((answer) => late.push(answer));
+    const versions = body && { resourceVersions: { filterPresets: 2 } };
+    return { body: { success: true, presets: body ? presets : known, preset: presets[0], ...versions } };
+  });
+  $('toolbarPresetToggle').click();
+  await vi.waitFor(() => expect(late).toHaveLength(1));
+  $('filterPresetName').value = 'Shops';
+  $('filterPresetSave').disabled = false;
+  $('filterPresetSave').click();
+  await vi.waitFor(() => expect(status()).toBe('Preset saved.'));
+  late[0]();
+  await vi.waitFor(() => expect(status()).toBe('Save replaces “Shops”.'));
+});
