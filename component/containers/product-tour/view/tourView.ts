@@ -24,6 +24,8 @@ export class TourView {
   /** Covers the workspace, but shows nothing yet. */
   prepare(): void {
     this.setState('preparing');
+    // After a long load the way out has the focus, and the next Enter would end the tour.
+    part('End').blur();
     // The first step is read out with the dialog itself.
     part('Step').ariaLive = 'off';
   }
