@@ -28,9 +28,10 @@ afterAll(() => application?.stop());
 test('with purchases by their instalments, a month comes to what the ledger says of it', async () => {
   const { page } = application;
   await page.check('#includeCashFlowDpaAllocations');
-  await page.click('#cashFlowInsight4');
-  await page.waitForSelector('#cashFlowInsight4[aria-pressed="true"]');
   await vi.waitFor(async () => {
+    // It lets go when the instalments make another month the strongest.
+    const card = page.locator('#cashFlowInsight4');
+    if ((await card.getAttribute('aria-pressed')) !== 'true') await card.click();
     const [net, heading] = [pence(await page.innerText('#cashFlowInsight4Value')), await lastHeading('.totalMonthAmount')];
     expect(await page.innerText('#cashFlowInsight4Hint')).toContain(heading.split(' ')[0]);
     expect(amountAfter('In', heading) - amountAfter('Out', heading)).toBe(net);

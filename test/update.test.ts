@@ -27,7 +27,8 @@ function newFolder(): string {
 /** An installed build and a newer one, of the application as it is but for its feed. */
 async function installAndPublish(folder: string): Promise<{ launcher: string; publicKey: string }> {
   const built = join(folder, 'built');
-  cpSync(await build(), built, { recursive: true });
+  // Applications of other tests come and go in that folder, and each leaves a note while it runs.
+  cpSync(await build(), built, { recursive: true, filter: (source) => !/running-\d+$/.test(source) });
   await buildForNode(project, built, { main: 'test/programs/updatingHost.ts' });
   createInstallation(built, join(folder, 'installation'));
   const next = join(folder, 'next');

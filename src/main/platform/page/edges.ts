@@ -14,6 +14,10 @@ const CURSORS: Record<Edge, string> = {
   se: 'nwse-resize',
 };
 
+/** Something lies over the rim meanwhile, or a scroll bar there would keep the pointer for itself. What is within stays open to touch. */
+const [near, far] = [`${EDGE}px`, `calc(100% - ${EDGE}px)`];
+const rim = `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${near} ${near}, ${far} ${near}, ${far} ${far}, ${near} ${far}, ${near} ${near})`;
+
 /** A window without the system's frame has no edges to take hold of, so the page's own rim serves. */
 export class Edges {
   isResizable = false;
@@ -68,8 +72,7 @@ export class Edges {
     const cursor = edge ? CURSORS[edge] : '';
     if (cursor === this.shownCursor) return;
     this.shownCursor = cursor;
-    // Something lies over all of the page meanwhile, or a scroll bar at the rim would keep the pointer for itself.
-    const shield = "html::after { content: ''; position: fixed; inset: 0; z-index: 2147483647 }";
+    const shield = `html::after { content: ''; position: fixed; inset: 0; z-index: 2147483647; clip-path: ${rim} }`;
     this.sheet.replaceSync(cursor && `* { cursor: ${cursor} !important } ${shield}`);
     if (!document.adoptedStyleSheets.includes(this.sheet)) document.adoptedStyleSheets.push(this.sheet);
   }
