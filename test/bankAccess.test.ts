@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './application.ts';
-import { approveAt, linkBank, tellBanks } from './madeUpBanks.ts';
+import { askServer } from './steps/askServer.mjs';
+import { approveAt } from './steps/linkBank.mjs';
+import { linkAccount, tellBanks } from './steps/madeUpBanks.ts';
+import { workspaceShows } from './steps/workspace.ts';
 
 let application: Application;
 let page: Page;
@@ -9,13 +12,13 @@ let page: Page;
 beforeAll(async () => {
   application = await Application.start({ demo: true });
   page = application.page;
-  await page.waitForSelector('loader-container', { state: 'detached' });
+  await workspaceShows(page);
 });
 
 afterAll(() => application.stop());
 
 test('a bank is linked from the settings, loses its access, and comes back with what was missed', async () => {
-  const account = await linkBank(application);
+  const account = await linkAccount(application);
   await tellBanks(application, { account, mood: 'ended' });
   await page.getByText('Access expired').waitFor();
   await tellBanks(application, { account, counterparty: 'MISSED', amount: '-4.20' });
@@ -25,10 +28,6 @@ test('a bank is linked from the settings, loses its access, and comes back with 
   await page.keyboard.press('Enter');
   await page.waitForSelector('.recoverBankActivity', { state: 'detached' });
 
-  const url = 'https://api.lumeto.localhost/api/bank-sync/status';
-  const { accounts } = await page.evaluate(
-    async (address) => JSON.parse((await window.network!.lumetoRequest({ url: address })).body),
-    url,
-  );
+  const { accounts } = await askServer(page, 'GET /api/bank-sync/status');
   expect(accounts).toMatchObject([{ connectionActive: true, counts: { needs_review: expect.any(Number) } }]);
 });

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './application.ts';
-import { linkBank, tellBanks } from './madeUpBanks.ts';
+import { linkAccount, tellBanks } from './steps/madeUpBanks.ts';
+import { workspaceShows } from './steps/workspace.ts';
 
 let application: Application;
 let page: Page;
@@ -9,13 +10,13 @@ let page: Page;
 beforeAll(async () => {
   application = await Application.start({ demo: true });
   page = application.page;
-  await page.waitForSelector('loader-container', { state: 'detached' });
+  await workspaceShows(page);
 });
 
 afterAll(() => application.stop());
 
 test('what a new bank reports is reviewed by keyboard alone, and stands in the ledger as it was typed', async () => {
-  const account = await linkBank(application);
+  const account = await linkAccount(application);
   await tellBanks(application, { account, counterparty: 'NADIA KARIM', amount: '13.75' });
   await page.keyboard.press('Escape');
 

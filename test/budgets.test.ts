@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Application } from './application.ts';
+import { askServer } from './steps/askServer.mjs';
+import { workspaceShows } from './steps/workspace.ts';
 
 let application: Application;
 
@@ -7,7 +9,7 @@ const pence = (text: string): number => Math.round(Number(text.replaceAll(/[^\d.
 const soon = { timeout: 15_000, interval: 50 };
 
 async function openWorkspace(): Promise<void> {
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await workspaceShows(application.page);
   await application.page.waitForSelector('.previewBudget');
 }
 
@@ -40,18 +42,10 @@ test('a new budget counts what the ledger shows, hears of other devices, and is 
   const left = pence(await readLeft());
 
   // As another device would.
-  const isAdded = await page.evaluate(async () => {
-    const ask = async (method: string, path: string, body?: object) => {
-      const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken')! };
-      const url = `https://api.lumeto.localhost${path}`;
-      return JSON.parse((await window.network!.lumetoRequest({ url, method, headers, body: body && JSON.stringify(body) })).body);
-    };
-    const [card] = (await ask('GET', '/api/cards')).cards.DEBIT;
-    const payment = { name: 'Corner Shop', category: 'Groceries', card, region: 'United Kingdom', isDpa: '0', description: '' };
-    const date = new Date().toLocaleDateString('en-GB');
-    return (await ask('POST', '/insert/spending', { ...payment, amount: 12.34, date })).success;
-  });
-  expect(isAdded).toBe(true);
+  const [card] = (await askServer(page, 'GET /api/cards')).cards.DEBIT;
+  const payment = { name: 'Corner Shop', category: 'Groceries', card, region: 'United Kingdom', isDpa: '0', description: '' };
+  const date = new Date().toLocaleDateString('en-GB');
+  expect(await askServer(page, 'POST /insert/spending', { ...payment, amount: 12.34, date })).toMatchObject({ success: true });
   await expectLeft('Table', left - 1234);
 
   await page.reload();

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '../scripts/setup/browser.mjs';
 import { Application } from './application.ts';
 import { display } from './display.ts';
+import { ledgerShows } from './steps/workspace.ts';
 
 let application: Application;
 let page: Page;
@@ -19,8 +20,7 @@ async function choose(item: string, field = searched()): Promise<void> {
 beforeAll(async () => {
   application = await Application.start({ demo: true, display });
   ({ page } = application);
-  await page.waitForSelector('loader-container', { state: 'detached' });
-  await page.waitForSelector('#transactionContent > .rowContainer');
+  await ledgerShows(page);
   await page.click('#toolbarSearchToggle');
   await page.waitForSelector('#searchSpending:focus');
 });

@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Application } from './application.ts';
+import { choose, ledgerShows } from './steps/workspace.ts';
 
 let application: Application;
 
 beforeAll(async () => {
   application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
   await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
-  await application.page.waitForSelector('#transactionContent > .rowContainer');
+  await ledgerShows(application.page);
 });
 afterAll(() => application?.stop());
 
@@ -15,23 +15,18 @@ const number = async (selector: string) => Number((await application.page.textCo
 const expectNumber = (selector: string, value: number) =>
   vi.waitFor(async () => expect(await number(selector)).toBeCloseTo(value, 2), { interval: 50 });
 
-const choose = (id: string, value: string) =>
-  application.page.evaluate(
-    ([select, choice]) => document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${select}`)!.selectValue(choice),
-    [id, value],
-  );
 const rowsOf = (merchant: string) => application.page.locator('#transactionContent > .rowContainer', { hasText: merchant });
 
 test('a payment stands in its place at once, and only once though the server falls over while it is stored', async () => {
   const { page } = application;
   const [free, rows] = [await number('#disposableValue'), await number('#transactionSummaryMeta')];
-  await choose('selectLedger', 'spending');
+  await choose(page, '#selectLedger', 'spending');
   await page.locator('#merchantInput').pressSequentially('mcdonalds');
   await page.locator('.merchantSuggested', { hasText: "McDonald's" }).waitFor();
   await page.keyboard.press('Enter');
   await page.locator('#inputAmount').pressSequentially('8,40');
-  await choose('category', 'Eating Out');
-  await choose('cardType', 'Monzo');
+  await choose(page, '#category', 'Eating Out');
+  await choose(page, '#cardType', 'Monzo');
   await page.focus('#inputAmount');
 
   process.kill(application.serverPid!, 'SIGSTOP');
@@ -42,7 +37,7 @@ test('a payment stands in its place at once, and only once though the server fal
 
   await page.waitForFunction(() => document.getElementById('manualEntryStatus')?.textContent);
   await page.reload();
-  await page.waitForSelector('loader-container', { state: 'detached' });
+  await ledgerShows(page);
   await rowsOf("McDonald's").waitFor();
   expect([await rowsOf("McDonald's").count(), (await number('#transactionSummaryMeta')) - rows]).toEqual([1, 1]);
   await expectNumber('#disposableValue', free - 8.4);

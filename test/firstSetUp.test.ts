@@ -1,18 +1,11 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Application } from './application.ts';
+import { askServer } from './steps/askServer.mjs';
+import { signUp } from './steps/newUser.ts';
 
 let application: Application;
 let page: Page;
-
-async function signUp(): Promise<void> {
-  await page.fill('#newUsername', 'ada');
-  await page.fill('#newEmail', 'ada@example.com');
-  await page.fill('#newPassword', 'Difference1');
-  await page.check('#termsAgreement');
-  await page.click('#signup');
-  await page.waitForSelector('#nextOnboardPage:focus');
-}
 
 /** By the keys alone: the select has the focus once there is something to choose. */
 async function choose(select: string, words: string): Promise<void> {
@@ -36,7 +29,8 @@ beforeEach(async () => {
 afterEach(() => application.stop());
 
 test('a new user sets up an account, links a bank and lands in the workspace', async () => {
-  await signUp();
+  await signUp(page);
+  await page.waitForSelector('#nextOnboardPage:focus');
   await page.keyboard.press('Enter');
   await choose('#OB_region', 'United King');
   await page.click('#nextOnboardPage');
@@ -63,9 +57,9 @@ test('a new user sets up an account, links a bank and lands in the workspace', a
   await page.waitForSelector('#introStartTourButton:focus');
   await page.click('#introSkipButton');
   await page.waitForSelector('#introContainer', { state: 'hidden' });
-  const read = (path: string) =>
-    page.evaluate(async (url) => JSON.parse((await window.network!.lumetoRequest({ url })).body), `https://api.lumeto.localhost${path}`);
-  expect(await read('/api/financial/summary')).toMatchObject({ disposable: 3799.5, netWorth: 5000 });
-  expect(await read('/account')).toMatchObject({ hasSeenIntro: true });
-  expect((await read('/api/bank-sync/status')).accounts).toMatchObject([{ configuredCard: 'Monzo', connectionActive: true }]);
+  expect(await askServer(page, 'GET /api/financial/summary')).toMatchObject({ disposable: 3799.5, netWorth: 5000 });
+  expect(await askServer(page, 'GET /account')).toMatchObject({ hasSeenIntro: true });
+  expect((await askServer(page, 'GET /api/bank-sync/status')).accounts).toMatchObject([
+    { configuredCard: 'Monzo', connectionActive: true },
+  ]);
 });

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Application } from './application.ts';
+import { choose, ledgerShows } from './steps/workspace.ts';
 
 let application: Application;
 
@@ -18,10 +19,9 @@ const lastHeading = (selector: string) =>
 beforeAll(async () => {
   application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
   const { page } = application;
-  await page.waitForSelector('loader-container', { state: 'detached' });
-  await page.waitForSelector('#transactionContent > .rowContainer');
+  await ledgerShows(page);
   // The present year may have just begun.
-  await page.evaluate(() => document.querySelector<HTMLElement & { selectValue(value: string): void }>('#selectYear')!.selectValue('1'));
+  await choose(page, '#selectYear', '1');
 });
 afterAll(() => application?.stop());
 

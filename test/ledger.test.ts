@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Application } from './application.ts';
+import { ledgerShows, showAllYears } from './steps/workspace.ts';
 
 let application: Application;
 
 beforeAll(async () => {
   application = await Application.start({ demo: true, values: ['--size', '1440x2000'] });
   await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
-  await application.page.waitForSelector('#transactionContent > .rowContainer');
+  await ledgerShows(application.page);
 });
 afterAll(() => application?.stop());
 
@@ -26,10 +26,7 @@ test('a payment is found, read and deleted; what the server never heard of comes
   const { page } = application;
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'octopus');
-  await page.evaluate(() => {
-    for (const id of ['monthSelectSpending', 'selectYear'])
-      document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${id}`)!.selectValue(id === 'selectYear' ? '1' : '0');
-  });
+  await showAllYears(page);
   // A year of instalments for one bill, among the ordinary bills of the same merchant.
   await expectText('#transactionSummaryMeta', '38 matching entries');
 

@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest';
-import { settings } from '#settings';
 import { Application } from './application.ts';
+import { askServer } from './steps/askServer.mjs';
+import { workspaceShows } from './steps/workspace.ts';
 
 let application: Application;
 
@@ -11,14 +12,8 @@ function readCaches(): Promise<Record<string, string>> {
   return application.page.evaluate(() => Object.fromEntries(Object.entries(localStorage).filter(([key]) => key.startsWith('cache.'))));
 }
 
-/** Past the workspace's own services, as another device would. */
 async function saveElsewhere(kind: string, body: object): Promise<void> {
-  const request = { url: `https://${settings.apiHost}/insert/${kind}`, method: 'POST', body: JSON.stringify(body) };
-  const status = await application.page.evaluate(async (options) => {
-    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') ?? '' };
-    return (await window.network!.lumetoRequest({ ...options, headers })).statusCode;
-  }, request);
-  expect(status).toBe(200);
+  expect(await askServer(application.page, `POST /insert/${kind}`, body)).toMatchObject({ success: true });
 }
 
 const saveCardElsewhere = (name: string) => saveElsewhere('card', { cards: { CREDIT: [], DEBIT: [name] } });
@@ -26,8 +21,7 @@ const readCards = async () => (await readCaches())['cache.bootstrap.cards'];
 
 beforeAll(async () => {
   application = await Application.start({ demo: true });
-  await application.page.waitForSelector('tool-bar-container > *', { state: 'attached' });
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await workspaceShows(application.page);
 });
 
 afterAll(() => application.stop());
@@ -48,7 +42,7 @@ test('a region chosen elsewhere changes the currency of every amount', async () 
   expect(await currencies()).toEqual(new Set('£'));
   await saveElsewhere('config', { feature_flag: { region: 'Germany' } });
   await vi.waitFor(async () => expect(await currencies()).toEqual(new Set('€')));
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await workspaceShows(application.page);
 });
 
 test('a server that stops and starts again under the workspace costs nothing', async () => {

@@ -2,22 +2,16 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { FinancialSummary } from '#domain/summary';
 import { Application } from './application.ts';
+import { askServer } from './steps/askServer.mjs';
+import { showAllYears, workspaceShows } from './steps/workspace.ts';
 
 let application: Application;
 
 beforeAll(async () => {
   application = await Application.start({ demo: true, values: ['--size', '1440x900'] });
   await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
-  await application.page.waitForFunction(() => document.body.matches('.inWorkspace') && !document.querySelector('loader-container'));
-  // The present month may have just begun.
-  await application.page.evaluate(() => {
-    for (const [id, all] of [
-      ['monthSelectSpending', '0'],
-      ['selectYear', '1'],
-    ]) {
-      document.querySelector<HTMLElement & { selectValue(value: string): void }>(`#${id}`)?.selectValue(all);
-    }
-  });
+  await workspaceShows(application.page);
+  await showAllYears(application.page);
 });
 afterAll(() => application?.stop());
 
@@ -38,14 +32,10 @@ const shown = () =>
   }, ids);
 
 const fromServer = async () => {
-  const read = (path: string) =>
-    application.page.evaluate(async (url) => {
-      const reply = await window.network?.lumetoRequest({ url, method: 'GET' });
-      return JSON.parse(reply?.body ?? '{}');
-    }, `https://api.lumeto.localhost${path}`);
-  const summary: FinancialSummary = await read('/api/financial/summary');
-  const { totals } = await read('/restEasy/engine');
-  const { sinkingFunds } = await read('/api/sinking-funds');
+  const { page } = application;
+  const summary: FinancialSummary = await askServer(page, 'GET /api/financial/summary');
+  const { totals } = await askServer(page, 'GET /restEasy/engine');
+  const { sinkingFunds } = await askServer(page, 'GET /api/sinking-funds');
   const funds = Object.values<number>(sinkingFunds.DEPOSITS).reduce((sum, deposit) => sum + deposit, 0);
   const { netWorth, disposable, breakdown } = summary;
   const figures = {

@@ -1,7 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { Application } from './application.ts';
-
-type Select = HTMLElement & { selectValue(value: string): void };
+import { choose, ledgerShows } from './steps/workspace.ts';
 
 let application: Application;
 
@@ -17,14 +16,13 @@ test('a short tour shows a made-up household, and gives the workspace back as it
         .filter((key) => !key.startsWith('qem.'))
         .sort(),
     );
-  await page.waitForSelector('#transactionContent > .rowContainer');
-  await page.waitForSelector('loader-container', { state: 'detached' });
+  await ledgerShows(page);
 
   await page.click('#showRestEasyBtn');
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'tesco');
   await expect.poll(rows).not.toContain('Netflix');
-  await page.locator('#selectLedger').evaluate((select: Select) => select.selectValue('income'));
+  await choose(page, '#selectLedger', 'income');
   await page.fill('#inputAmount', '850.20');
   const [rowsBefore, keptBefore] = [await rows(), await kept()];
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Application } from './application.ts';
+import { ledgerShows } from './steps/workspace.ts';
 
 let application: Application;
 
@@ -30,8 +31,7 @@ async function expectLedger(check: (shown: Shown) => void): Promise<void> {
 beforeAll(async () => {
   // Tall enough for the rows of a whole year: the list only holds those in view.
   application = await Application.start({ demo: true, values: ['--size', '1440x2000'] });
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
-  await application.page.waitForSelector('#transactionContent > .rowContainer');
+  await ledgerShows(application.page);
 });
 
 afterAll(() => application.stop());

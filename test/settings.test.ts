@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settings } from '#settings';
 import { Application } from './application.ts';
+import { ada, setUp, signUp } from './steps/newUser.ts';
+import { workspaceShows } from './steps/workspace.ts';
 
-const password = 'Difference1';
 let profile: string;
 let application: Application;
 let page: Page;
@@ -27,32 +27,11 @@ function codeFor(address: string): Promise<string> {
   }, 10_000);
 }
 
-async function workspaceShows(): Promise<void> {
-  await page.waitForSelector('body.inWorkspace');
-  await page.waitForSelector('loader-container', { state: 'detached' });
-}
-
-async function signUp(email: string): Promise<void> {
-  for (const [id, text] of Object.entries({ newUsername: 'ada', newEmail: email, newPassword: password })) await page.fill(`#${id}`, text);
-  await page.check('#termsAgreement');
-  await page.click('#signup');
+async function signUpByCode(): Promise<void> {
+  await signUp(page);
   await page.waitForSelector('#verificationDigit0:focus');
-  await page.keyboard.type(await codeFor(email));
+  await page.keyboard.type(await codeFor(ada.email));
   await page.keyboard.press('Enter');
-  await page.waitForSelector('body.inWorkspace');
-}
-
-/** Answers the set-up's questions without its pages. */
-async function setUp(): Promise<void> {
-  const cards = { DEBIT: ['Monzo'], CREDIT: [] };
-  const answers = { region: 'United Kingdom', baseline: '100.00', reserve: '0.00', year: 2026, cards, bankMappings: [] };
-  for (const [path, body] of Object.entries({ '/onboarded': answers, '/intro/seen': {} })) {
-    const request = { url: `https://${settings.apiHost}${path}`, method: 'POST', body: JSON.stringify(body) };
-    const headers = "{ 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') }";
-    await page.evaluate(`network.lumetoRequest({ ...${JSON.stringify(request)}, headers: ${headers} })`);
-  }
-  await page.reload();
-  await workspaceShows();
 }
 
 const openTab = (id: string) => page.click(`.settingsOption[data-settings-tab="${id}"]`);
@@ -60,7 +39,7 @@ const openTab = (id: string) => page.click(`.settingsOption[data-settings-tab="$
 async function save(): Promise<void> {
   await page.click('#saveSettings');
   await page.waitForSelector('loader-container', { state: 'attached' });
-  await workspaceShows();
+  await workspaceShows(page);
 }
 
 beforeEach(async () => {
@@ -74,13 +53,13 @@ afterEach(async () => {
 });
 
 test('what is saved in the settings is found again after a restart, until the account is deleted', async () => {
-  await signUp('ada@example.com');
-  await setUp();
+  await signUpByCode();
+  await setUp(page);
 
   await page.click('#settings');
   await page.fill('#settingsAccountUsername', 'ada_l');
   await page.fill('#settingsAccountEmail', 'lovelace@example.com');
-  await page.fill('#settingsAccountCurrentPassword', password);
+  await page.fill('#settingsAccountCurrentPassword', ada.password);
   await openTab('interface');
   await page.uncheck('#toggleLoans');
   await openTab('categories');
@@ -103,9 +82,9 @@ test('what is saved in the settings is found again after a restart, until the ac
   await application.stop();
   await start();
   await page.fill('#userEmail', 'lovelace@example.com');
-  await page.fill('#userPassword', password);
+  await page.fill('#userPassword', ada.password);
   await page.click('#login');
-  await workspaceShows();
+  await workspaceShows(page);
   await page.click('#settings');
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#settingsAccountEmail')!.value === 'lovelace@example.com');
   expect(await page.inputValue('#settingsAccountUsername')).toBe('ada_l');
@@ -113,7 +92,7 @@ test('what is saved in the settings is found again after a restart, until the ac
   expect(await page.locator('#flexibleCategoryList .userCatType').allTextContents()).toContain('Pet Food');
 
   await page.click('#settingsDeleteAccount');
-  await page.fill('#settingsDeleteAccountPassword', password);
+  await page.fill('#settingsDeleteAccountPassword', ada.password);
   await page.fill('#settingsDeleteAccountConfirmInput', 'DELETE');
   await page.click('#settingsDeleteAccountSubmit');
   await page.waitForSelector('auth-container .isActive .input', { state: 'visible' });

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settings } from '#settings';
 import { Application } from './application.ts';
+import { ada, setUp, signUp } from './steps/newUser.ts';
+import { workspaceShows } from './steps/workspace.ts';
 
-const email = 'ada@example.com';
 let profile: string;
 let application: Application;
 
@@ -16,43 +16,10 @@ async function start(env: Record<string, string> = {}): Promise<Page> {
   return application.page;
 }
 
-async function signUp(page: Page, password: string): Promise<void> {
-  await page.fill('#newUsername', 'ada');
-  await page.fill('#newEmail', email);
-  await page.fill('#newPassword', password);
-  await page.check('#termsAgreement');
-  await page.click('#signup');
-}
-
 async function signIn(page: Page, password: string): Promise<void> {
-  await page.fill('#userEmail', email);
+  await page.fill('#userEmail', ada.email);
   await page.fill('#userPassword', password);
   await page.click('#login');
-}
-
-async function workspaceShows(page: Page): Promise<void> {
-  await page.waitForSelector('body.inWorkspace');
-  await page.waitForSelector('loader-container', { state: 'detached' });
-}
-
-/** Answers the set-up's questions without its pages. */
-async function setUp(page: Page): Promise<void> {
-  await page.waitForSelector('body.inWorkspace');
-  const answers = {
-    region: 'United Kingdom',
-    baseline: '100.00',
-    reserve: '0.00',
-    year: 2026,
-    cards: { DEBIT: ['Monzo'], CREDIT: [] },
-    bankMappings: [],
-  };
-  const request = { url: `https://${settings.apiHost}/onboarded`, method: 'POST', body: JSON.stringify(answers) };
-  const headers = "{ 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') }";
-  await page.evaluate(`network.lumetoRequest({ ...${JSON.stringify(request)}, headers: ${headers} })`);
-  await page.reload();
-  await workspaceShows(page);
-  await page.click('#introSkipButton');
-  await page.waitForSelector('#introContainer', { state: 'hidden' });
 }
 
 async function signOut(page: Page): Promise<void> {
@@ -85,13 +52,13 @@ afterEach(async () => {
 
 test('a trusted device opens the workspace without a password, until the user signs out', async () => {
   let page = await start();
-  await signUp(page, 'Difference1');
+  await signUp(page);
   await setUp(page);
   expect(await cookies(page)).toEqual(['lumeto_auth']);
   await signOut(page);
 
   await page.check('#rememberMe');
-  await signIn(page, 'Difference1');
+  await signIn(page, ada.password);
   await workspaceShows(page);
   await page.reload();
   await workspaceShows(page);
@@ -112,7 +79,7 @@ test('a trusted device opens the workspace without a password, until the user si
 
 test('codes by mail prove an address and replace a forgotten password', async () => {
   const page = await start({ LUMETO_VERIFY_EMAIL: '1' });
-  await signUp(page, 'Difference1');
+  await signUp(page);
   await page.waitForSelector('#verificationDigit0:focus');
   const code = await nextCode();
   await page.keyboard.type(code === '00000' ? '11111' : '00000');
@@ -125,7 +92,7 @@ test('codes by mail prove an address and replace a forgotten password', async ()
   await signOut(page);
 
   await page.click('#forgotPage');
-  await page.fill('#forgotEmail', email);
+  await page.fill('#forgotEmail', ada.email);
   await page.keyboard.press('Enter');
   await page.waitForSelector('#verificationDigit0:focus');
   await page.keyboard.type(await nextCode(code));
@@ -133,7 +100,7 @@ test('codes by mail prove an address and replace a forgotten password', async ()
   await page.fill('#resetPasswordInput', 'Difference2');
   await page.keyboard.press('Enter');
   await page.waitForSelector('#userPassword:focus');
-  await signIn(page, 'Difference1');
+  await signIn(page, ada.password);
   await page.getByText('Incorrect email or password.').waitFor();
   await signIn(page, 'Difference2');
   await workspaceShows(page);
@@ -141,7 +108,7 @@ test('codes by mail prove an address and replace a forgotten password', async ()
 
 test('without the server the window is covered, and freed when it answers again', async () => {
   const page = await start();
-  await signUp(page, 'Difference1');
+  await signUp(page);
   await setUp(page);
 
   const server = application.serverPid!;

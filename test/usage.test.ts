@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { QemEvent } from '#domain/usage';
 import { hashPassword } from '#server/accounts/credentials';
 import { Application } from './application.ts';
+import { ledgerShows } from './steps/workspace.ts';
 
 const email = 'demo@example.org';
 const password = 'Difference1';
@@ -16,12 +17,7 @@ let store: Database.Database;
 async function start(demo: boolean): Promise<void> {
   application = await Application.start({ demo, profile, values: ['--size', '1440x1200'] });
   await application.page.emulateMedia({ colorScheme: null, reducedMotion: 'reduce' });
-  await workspaceShows();
-}
-
-async function workspaceShows(): Promise<void> {
-  await application.page.waitForSelector('#transactionContent > .rowContainer');
-  await application.page.waitForSelector('loader-container', { state: 'detached' });
+  await ledgerShows(application.page);
 }
 
 const received = (): QemEvent[] =>
@@ -93,7 +89,7 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   await page.fill('#userPassword', password);
   await page.check('#rememberMe');
   await page.click('#login');
-  await workspaceShows();
+  await ledgerShows(application.page);
 
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'octopus');

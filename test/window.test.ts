@@ -7,6 +7,7 @@ import { settings } from '#settings';
 import type { Point, Rectangle } from '../src/main/platform/types.ts';
 import { Application, type ApplicationOptions } from './application.ts';
 import { display } from './display.ts';
+import { workspaceShows } from './steps/workspace.ts';
 import { XScreen } from './xScreen.ts';
 
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
@@ -146,7 +147,7 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
   const screen = await XScreen.open(display);
   onTestFinished(() => screen.close());
   // Until then the window is still being brought to the workspace's size.
-  await application.page.waitForFunction(() => document.body.matches('.inWorkspace') && !document.querySelector('loader-container'));
+  await workspaceShows(application.page);
   await expectPlace(application, FILLED);
   await placeWindow(application, { x: 200, y: 100, width: 1000, height: 700 });
 

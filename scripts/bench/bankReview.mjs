@@ -1,21 +1,10 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { linkBank } from '../../test/steps/linkBank.mjs';
 import { openLumeto } from './running.mjs';
 
 const WAITING = 5000;
 const HISTORY = 20_000;
-
-async function linkBank(page) {
-  await page.click('#settings');
-  await page.click('[data-settings-tab="connected-accounts"]');
-  await page.waitForSelector('#bankInstitution:not([disabled])');
-  await page.click('#bankInstitution');
-  await page.keyboard.type('Monzo');
-  await page.keyboard.press('Enter');
-  const [consent] = await Promise.all([page.context().waitForEvent('page'), page.click('#openBankingConnect')]);
-  await consent.click('button[value=approve]');
-  await page.getByText('Monzo Bank Limited account').waitFor();
-}
 
 /** As after years with a bank whose payments nobody has looked at. */
 function reportPayments(folder) {

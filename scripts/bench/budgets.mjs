@@ -1,14 +1,11 @@
+import { askServer } from '../../test/steps/askServer.mjs';
+
 const COUNT = 40;
 
-/** Runs in the page: gives every year of the plan as many budgets as anybody might keep. */
-async function planBudgets(count) {
-  const ask = async (method, path, body) => {
-    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') };
-    const url = `https://api.lumeto.localhost${path}`;
-    return JSON.parse((await window.network.lumetoRequest({ url, method, headers, body: body && JSON.stringify(body) })).body);
-  };
-  const { catSpending: names } = (await ask('GET', '/api/config')).config;
-  const { budgets } = await ask('GET', '/api/budgets');
+/** Gives every year of the plan as many budgets as anybody might keep. */
+async function planBudgets(page, count) {
+  const { catSpending: names } = (await askServer(page, 'GET /api/config')).config;
+  const { budgets } = await askServer(page, 'GET /api/budgets');
   const letter = (index) => String.fromCharCode(65 + index);
   const entries = Array.from({ length: count }, (_, index) => {
     const categories = [names[index % names.length], names[(index * 7 + 3) % names.length]];
@@ -16,7 +13,7 @@ async function planBudgets(count) {
   });
   const years = Object.keys(budgets).filter((key) => /^\d+$/.test(key));
   const plan = Object.fromEntries(years.map((year) => [year, Object.fromEntries(entries)]));
-  return (await ask('POST', '/insert/budget', { budgets: plan })).success;
+  return (await askServer(page, 'POST /insert/budget', { budgets: plan })).success;
 }
 
 /** Runs in the page: the time from another month until the first balance of the budgets starts to count. */
@@ -38,7 +35,7 @@ async function timeMonth(month) {
 
 /** How long the figures of forty budgets take for each of some months. */
 export async function measureBudgets(page) {
-  if (!(await page.evaluate(planBudgets, COUNT))) throw new Error('The budgets were refused');
+  if (!(await planBudgets(page, COUNT))) throw new Error('The budgets were refused');
   await page.waitForFunction((count) => document.querySelectorAll('.previewBudget').length > count, COUNT - 1);
   await page.waitForTimeout(2500);
   const times = [];

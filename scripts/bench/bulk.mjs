@@ -1,21 +1,13 @@
+import { askServer } from '../../test/steps/askServer.mjs';
+
 const ROWS = 20_000;
 
-/** Runs in the page: gives so many payments a region of their own, behind the page's back, so that the dialog finds exactly those. */
-async function gatherPayments([count, region]) {
-  const ask = async (method, path, body) => {
-    const headers = { 'Content-Type': 'application/json', 'X-CSRF-Token': localStorage.getItem('csrfToken') };
-    const reply = await window.network.lumetoRequest({
-      url: `https://api.lumeto.localhost${path}`,
-      method,
-      headers,
-      ...(body && { body: JSON.stringify(body) }),
-    });
-    return JSON.parse(reply.body);
-  };
-  const { transaction } = await ask('GET', '/api/transactions/bootstrap');
+/** Gives so many payments a region of their own, so that the dialog finds exactly those. */
+async function gatherPayments(page, count, region) {
+  const { transaction } = await askServer(page, 'GET /api/transactions/bootstrap');
   const ids = transaction.filter(({ ledger, dpa }) => ledger === 'Spending' && !dpa).map(({ id }) => id);
   const change = { ledger: 'Spending', operation: 'update', ids: ids.slice(0, count), updates: { region } };
-  const send = (chosenFrom) => ask('POST', '/api/transaction/bulk', { ...change, chosenFrom });
+  const send = (chosenFrom) => askServer(page, 'POST /api/transaction/bulk', { ...change, chosenFrom });
   // The refusal of an old selection names the newest version.
   const { resourceVersions } = await send(0);
   const reply = await send(resourceVersions.transactions);
@@ -67,7 +59,7 @@ async function refile() {
 
 export async function measureBulk(page) {
   const region = 'Iceland';
-  await page.evaluate(gatherPayments, [ROWS, region]);
+  await gatherPayments(page, ROWS, region);
   const count = await page.evaluate(choosePayments, region);
   return { count, ...(await page.evaluate(refile)) };
 }

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { choose } from '../steps/workspace.ts';
+import { click, enter, findBarriers, openWorkspace, afterEscape, type Screens } from './barriers.ts';
+
+const graphs = ['showRestEasyBtn', 'showGaussianBtn', 'showDayGraphBtn', 'showCashflowBtn'];
+const kinds = ['spending', 'income', 'creditRepay', 'loanRepay', 'restEasy'];
+
+test('nothing keeps anybody from reading the ledger and writing into it', async () => {
+  const found = await findBarriers(await openWorkspace(), [
+    ['workspace', () => Promise.resolve()],
+    ['row details', click('.rowContainer:not(.transactionGroupRow) .editName')],
+    ...graphs.map((id): Screens[number] => [id, click(`#${id}`)]),
+    ['line switched off', click('.customLegendItems')],
+    ['filters', click('#toolbarFilterToggle')],
+    ['open select', click('#filterSpendingCategories')],
+    ['bulk edit', afterEscape(afterEscape(enter('bulkEdit')))],
+    [
+      'bulk deletion with its rows',
+      async (page) => {
+        await choose(page, '#bulkEditAction', 'delete');
+        await page.click('#bulkEditSelectionListToggle');
+      },
+    ],
+    ...kinds.map((kind): Screens[number] => [kind, afterEscape(enter(kind))]),
+  ]);
+  expect(found).toEqual({});
+});
