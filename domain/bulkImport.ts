@@ -30,6 +30,23 @@ export interface ImportedRow {
   /** In the file, from 0. */
   rowIndex: number;
   region: string;
+  /** What the file says where the review changed it. */
+  inFile?: Partial<FilePayment>;
+  /** Equal payments before this one, when they aren't all sent along. */
+  before?: number;
+}
+
+/** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */
+export type FilePayment = Pick<ImportedRow, 'originalMerchant' | 'date' | 'amount' | 'card' | 'ledger'>;
+
+/** A payment of which earlier files have brought some. */
+export interface KnownPayment {
+  /** Its place in the question. */
+  index: number;
+  /** Which of its equals the ledger has, from 0. */
+  numbers: number[];
+  /** The first number that neither the file nor the ledger has. */
+  next: number;
 }
 
 export interface ImportResult {

@@ -1,4 +1,4 @@
-import type { AliasResolution, AliasRow, ImportedRow, ImportResult } from '../bulkImport';
+import type { AliasResolution, AliasRow, FilePayment, ImportedRow, ImportResult, KnownPayment } from '../bulkImport';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
 
@@ -18,6 +18,12 @@ export const bulkImport = {
   'POST /api/bulk-import/transactions': {
     body: form<{ csvFileName: string; transactions: ImportedRow[] }>(),
     answers: form<ImportResult>(),
+  },
+  /** Which payments of a file earlier ones have brought; `count` is how many equal ones it has. `entries` are all rows from files. */
+  'POST /api/bulk-import/known': {
+    isQuery: true,
+    body: form<{ payments: (FilePayment & { count: number })[] }>(),
+    answers: form<{ known: KnownPayment[]; entries: number[] }>(),
   },
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,

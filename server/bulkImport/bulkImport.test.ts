@@ -48,6 +48,48 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
 });
 
+test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]; comesIn: number }]>([
+  ['a longer file', { before: [{}], now: [{}, { date: '03/10/2026' }], comesIn: 1 }],
+  ['the second of two equal payments, the first of which was left out', { before: [{}], now: [{ before: 1 }], comesIn: 1 }],
+  ['two equal payments where the first file had one', { before: [{}], now: [{}, { before: 1 }], comesIn: 1 }],
+  ['the same row, once changed in the review', { before: [{ amount: '5.00', inFile: { amount: '3.40' } }], now: [{}], comesIn: 0 }],
+  ['the same row, changed now', { before: [{}], now: [{ date: '04/10/2026', inFile: { date: '02/10/2026' } }], comesIn: 0 }],
+  [
+    'what another row was changed into',
+    { before: [{ amount: '5.00', inFile: { amount: '3.40' } }], now: [{ amount: '5.00' }], comesIn: 1 },
+  ],
+  ['the same purchase with another card', { before: [{}], now: [{ card: 'Amex' }], comesIn: 1 }],
+  ['one number twice', { before: [], now: [{ before: 1 }, { before: 1 }], comesIn: 1 }],
+])('a later file brings what is new: %s', async (_name, { before, now, comesIn }) => {
+  if (before.length) await upload(rowsOf(...before));
+  expect(await upload(rowsOf(...now))).toMatchObject({ success: true, insertedCount: comesIn, knownCount: now.length - comesIn });
+  expect(await upload(rowsOf(...now))).toMatchObject({ insertedCount: 0 });
+});
+
+test('says which payments earlier files brought, and under which number another one that looks the same comes in', async () => {
+  const ask = async (...counts: number[]) => {
+    const payments = counts.map((count, index) => ({ ...coffee, date: `0${index + 2}/10/2026`, count }));
+    return (await user.post('/api/bulk-import/known', { payments })).known;
+  };
+  await upload(rowsOf({}, {}, { date: '04/10/2026' }));
+  expect(await ask(1, 1, 3)).toEqual([
+    { index: 0, numbers: [0], next: 2 },
+    { index: 2, numbers: [0], next: 3 },
+  ]);
+  expect(await upload(rowsOf({ before: 2 }))).toMatchObject({ insertedCount: 1 });
+  expect(await ask(3)).toEqual([{ index: 0, numbers: [0, 1, 2], next: 3 }]);
+  const typed = await user.post('/insert/income', {
+    entryKey: 'typed',
+    amount: 5,
+    date: '02/10/2026',
+    name: 'Studio',
+    category: 'Pay',
+    region: 'USA',
+  });
+  expect(typed.success).toBe(true);
+  expect((await user.post('/api/bulk-import/known', { payments: [] })).entries).toHaveLength(4);
+});
+
 test.each<[string, Partial<ImportedRow>, string]>([
   ['an amount of nothing', { amount: '0.00' }, 'Enter an amount above zero.'],
   ['a day that does not exist', { date: '31/09/2026' }, 'Enter a date that exists.'],

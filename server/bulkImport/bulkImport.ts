@@ -3,6 +3,7 @@ import { findMerchant } from '#server/bankReview/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';
+import { findKnownPayments } from './knownPayments';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
@@ -31,6 +32,8 @@ export const bulkImport: Field = {
     });
 
     routes.write('POST /api/bulk-import/transactions', ({ user, body }, raise) => importRows(context, user.id, body, raise));
+
+    routes.query('POST /api/bulk-import/known', ({ user, body }) => findKnownPayments(store, user.id, body.payments));
 
     routes.query('POST /api/merchant-icons/resolve-aliases', ({ body }) => {
       const rows = Array.isArray(body.rows) ? body.rows.map(recordOf) : [];

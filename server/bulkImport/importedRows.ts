@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import type { ImportResult } from '#domain/bulkImport';
 import { BASELINE } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
@@ -12,6 +11,7 @@ import { readAmount, readCategory, readDay, readDescription, readName } from '#s
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { readCards } from '#server/planning/cards';
+import { keyOfPayment } from './knownPayments';
 
 type Request = Record<string, unknown>;
 
@@ -38,7 +38,8 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   });
 
   const isKnown = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
-  const fresh = rows.filter(({ key }) => isKnown.get(userId, key) === undefined);
+  const seen = new Set<string>();
+  const fresh = rows.filter(({ key }) => !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined);
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
   if (!fresh.length) return result;
@@ -86,16 +87,14 @@ function readEntry(row: Request, { CREDIT, DEBIT }: { CREDIT: string[]; DEBIT: s
   return { ledger: 'Spending', ...payment, card, description: readDescription(row.description) };
 }
 
-/**
- * By what the bank said, for names and categories may have changed since the last time, and by how many equal payments
- * came before. Its place in the file says nothing: the next file often begins with the end of the last one.
- */
+/** Several equal payments of a file are told apart by their number. */
 function nameRows(): (row: Request) => string {
   const seen = new Map<string, number>();
-  return ({ originalMerchant, date, amount, card, ledger }) => {
-    const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
-    const before = seen.get(payment) ?? 0;
-    seen.set(payment, before + 1);
-    return `csv:${createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40)}`;
+  return (row) => {
+    const payment = { ...row, ...recordOf(row.inFile) };
+    const first = keyOfPayment(payment, 0);
+    const before = seen.get(first) ?? 0;
+    seen.set(first, before + 1);
+    return keyOfPayment(payment, Number.isSafeInteger(row.before) ? Number(row.before) : before);
   };
 }

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { EventBus } from '#core/eventBus';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { ImportedRow } from '#domain/bulkImport';
+import type { ImportedRow, KnownPayment } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from './bulk-import';
 import page from './bulk-import.html?raw';
@@ -17,6 +17,7 @@ let uploads: ImportedRow[][];
 let saved: SavedMapping[];
 let saveKeys: (string | undefined)[];
 let isServerDown: boolean;
+let known: KnownPayment[];
 let unsubscribe: () => void;
 
 const all = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)];
@@ -84,12 +85,14 @@ beforeEach(() => {
   saved = [];
   saveKeys = [];
   isServerDown = false;
+  known = [];
   unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
   answerRequests((path, options) => {
     if (path.includes('resolve-aliases')) {
       const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
       return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
     }
+    if (path.includes('bulk-import/known')) return { body: { success: true, known, entries: [] } };
     if (path.includes('bulk-import/mappings')) {
       const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
       if (mapping) saveKeys.push(key);
@@ -188,6 +191,29 @@ test('the review changes one row, and what it decides about a merchant holds for
   await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(rows(6)).toEqual([expect.stringMatching(/Sainsbury's\|.*\|Starling\|Party/)]));
+});
+
+test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {
+  // A fare of that day came in before, and both of the supermarket's.
+  known = [
+    { index: 0, numbers: [0], next: 1 },
+    { index: 5, numbers: [0, 1], next: 2 },
+  ];
+  await load(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['7 transactions, 3 stay out']));
+  click('[data-bulk-import-review-row-add="6"]');
+  click('[data-bulk-import-review-row-edit="1"]');
+  await userEvent.fill(one('[data-bulk-import-review-edit-field="amount"]'), '7');
+  click('[data-bulk-import-review-row-save]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 8 transactions\. 2 were in your ledger already\./));
+  const [sent] = uploads;
+  expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
+  expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
+  expect(sent.map(({ before }) => before)).toEqual([undefined, undefined, undefined, undefined, 3, undefined, undefined, undefined]);
 });
 
 test('each step says what is missing, and keeps what was decided when one goes back', async () => {

@@ -9,27 +9,35 @@ import type { ReviewTransaction } from './reviewRows';
 const BOOKED_AFTER_DAYS = 7;
 const NOTED_AHEAD_DAYS = 3;
 
-/** Payments of the file that look like entries of the ledger; each entry stands for one of them, the nearest. */
+/**
+ * Payments of the file that look like entries of the ledger; each entry stands for one of them, the nearest. Those
+ * `fromFiles` have the bank's own day: the same fare some days later is another one.
+ */
 export function findInLedger(
   transactions: readonly ReviewTransaction[],
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
+  fromFiles: ReadonlySet<number> = new Set(),
 ): ReviewTransaction[] {
-  const entries = new Map<string, Day[]>();
+  const entries = new Map<string, { day: Day; isExact: boolean }[]>();
   for (const entry of ledger) {
     const payment = paymentOf(entry);
     const day = parseDay(entry.dpa?.start ?? entry.date);
     if (!payment || day === null) continue;
+    const found = { day, isExact: fromFiles.has(entry.id ?? 0) };
     const days = entries.get(payment);
-    if (days) days.push(day);
-    else entries.set(payment, [day]);
+    if (days) days.push(found);
+    else entries.set(payment, [found]);
   }
   const pairs = transactions.flatMap((transaction) => {
     const booked = parseDay(transaction.date);
-    const days = namesOf(transaction).flatMap((name) => entries.get(name)?.map((day, index) => ({ day, entry: `${name} ${index}` })) ?? []);
+    const days = namesOf(transaction).flatMap(
+      (name) => entries.get(name)?.map((found, index) => ({ ...found, entry: `${name} ${index}` })) ?? [],
+    );
     if (booked === null) return [];
-    return days.flatMap(({ day, entry }) => {
+    return days.flatMap(({ day, isExact, entry }) => {
       const late = daysBetween(day, booked);
-      return late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS ? [{ transaction, entry, distance: Math.abs(late) }] : [];
+      const isNear = isExact ? late === 0 : late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS;
+      return isNear ? [{ transaction, entry, distance: Math.abs(late) }] : [];
     });
   });
   const taken = new Set<string>();

@@ -3,6 +3,8 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { VirtualList } from '#core/lists/virtualList';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
+import { isTourActive } from '#core/service/tourGate';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { toPence } from '#domain/money';
 import { normaliseCsvValueKey } from '../reading/valueKey';
@@ -15,6 +17,7 @@ import type { ImportPage, ImportWorkspace } from '../workspace';
 import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findInLedger, getInLedgerNote } from './inLedger';
+import { getKnownNote, KnownPayments } from './knownPayments';
 
 const element = (id: string) => document.getElementById(id)!;
 const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
@@ -23,6 +26,10 @@ const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'
 export class ReviewPage implements ImportPage {
   readonly #resolver: MerchantResolver;
   #transactions: ReviewTransaction[] = [];
+  #known: KnownPayments | null = null;
+  /** Those that an earlier file brought: they stay out. */
+  #knownOnes: ReadonlySet<ReviewTransaction> = new Set();
+  /** Those that look like one in the ledger. */
   #inLedger: ReadonlySet<ReviewTransaction> = new Set();
   #list: VirtualList | null = null;
   /** The row that is being edited, as its fields say it now. */
@@ -44,6 +51,7 @@ export class ReviewPage implements ImportPage {
     onRow('save', () => this.#save());
     onRow('cancel', () => this.#cancel());
     onRow('delete', (row) => this.#delete(row));
+    onRow('add', (row) => this.#add(row));
     UiEvents.onClick('#bulkImportLeaveKnownOut', () => this.#leaveOut([...this.#inLedger]));
     // Scrolling takes a row out of the page and writes it anew.
     content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#attachFields());
@@ -69,8 +77,14 @@ export class ReviewPage implements ImportPage {
     return true;
   }
 
+  /** What would be uploaded. */
   get transactions(): readonly ReviewTransaction[] {
-    return this.#transactions;
+    return this.#transactions.filter((transaction) => !this.#knownOnes.has(transaction));
+  }
+
+  /** How many stay out because an earlier file brought them. */
+  get knownCount(): number {
+    return this.#knownOnes.size;
   }
 
   /** Brings a row that can't go to the ledger yet into view. */
@@ -85,23 +99,40 @@ export class ReviewPage implements ImportPage {
   render(): void {
     const { session } = this.workspace;
     const draft = this.#session === session ? this.#draft : null;
+    if (this.#session !== session) this.#known = new KnownPayments(session);
     this.#session = session;
     this.#transactions = getReviewTransactions(session, new MappedRows(session));
+    this.#knownOnes = new Set(this.#transactions.filter((transaction) => this.#known?.staysOut(transaction)));
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
     this.#draft = edited ? { ...draft, index: edited.index } : null;
-    const { length } = this.#transactions;
-    const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
-    for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta;
-    const note = [getOlderNote(countOlderThanOpening(this.#transactions)), getRefundNote(this.#transactions)].filter(Boolean).join(' ');
-    element('bulkImportReviewNote').textContent = note;
-    element('bulkImportReviewNote').hidden = note === '';
-    // Once uploaded, all of them are there.
-    const known = session.upload === 'uploaded' ? [] : findInLedger(this.#transactions);
-    this.#inLedger = new Set(known);
-    element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(known);
-    element('bulkImportReviewKnown').hidden = known.length === 0;
+    this.#describe(session);
     this.#draw();
+    void this.#recognise(session);
+  }
+
+  /** What earlier files brought stays out, as soon as the server has said so. */
+  async #recognise(session: ImportSession): Promise<void> {
+    if (isTourActive() || session.upload !== 'open') return;
+    const hasLearnt = await this.#known?.ask(this.workspace.service, this.#transactions);
+    if (hasLearnt && this.workspace.session === session && session.step === 'review') this.render();
+  }
+
+  #describe({ upload, otherPayments }: ImportSession): void {
+    const { transactions, knownCount } = this;
+    const out = knownCount === 1 ? ', 1 stays out' : knownCount ? `, ${knownCount} stay out` : '';
+    const { length } = transactions;
+    const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
+    for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta + out;
+    const notes = [getKnownNote([...this.#knownOnes]), getOlderNote(countOlderThanOpening(transactions)), getRefundNote(transactions)];
+    element('bulkImportReviewNote').textContent = notes.filter(Boolean).join(' ');
+    element('bulkImportReviewNote').hidden = !notes.some(Boolean);
+    // Once uploaded, all of them are there.
+    const found = upload === 'uploaded' ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
+    const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
+    this.#inLedger = new Set(alike);
+    element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
+    element('bulkImportReviewKnown').hidden = alike.length === 0;
   }
 
   #draw(): void {
@@ -109,7 +140,7 @@ export class ReviewPage implements ImportPage {
       const transaction = this.#transactions[index];
       return this.#draft?.rowIndex === transaction.rowIndex
         ? reviewEditRow(this.#draft)
-        : reviewTransactionRow(transaction, this.#inLedger.has(transaction));
+        : reviewTransactionRow(transaction, { isInLedger: this.#inLedger.has(transaction), staysOut: this.#knownOnes.has(transaction) });
     };
     const rows = { length: this.#transactions.length, markup };
     if (this.#list) this.#list.update(rows);
@@ -247,6 +278,17 @@ export class ReviewPage implements ImportPage {
     const name = known.length === 1 ? `Transaction ${known[0].index}` : `${known.length} transactions`;
     deleteItems(this.workspace, { items, name });
     this.#focusRow(1);
+  }
+
+  /** Another payment than the one that reads alike. */
+  #add(row: number): void {
+    const { session } = this.workspace;
+    const transaction = this.#find(row);
+    if (!transaction || session.upload !== 'open') return;
+    this.#known?.takeAsAnother(transaction);
+    this.workspace.render();
+    this.#focusRow(transaction.index);
+    this.workspace.say(`Transaction ${transaction.index} will be uploaded as another payment.`);
   }
 
   #delete(row: number): void {

@@ -3,8 +3,9 @@ import { UserState } from '#core/state/userState';
 import { formatDay, parseDay } from '#domain/dates';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { MappedRows } from '../rows/mappedRows';
+import { findFilePayments, type PaymentInFile } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
-import { getMerchantCategoryValue, getMerchantChoice, getMerchantValueOriginalName } from '../session/merchantChoices';
+import { getMerchantCategoryValue, getMerchantChoice } from '../session/merchantChoices';
 
 /** A payment as it will stand in the ledger. */
 export interface ReviewTransaction extends ReviewRowEdits {
@@ -18,14 +19,15 @@ export interface ReviewTransaction extends ReviewRowEdits {
   merchantHash: string;
   category: string;
   value: CsvValue | null;
-  originalMerchant: string;
+  inFile: PaymentInFile;
 }
 
 export function getReviewTransactions(session: ImportSession, rows: MappedRows): ReviewTransaction[] {
-  return rows.visible.map((row, position) => getReviewTransaction(session, rows, row, position));
+  const payments = findFilePayments(rows, session.rowCount);
+  return rows.visible.map((row, position) => ({ ...getReviewTransaction(session, rows, row, position), inFile: payments[row] }));
 }
 
-function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): ReviewTransaction {
+function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): Omit<ReviewTransaction, 'inFile'> {
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);
@@ -47,7 +49,6 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
     category: value ? getMerchantCategoryValue(session, value, current.mode) : '',
     value,
-    originalMerchant: value ? getMerchantValueOriginalName(value) : '',
   };
 }
 

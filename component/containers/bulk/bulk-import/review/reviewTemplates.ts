@@ -10,15 +10,26 @@ import { ledgerModes, type LedgerMode } from '../session/attributes';
 import { getCategoryOptionsForMode } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
-export function reviewTransactionRow(transaction: ReviewTransaction, isInLedger = false): Markup {
+interface Recognition {
+  /** The ledger has one that looks like it. */
+  isInLedger: boolean;
+  /** An earlier file brought it. */
+  staysOut: boolean;
+}
+
+export function reviewTransactionRow(transaction: ReviewTransaction, { isInLedger, staysOut }: Recognition): Markup {
   const { index, rowIndex, merchant, mode, category, date, region, card, description } = transaction;
-  return html`<div class="bulkImportReviewRow" data-import-review-row="${index}">
+  return html`<div class="bulkImportReviewRow${staysOut ? ' staysOut' : ''}" data-import-review-row="${index}">
     <span class="${isInLedger ? 'isInLedger' : ''}" title="${isInLedger ? 'Your ledger has a payment like this' : ''}">${index}</span>
     ${icon(transaction)}<span class="isMain" title="${merchant}">${merchant || 'Empty'}</span>
     ${[ledgerModes[mode].label, category, date, region, card, description].map(detail)} ${amount(transaction)}
     <span class="bulkImportRowActions">
-      ${action('edit', rowIndex, `Edit transaction ${index}`, 'icon-edit')}
-      ${action('delete', rowIndex, `Delete transaction ${index}`, 'icon-bin')}
+      ${
+        staysOut
+          ? action('add', rowIndex, `Add transaction ${index} as another payment`, 'icon-plus')
+          : html`${action('edit', rowIndex, `Edit transaction ${index}`, 'icon-edit')}
+            ${action('delete', rowIndex, `Delete transaction ${index}`, 'icon-bin')}`
+      }
     </span>
   </div>`;
 }
@@ -38,6 +49,7 @@ function icon({ merchant, merchantHash }: ReviewTransaction): Markup {
 
 const action = (kind: string, row: number, label: string, iconName: string) => {
   const mark = new Map([
+    ['add', html`data-bulk-import-review-row-add="${row}"`],
     ['edit', html`data-bulk-import-review-row-edit="${row}"`],
     ['delete', html`data-bulk-import-review-row-delete="${row}"`],
     ['save', html`data-bulk-import-review-row-save="${row}"`],

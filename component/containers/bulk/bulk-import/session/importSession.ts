@@ -95,6 +95,8 @@ export interface ImportSession {
   merchants: Map<string, MerchantChoice>;
   /** By row; what wasn't changed there goes on following the lines. */
   reviewEdits: Map<number, Partial<ReviewRowEdits>>;
+  /** Rows that read like a payment of an earlier file but are another one, with their numbers among its equals. */
+  otherPayments: Map<number, number>;
   upload: 'open' | 'uploading' | 'uploaded';
   /** The one that a save takes the place of. */
   savedMapping: { id: string; title: string } | null;
@@ -120,6 +122,7 @@ export function createImportSession(): ImportSession {
     redoStack: [],
     merchants: new Map(),
     reviewEdits: new Map(),
+    otherPayments: new Map(),
     upload: 'open',
     savedMapping: null,
     savedMappingSignature: '',

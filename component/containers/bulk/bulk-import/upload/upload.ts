@@ -1,11 +1,10 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import type { ImportedRow, ImportResult } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
+import { ledgers } from '../review/filePayments';
 import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../review/reviewRows';
-import type { LedgerMode } from '../session/attributes';
+import type { ImportSession } from '../session/importSession';
 import type { ImportWorkspace } from '../workspace';
-
-const ledgers: Record<LedgerMode, ImportedRow['ledger']> = { spending: 'Spending', income: 'Income', creditRepayment: 'CreditRepay' };
 
 const noAnswer = 'No answer came from the server. Press Upload again: what has arrived already is not added twice.';
 
@@ -15,18 +14,20 @@ const maxBytes = 5 * 1024 * 1024 - 4096;
 /** Sends all reviewed payments to the ledger in one go. */
 export async function uploadReviewTransactions(
   workspace: ImportWorkspace,
-  { transactions, show }: { transactions: readonly ReviewTransaction[]; show(transaction: ReviewTransaction): void },
+  review: { transactions: readonly ReviewTransaction[]; knownCount: number; show(transaction: ReviewTransaction): void },
 ): Promise<void> {
   const { session, service } = workspace;
+  const { transactions, knownCount, show } = review;
   if (session.upload !== 'open') return;
-  if (!transactions.length) return workspace.say('No transactions to upload.', true);
+  if (!transactions.length)
+    return workspace.say(knownCount ? 'All of these transactions came in with an earlier file.' : 'No transactions to upload.', true);
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;
     show(transaction);
     return workspace.say(`Transaction ${transaction.index}: ${problem}`, true);
   }
-  const body = { csvFileName: session.csvFileName, transactions: transactions.map(toImportedRow) };
+  const body = { csvFileName: session.csvFileName, transactions: transactions.map((transaction) => toImportedRow(session, transaction)) };
   const size = new TextEncoder().encode(JSON.stringify(body)).length;
   if (size > maxBytes) {
     const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
@@ -53,23 +54,34 @@ export async function uploadReviewTransactions(
     },
   });
   session.upload = reply.success ? 'uploaded' : 'open';
-  if (reply.success) workspace.say(describe(reply as unknown as ImportResult, isSentAgain));
+  if (reply.success) workspace.say(describe(reply as unknown as ImportResult, isSentAgain, knownCount));
   // Another file may lie there by now.
   if (workspace.session === session) workspace.refresh();
 }
 
-function toImportedRow(transaction: ReviewTransaction): ImportedRow {
-  const { index, rowIndex, pence, date, region, card, category, mode, merchant, originalMerchant, description } = transaction;
-  const amount = fromPence(pence ?? 0).toFixed(2);
-  const texts = { card, category, date, description: description.trim(), merchant: merchant.trim(), originalMerchant, region };
-  return { ...texts, amount, index, rowIndex, ledger: ledgers[mode] };
+function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTransaction): ImportedRow {
+  const { index, rowIndex, pence, date, region, card, category, mode, merchant, description, inFile } = transaction;
+  const { originalMerchant, ...bank } = inFile.equals.payment;
+  const money = { amount: fromPence(pence ?? 0).toFixed(2), card, date, ledger: ledgers[mode] };
+  const texts = { category, description: description.trim(), merchant: merchant.trim(), originalMerchant, region };
+  const changed = (['amount', 'card', 'date', 'ledger'] as const).filter((field) => bank[field] !== money[field]);
+  const before = otherPayments.get(rowIndex) ?? inFile.before;
+  return {
+    ...texts,
+    ...money,
+    index,
+    rowIndex,
+    // Nearly no row needs them, and a request holds only so much.
+    ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, bank[field]])) }),
+    ...(before > 0 && { before }),
+  };
 }
 
-function describe(result: ImportResult, isSentAgain: boolean): string {
+function describe(result: ImportResult, isSentAgain: boolean, leftOut: number): string {
   const { olderCount } = result;
   const [insertedCount, knownCount] = isSentAgain
-    ? [result.insertedCount + result.knownCount, 0]
-    : [result.insertedCount, result.knownCount];
+    ? [result.insertedCount + result.knownCount, leftOut]
+    : [result.insertedCount, result.knownCount + leftOut];
   const uploaded = insertedCount === 1 ? 'Uploaded 1 transaction.' : `Uploaded ${insertedCount} transactions.`;
   const known = knownCount === 1 ? '1 was in your ledger already.' : `${knownCount} were in your ledger already.`;
   return [uploaded, knownCount ? known : '', getOlderNote(olderCount)].filter(Boolean).join(' ');

@@ -1,0 +1,49 @@
+import type { FilePayment } from '#domain/bulkImport';
+import { formatDay } from '#domain/dates';
+import { fromPence } from '#domain/money';
+import type { MappedRows } from '../rows/mappedRows';
+import type { LedgerMode } from '../session/attributes';
+
+export const ledgers: Record<LedgerMode, FilePayment['ledger']> = {
+  spending: 'Spending',
+  income: 'Income',
+  creditRepayment: 'CreditRepay',
+};
+
+/** A payment and those that read alike to the letter. */
+export interface EqualPayments {
+  text: string;
+  payment: FilePayment;
+  count: number;
+}
+
+export interface PaymentInFile {
+  equals: EqualPayments;
+  /** How many of them the file has before this one, whether or not they are imported. */
+  before: number;
+}
+
+/** For each row, what the bank said before anybody changed it. */
+export function findFilePayments(rows: MappedRows, rowCount: number): PaymentInFile[] {
+  const byText = new Map<string, EqualPayments>();
+  return Array.from({ length: rowCount }, (_, row) => {
+    const payment = readFilePayment(rows, row);
+    const text = Object.values(payment).join('\n');
+    const equals = byText.get(text) ?? { text, payment, count: 0 };
+    byText.set(text, equals);
+    equals.count += 1;
+    return { equals, before: equals.count - 1 };
+  });
+}
+
+function readFilePayment(rows: MappedRows, row: number): FilePayment {
+  const day = rows.getDay(row);
+  const { pence } = rows.getAmount(row);
+  return {
+    originalMerchant: rows.merchantHeader?.rowValues[row] || rows.getMerchantValue(row)?.label || '',
+    date: day === null ? rows.getText('date', row) : formatDay(day),
+    amount: pence === null ? rows.getText('amount', row) : fromPence(Math.abs(pence)).toFixed(2),
+    card: rows.getText('card', row),
+    ledger: ledgers[rows.getLedgerMode(row) ?? 'spending'],
+  };
+}

@@ -1,0 +1,35 @@
+import { createHash } from 'node:crypto';
+import type { KnownPayment } from '#domain/bulkImport';
+import type { Store } from '#server/core/database';
+import { recordOf, textOf } from '#server/core/input';
+
+const PREFIX = 'csv:';
+/** More equal payments than one day can have. */
+const MOST_EQUALS = 1000;
+
+/**
+ * Names a payment by what the bank said of it, for everything else may have changed since, and by how many equal ones
+ * come before it. Its place in the file says nothing: the next file often begins with the end of the last one.
+ */
+export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, before: number): string {
+  const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
+  return PREFIX + createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40);
+}
+
+export function findKnownPayments(store: Store, userId: number, asked: unknown): { known: KnownPayment[]; entries: number[] } {
+  const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
+  const known = (Array.isArray(asked) ? asked.map(recordOf) : []).flatMap((payment, index): KnownPayment[] => {
+    const isKnown = (before: number) => isStored.get(userId, keyOfPayment(payment, before)) !== undefined;
+    const count = Math.min(Number(payment.count) || 1, MOST_EQUALS);
+    const numbers = Array.from({ length: count }, (_, number) => number).filter(isKnown);
+    if (!numbers.length) return [];
+    let next = count;
+    while (isKnown(next)) next += 1;
+    return [{ index, numbers, next }];
+  });
+  const entries = store
+    .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`)
+    .pluck()
+    .all(userId) as number[];
+  return { known, entries };
+}
