@@ -103,7 +103,7 @@ export class BankSyncService extends ContractClient {
   }
 
   getBrokerageActivity({ cursor = '', history = false } = {}) {
-    return this.ask('GET /api/snaptrade/activity', { query: { cursor: cursor || undefined, history: history || undefined } });
+    return this.send('GET /api/snaptrade/activity', { query: { cursor: cursor || undefined, history: history || undefined } });
   }
 
   getBrokerageActivityDetails(id: string) {

@@ -15,6 +15,7 @@ interface TourReads {
   getBanks: 'GET /goCardless/getBanks';
   getBankSyncStatus: 'GET /api/bank-sync/status';
   getBankSyncReview: 'GET /api/bank-sync/review';
+  getBrokerageActivity: 'GET /api/snaptrade/activity';
   getBulkImportMappings: 'GET /api/bulk-import/mappings';
   getMonthlyReportMonths: 'GET /api/financial/monthly-report/months';
   getMonthlyReport: 'GET /api/financial/monthly-report';

@@ -14,6 +14,8 @@ export function bankReads({ state }: TourSnapshot): Partial<Reads> {
       const transactions = records.filter(({ lumetoBankTransaction }) => wanted.includes(lumetoBankTransaction.importState));
       return { success: true, transactions, nextCursor: '' };
     },
+    // The household's brokerage has nothing to ask.
+    getBrokerageActivity: async () => ({ success: true, activities: [], total: 0, reviewKey: '', nextCursor: null }),
   };
 }
 

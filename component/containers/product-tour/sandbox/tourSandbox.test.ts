@@ -68,6 +68,7 @@ test('the whole workspace shows the household, and is exactly as before afterwar
   expect([TRANSACTION === FinancialState.TRANSACTION, CARDS === UserState.CARDS]).toEqual([true, true]);
   expect(UserState.CONFIG.deskAppearance).toBe('dark');
   expect(UserState.BANKS.CONNECTED.map(({ name }) => name)).toEqual(['Demo Current']);
+  expect((await service.getBrokerageActivity()).activities).toEqual([]);
 
   // What areas do to the stores meanwhile, also inside of what they hold.
   setStored('ui.budget', 'of the tour');
