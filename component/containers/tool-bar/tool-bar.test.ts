@@ -210,3 +210,23 @@ test('says why there is no monthly report, and how many notifications are unread
   EventBus.emit('Notification:HistoryChanged', { unreadCount: 3, open: false } as never);
   expect([byId('openNotifications').ariaLabel, byId('openNotifications').dataset.unread]).toEqual(['Notifications, 3 unread', 'true']);
 });
+
+test('a workspace left open goes on with the new month, unless somebody is at work in it or looks at another one', () => {
+  let minutes = 0;
+  const start = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => start + minutes * 60_000);
+  const comeBackIn = (month: number, after: number) => {
+    vi.spyOn(Calendar, 'THIS_YEAR', 'get').mockReturnValue(THIS_YEAR + 1);
+    vi.spyOn(Calendar, 'MONTH', 'get').mockReturnValue(month);
+    minutes += after;
+    document.dispatchEvent(new Event('pointermove'));
+    const { selectedMonths, selectedYears } = readToolbarFilters();
+    return [...selectedMonths, ...selectedYears, ...heard.splice(0)];
+  };
+  document.dispatchEvent(new Event('pointermove'));
+  expect(comeBackIn(1, 1)).toEqual([MONTH, THIS_YEAR]);
+  expect(comeBackIn(1, 480)).toEqual([1, THIS_YEAR + 1, 'FinancialYear:Change']);
+  select('monthSelectSpending').setValue([4]);
+  expect(comeBackIn(2, 480)).toEqual([4, THIS_YEAR + 1]);
+  expect(byId('toolbarRestFiltersControl').dataset.shown).toBe('true');
+});

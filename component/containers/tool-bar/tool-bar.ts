@@ -23,6 +23,7 @@ import {
   toggleFilterMatchMode,
 } from './filterRequests';
 import { MonthlyReportButton } from './monthlyReportButton';
+import { NewMonth } from './newMonth';
 import { NotificationsButton } from './notificationsButton';
 import { handleAppMenuToolbarAction, handleAppShortcutAction, selectLedger, showWithPanels } from './toolbarActions';
 import { ToolbarPanels } from './toolbarPanels';
@@ -53,6 +54,7 @@ export class ToolBar extends Container {
   });
   readonly #contexts = new ContextModes();
   readonly #monthlyReport = new MonthlyReportButton();
+  readonly #newMonth = new NewMonth();
   readonly #bridges: (Remover | undefined)[] = [];
 
   constructor(private readonly host: HTMLElement) {
@@ -95,6 +97,7 @@ export class ToolBar extends Container {
 
   override onDestroy(): void {
     this.notifications.onDestroy();
+    this.#newMonth.onDestroy();
     for (const detach of this.#bridges.splice(0)) detach?.();
   }
 
@@ -114,6 +117,7 @@ export class ToolBar extends Container {
 
     this.#panels.attachListeners();
     this.#presets.attachListeners();
+    this.#newMonth.attachListeners();
     UiEvents.onClick('#toolbarFilterMatchMode', toggleFilterMatchMode);
     UiEvents.onClick('#clearToolbarFilters', clearCategoryFilters);
     UiEvents.onClick('#restFilterOptions', restFilterOptions);

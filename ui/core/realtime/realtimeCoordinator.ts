@@ -87,6 +87,7 @@ export class RealtimeCoordinator extends PollingTask {
   constructor() {
     super('RealtimeCoordinator');
     this.retryFailedStart();
+    document.addEventListener('visibilitychange', this.followDay);
   }
 
   /** What could not be read at the start is asked for until it arrives. */
@@ -106,11 +107,12 @@ export class RealtimeCoordinator extends PollingTask {
   }
 
   /** No news tell of midnight. */
-  private followDay(): void {
+  private readonly followDay = (): void => {
+    if (document.visibilityState === 'hidden') return;
     const today = dayOf(new Date());
     if (today !== this.shownDay) this.refreshLater(dailyResources, 'server', 0);
     this.shownDay = today;
-  }
+  };
 
   private hasUnsyncedNotifications(): boolean {
     const history = EventBus.get('Notification:HistoryChanged') as { syncError?: string } | undefined;
@@ -128,6 +130,7 @@ export class RealtimeCoordinator extends PollingTask {
     this.eventSource?.close();
     this.eventSource = null;
     this.eventStreamConnected = false;
+    document.removeEventListener('visibilitychange', this.followDay);
     for (const unsubscribe of this.unsubscribers) unsubscribe();
   }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
@@ -194,6 +194,16 @@ test('a loan that was made without an answer leaves the form once it shows up', 
   loans = [...loans, { ...car, id: 9, name: 'Solar', amount: 7200.5 }];
   await follow();
   expect(byId<HTMLInputElement>('newLoanName').value).toBe('');
+});
+
+test('the date of a form that nobody has touched is today’s on the next day too', async () => {
+  const dates = ['newLoanStartDate', 'refinanceDate'].map((id) => byId<HTMLElementTagNameMap['custom-date']>(id));
+  dates[1].value = '05/06/2031';
+  vi.setSystemTime(new Date(2031, 0, 2));
+  await follow();
+  vi.useRealTimers();
+  expect(dates.map(({ value }) => value)).toEqual(['02/01/2031', '05/06/2031']);
+  await follow();
 });
 
 test('a refused refinance has its own words, and a lost answer never those', async () => {

@@ -22,9 +22,19 @@ export function readDate(id: string): string {
   return field?.isValidDateInput() ? field.value : '';
 }
 
+const setDays = new Map<string, string>();
+
 export function setToday(id: string): void {
   const field = document.getElementById(id) as CustomDate | null;
-  if (field) field.value = formatDay(dayOf(new Date()));
+  if (!field) return;
+  field.value = formatDay(dayOf(new Date()));
+  setDays.set(id, field.value);
+}
+
+/** On another day a date that nobody has changed is today's again. */
+export function followToday(id: string): void {
+  const field = document.getElementById(id) as CustomDate | null;
+  if (field && field.value === setDays.get(id) && field.value !== formatDay(dayOf(new Date()))) setToday(id);
 }
 
 /** Rings what is wrong and puts the focus on the first of it; answers whether anything is. */
