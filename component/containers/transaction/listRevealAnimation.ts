@@ -1,5 +1,6 @@
 import { FadeEngine } from '#core/motion/fadeEngine';
 import { reducedMotion } from '#core/motion/motion';
+import { rowsInView } from './rowsInView';
 
 /** One load of a list. Its loader hands it back at every step. */
 export interface RevealContext {
@@ -26,8 +27,6 @@ const exitDuration = 160;
 const entryDuration = 220;
 const entryStagger = 45;
 const entryOffset = 'translateY(12px)';
-const openGroup = '.transactionGroupRow[open]';
-const groupParts = ':scope > .transactionGroupSummary, :scope > .transactionGroupRows > .transactionGroupRowsInner > .rowContainer';
 
 /** The query, whatever the order of its fields and choices. */
 function signatureOf(value: unknown): string {
@@ -163,11 +162,7 @@ export class ListRevealAnimation {
 
   #visibleRows(): HTMLElement[] {
     const [content, viewport] = [this.#content, this.#viewport];
-    if (!content || !viewport) return [];
-    const top = viewport.getBoundingClientRect().top + viewport.clientTop;
-    const bounds = { top, bottom: top + viewport.clientHeight };
-    const visible = rowsWithin(content.querySelectorAll<HTMLElement>(this.#rowSelector), bounds);
-    return visible.flatMap((row) => (row.matches(openGroup) ? rowsWithin(row.querySelectorAll<HTMLElement>(groupParts), bounds) : [row]));
+    return content && viewport ? rowsInView(content.querySelectorAll(this.#rowSelector), viewport) : [];
   }
 
   #show(context: RevealContext, animate: boolean): void {
@@ -251,15 +246,4 @@ export class ListRevealAnimation {
     if (this.#isReleased) this.#showContent();
     else if (waiting) this.#waiting = { ...waiting, animate: false };
   };
-}
-
-function rowsWithin(rows: Iterable<HTMLElement>, { top, bottom }: { top: number; bottom: number }): HTMLElement[] {
-  const within: HTMLElement[] = [];
-  for (const row of rows) {
-    const box = row.getBoundingClientRect();
-    if (box.width === 0 || box.height === 0 || box.bottom <= top) continue;
-    if (box.top >= bottom) break;
-    within.push(row);
-  }
-  return within;
 }

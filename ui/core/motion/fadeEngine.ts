@@ -1,5 +1,6 @@
-import { isWarm, warmFadeEngine } from './fadeWarmUp';
-import { nextFrame, reducedMotion } from './motion';
+import { fadeIn, fadeOut, setDisplay, supersede } from './fades';
+import { warmFadeEngine } from './fadeWarmUp';
+import { reducedMotion } from './motion';
 
 export { warmFadeEngine };
 
@@ -14,178 +15,7 @@ interface BooleanFadeTarget extends FadeTarget {
   fadeOut(duration: number, delay?: number): unknown;
 }
 
-interface FadeState {
-  /** Grows with every request; a step that waited goes on only if its number is still the newest. */
-  generation: number;
-  delayTimer?: number;
-  animation?: Animation;
-  /** The engine moved the element and has to put it back. */
-  moved: boolean;
-  fadedOut: boolean;
-}
-
-const inPlace = 'translate3d(0, 0, 0)';
-const low = 'translate3d(0, 6px, 0)';
-
-const states = new WeakMap<Element, FadeState>();
-
-function stateOf(el: Element): FadeState {
-  let state = states.get(el);
-  if (!state) states.set(el, (state = { generation: 0, moved: false, fadedOut: false }));
-  return state;
-}
-
 const milliseconds = (value: number) => Math.max(0, Number(value) || 0);
-
-function move(el: HTMLElement, state: FadeState, transform: string): void {
-  el.style.transform = transform;
-  state.moved = true;
-}
-
-function putBack(el: HTMLElement, state: FadeState): void {
-  if (state.moved) el.style.transform = '';
-  state.moved = false;
-}
-
-/** Drops every earlier request. True when a running fade was cut short where it stood. */
-function supersede(el: HTMLElement, state: FadeState, keepPlace: boolean): boolean {
-  state.generation++;
-  window.clearTimeout(state.delayTimer);
-  const { animation } = state;
-  if (!animation) return false;
-  if (keepPlace) {
-    const { opacity, transform } = getComputedStyle(el);
-    el.style.opacity = opacity;
-    if (state.moved) el.style.transform = transform;
-  }
-  animation.cancel();
-  state.animation = undefined;
-  return keepPlace;
-}
-
-interface Request {
-  el: HTMLElement;
-  state: FadeState;
-  isCurrent: () => boolean;
-  /** Took over from a fade under way: goes on from there, without a jump. */
-  tookOver: boolean;
-}
-
-function request(el: HTMLElement, delay: number, run: (request: Request) => void): void {
-  const state = stateOf(el);
-  const tookOver = supersede(el, state, delay === 0);
-  const { generation } = state;
-  const start = () => run({ el, state, tookOver, isCurrent: () => state.generation === generation });
-  if (delay > 0) state.delayTimer = window.setTimeout(start, delay);
-  else start();
-}
-
-function track({ el, state }: Request, keyframes: Keyframe[], duration: number, easing: string, finish: () => void): void {
-  const animation = el.animate(keyframes, { duration, easing, fill: 'both' });
-  state.animation = animation;
-  animation.onfinish = () => {
-    if (state.animation !== animation) return;
-    state.animation = undefined;
-    finish();
-    // The inline style now says the same; a held end state would overrule later changes.
-    animation.cancel();
-  };
-}
-
-function startFadeIn(
-  fade: Request,
-  { duration, display, slide, onStart }: { duration: number; display: string; slide: boolean; onStart: () => void },
-): void {
-  const { el, state, isCurrent, tookOver } = fade;
-  const finish = () => {
-    el.style.opacity = '1';
-    putBack(el, state);
-    el.style.willChange = '';
-  };
-
-  state.fadedOut = false;
-  el.style.display = display;
-  el.style.transition = '';
-  if (!tookOver) {
-    el.style.opacity = '0';
-    if (slide) move(el, state, low);
-    else putBack(el, state);
-  }
-  el.style.willChange = slide ? 'opacity, transform' : 'opacity';
-  if (duration === 0) {
-    onStart();
-    finish();
-    return;
-  }
-
-  void (async () => {
-    if (!isWarm()) await warmFadeEngine();
-    await nextFrame();
-    if (isCurrent()) await nextFrame();
-    if (!isCurrent()) return;
-    onStart();
-    if (!isCurrent()) return;
-    const { opacity, transform } = el.style;
-    el.style.opacity = '1';
-    if (state.moved) el.style.transform = inPlace;
-    const moving = state.moved;
-    track(
-      fade,
-      [
-        { opacity, ...(moving && { transform }) },
-        { opacity: 1, ...(moving && { transform: inPlace }) },
-      ],
-      duration,
-      'ease-out',
-      finish,
-    );
-  })();
-}
-
-function startFadeOut(fade: Request, { duration, slide }: { duration: number; slide: boolean }): void {
-  const { el, state, isCurrent } = fade;
-  const finish = () => {
-    el.style.opacity = '0';
-    el.style.display = 'none';
-    putBack(el, state);
-    el.style.willChange = '';
-    state.fadedOut = true;
-  };
-
-  el.style.transition = '';
-  el.style.willChange = slide ? 'opacity, transform' : 'opacity';
-  if (duration === 0) {
-    finish();
-    return;
-  }
-
-  void (async () => {
-    if (!isWarm()) await warmFadeEngine();
-    if (!isCurrent()) return;
-    const { opacity, transform } = getComputedStyle(el);
-    el.style.opacity = '0';
-    if (slide) move(el, state, low);
-    track(
-      fade,
-      [
-        { opacity: opacity || 1, ...(slide && { transform: transform === 'none' ? inPlace : transform }) },
-        { opacity: 0, ...(slide && { transform: low }) },
-      ],
-      duration,
-      'ease-in',
-      finish,
-    );
-  })();
-}
-
-function setDisplay(el: HTMLElement, display: string): void {
-  el.style.display = display;
-  const state = states.get(el);
-  if (display === 'none' || !state?.fadedOut) return;
-  // What a finished fade left transparent would otherwise be shown, yet not be seen.
-  el.style.opacity = '';
-  state.fadedOut = false;
-}
 
 function afterDelay(delay: number, run: () => void): void {
   if (delay > 0) window.setTimeout(run, delay);
@@ -222,13 +52,13 @@ export const FadeEngine = {
       slide: slide && !reducedMotion.matches,
       onStart: () => onStart?.(target),
     };
-    if (target.el) request(target.el, milliseconds(delay), (fade) => startFadeIn(fade, options));
+    if (target.el) fadeIn(target.el, milliseconds(delay), options);
     return target;
   },
 
   fadeOut<T extends FadeTarget>(target: T, duration: number, delay = 0, slide = true): T {
     const options = { duration: milliseconds(duration), slide: slide && !reducedMotion.matches };
-    if (target.el) request(target.el, milliseconds(delay), (fade) => startFadeOut(fade, options));
+    if (target.el) fadeOut(target.el, milliseconds(delay), options);
     return target;
   },
 
@@ -298,7 +128,7 @@ export const FadeEngine = {
   clearAnimations<T extends FadeTarget>(target: T): T {
     const { el } = target;
     if (!el) return target;
-    supersede(el, stateOf(el), false);
+    supersede(el, false);
     el.style.willChange = '';
     for (const animation of el.getAnimations()) animation.cancel();
     return target;

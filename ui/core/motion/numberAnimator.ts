@@ -1,4 +1,5 @@
 import { UiElement } from '../elements/element';
+import { easingOf, type Easing } from './easing';
 import { FadeEngine } from './fadeEngine';
 import { reducedMotion } from './motion';
 import {
@@ -9,8 +10,6 @@ import {
   type NumberFormatter,
   type NumberParser,
 } from './numberText';
-
-type Easing = 'easeOutCubic' | 'easeInOutCubic' | 'linear' | ((progress: number) => number);
 
 export interface NumberAnimationOptions {
   /** Milliseconds. */
@@ -67,21 +66,7 @@ interface AnimatorKind {
   begin: (change: NumberChange) => NumberRun | null;
 }
 
-const easings = {
-  linear: (p: number) => p,
-  easeOutCubic: (p: number) => 1 - (1 - p) ** 3,
-  easeInOutCubic: (p: number) => (p < 0.5 ? 4 * p ** 3 : 1 - (2 - 2 * p) ** 3 / 2),
-};
-
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
-
-function easingOf(easing: Easing = 'easeOutCubic'): (progress: number) => number {
-  if (typeof easing !== 'function') return easings[easing] ?? easings.easeOutCubic;
-  return (progress) => {
-    const eased = Number(easing(progress));
-    return Number.isFinite(eased) ? clamp(eased, 1) : progress;
-  };
-}
 
 function formatWishes({ decimals, grouped, prefix, suffix, showPositiveSign, formatter }: NumberAnimationOptions): Partial<NumberFormat> {
   const digits = decimals === undefined ? undefined : Math.floor(clamp(Number.isFinite(decimals) ? decimals : 0, 8));
@@ -98,19 +83,6 @@ function elementsOf(targets: NumberTargets): HTMLElement[] {
   if (typeof targets === 'string') return Array.from(document.querySelectorAll<HTMLElement>(targets));
   const list = targets && Symbol.iterator in targets ? Array.from(targets as Iterable<Single>) : [targets as Single];
   return list.map(elementOf).filter((el) => el !== null);
-}
-
-/** Calls `step` with the share of the time that has passed, frame after frame, then `finish`; gives a function that ends it. */
-export function overTime(duration: number, step: (progress: number) => void, finish: () => void): () => void {
-  const start = performance.now();
-  const run = (time: number) => {
-    const progress = Math.min(1, Math.max(0, time - start) / duration);
-    if (progress === 1) return finish();
-    step(progress);
-    frame = requestAnimationFrame(run);
-  };
-  let frame = requestAnimationFrame(run);
-  return () => cancelAnimationFrame(frame);
 }
 
 /**

@@ -1,5 +1,6 @@
 import { DigitRollLayout } from './digitRollLayout';
-import { NumberAnimator, overTime, type NumberChange, type NumberRun } from './numberAnimator';
+import { overTime } from './easing';
+import { NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
 import { formatNumberText } from './numberText';
 
 function roll({ el, start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun | null {

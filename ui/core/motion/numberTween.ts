@@ -1,4 +1,5 @@
-import { NumberAnimator, overTime, type NumberChange, type NumberRun } from './numberAnimator';
+import { overTime } from './easing';
+import { NumberAnimator, type NumberChange, type NumberRun } from './numberAnimator';
 import { formatNumberText } from './numberText';
 
 function count({ start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun {

@@ -2,12 +2,9 @@ import { dayOf } from '#domain/dates';
 import { isRecord } from '#domain/json';
 import type { ResourceName, ResourceVersions } from '#domain/resources';
 import type { FinancialSummary } from '#domain/summary';
-import { settings } from '#settings';
 import { PollingTask } from '../containers/container';
 import { EventBus } from '../eventBus';
-import { bindBridge } from '../hostBridge';
 import { ApiClient } from '../service/apiClient';
-import { addressOf } from '../service/address';
 import { LumetoService } from '../service/lumetoService';
 import { dailyResources } from '../service/serviceCache';
 import { isTourActive } from '../service/tourGate';
@@ -15,6 +12,7 @@ import { FinancialState } from '../state/financialState';
 import { storedResources } from '../state/resources';
 import { getAppliedVersion, isUnread, noteOwnChange } from '../state/storeVersions';
 import { UserState } from '../state/userState';
+import { openEventStream } from './eventStream';
 import {
   areFiguresCurrent,
   getSafeVersion,
@@ -134,32 +132,12 @@ export class RealtimeCoordinator extends PollingTask {
     for (const unsubscribe of this.unsubscribers) unsubscribe();
   }
 
-  /** Once held, a stream reconnects by itself. */
   private openEventStream(): void {
-    if (this.eventSource) return;
-    const url = addressOf('GET /api/events');
-    const openBridged = bindBridge('network', 'openLumetoEventStream');
-    const { protocol, host } = new URL(url);
-    if (openBridged && protocol === 'https:' && host === settings.apiHost) {
-      this.eventSource = openBridged(
-        url,
-        ({ event, data }) => this.handleStreamEvent(event, data),
-        ({ state, statusCode }) => {
-          this.followConnection(state === 'open');
-          if (statusCode === 401) void this.leaveEndedSession();
-        },
-      );
-      return;
-    }
-    if (!('EventSource' in window)) return;
-
-    const stream = new EventSource(url, { withCredentials: true });
-    stream.onopen = () => this.followConnection(true);
-    stream.onerror = () => this.followConnection(false);
-    for (const name of ['resources-snapshot', 'resources-changed']) {
-      stream.addEventListener(name, (event) => this.handleStreamEvent(name, (event as MessageEvent).data));
-    }
-    this.eventSource = stream;
+    this.eventSource ??= openEventStream({
+      onEvent: (name, data) => this.handleStreamEvent(name, data),
+      onConnection: (isOpen) => this.followConnection(isOpen),
+      onSessionEnded: () => void this.leaveEndedSession(),
+    });
   }
 
   /** The server's snapshot tells what was missed here, but not what it has missed itself. */

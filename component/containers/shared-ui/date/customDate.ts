@@ -1,9 +1,9 @@
 import type { Day } from '#domain/dates';
 import { accessibleName, controlSheet, createSheet } from '../control/control';
 import { DialogPanel } from '../floating/dialogPanel';
-import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
 import { Calendar } from './calendar';
+import { placeCalendar } from './calendarPlacement';
 import { CustomDateModel } from './customDateModel';
 import dateStyles from './date.css?inline';
 import { DateControls } from './dateControls';
@@ -22,11 +22,6 @@ export interface CustomDateEventDetail {
 }
 
 const panelFadeMs = 100;
-const panelGap = 10;
-const panelMinWidth = 284;
-const panelMaxWidth = 354;
-const panelMinHeight = 120;
-const panelMaxHeight = 354;
 
 const sheet = createSheet(dateStyles);
 const layer = new SharedLayer({ className: 'uiDateLayer', attribute: 'data-shared-date-root', sheet });
@@ -273,26 +268,6 @@ export class CustomDate extends HTMLElement {
     };
     this.dispatchEvent(new CustomEvent(name, { bubbles: true, composed: true, detail }));
   }
-}
-
-function placeCalendar(panel: HTMLElement, anchor: DOMRect, viewport: Size): void {
-  const width = Math.min(Math.max(panelMinWidth, Math.min(anchor.width, panelMaxWidth)), usableWidth(viewport));
-  const { left, top, height } = placePanel({
-    anchor,
-    viewport,
-    size: { width, height: Math.min(panelMaxHeight, Math.round(width)) },
-    gap: panelGap,
-    minHeight: panelMinHeight,
-    maxHeight: panelMaxHeight,
-    alignment: anchor.width > width ? 'right' : 'center',
-  });
-  Object.assign(panel.style, {
-    position: 'fixed',
-    inset: `${top}px auto auto ${left}px`,
-    width: `${Math.round(width)}px`,
-    height: `${height}px`,
-    zIndex: '10000',
-  });
 }
 
 customElements.define('custom-date', CustomDate);
