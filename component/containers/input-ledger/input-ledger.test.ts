@@ -189,6 +189,15 @@ test('what is missing is marked, what can’t be read gets a word, and nothing i
   expect([sent, list()]).toEqual([[], []]);
 });
 
+test('a date that can’t be read is never taken for today', async () => {
+  await fillSpending();
+  await type('spentDateInput', '1/1/26');
+  field('inputAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  expect([field('spentDateInput').shadowRoot!.querySelector('input')!.value, field('spentDateInput').value, sent]).toEqual(['1/1/26', '', []]);
+  await type('spentDateInput', today());
+});
+
 test('another kind of entry asks for its own category, and the same kind keeps it', async () => {
   await fillSpending();
   EventBus.emit('Shortcut:ToggleTransInputs', 'income');

@@ -16,9 +16,10 @@ export const SpentDateInput = {
     for (const type of ['input', 'change']) UiElement.onEvent(id, type, 'chosenDate', () => (isChosen = control()?.value !== today()));
   },
 
+  /** A text that is no date yet stays: in its place, today's would be taken for what was typed. */
   followToday(): void {
     const date = control();
-    if (date && !isChosen && date.value !== today()) date.value = today();
+    if (date?.isValidDateInput() && !isChosen && date.value !== today()) date.value = today();
   },
 
   /** "DD/MM/YYYY", or empty for a text that is no date. */
