@@ -1,4 +1,4 @@
-import { canonicalRegion, regionLabel } from '#core/ledger/merchantIcons';
+import { canonicalRegion, findMerchantIconEntry, regionLabel } from '#core/ledger/merchantIcons';
 import { merchantKeys, type FoundMerchant } from '#domain/merchants';
 import { findUserMerchants, type MerchantSuggestion } from './ownMerchants';
 
@@ -44,8 +44,18 @@ class KnownNames {
   }
 }
 
+/** Whoever has paid this merchant before, wherever they filed it, means the same category and card again. */
 function toSuggestion({ name, image_hash, category, region }: FoundMerchant, groupLabel = ''): MerchantSuggestion {
-  return { name, hash: image_hash, category: category ?? '', card: '', region, regionLabel: regionLabel(region), groupLabel };
+  const known = findMerchantIconEntry(name);
+  return {
+    name,
+    hash: image_hash,
+    category: known?.category || (category ?? ''),
+    card: known?.card ?? '',
+    region,
+    regionLabel: regionLabel(region),
+    groupLabel,
+  };
 }
 
 /** The user's own names, categories and cards stand above the server's, whose icons are the better ones. */
