@@ -194,7 +194,11 @@ test('a date that can’t be read is never taken for today', async () => {
   await type('spentDateInput', '1/1/26');
   field('inputAmount').focus();
   await userEvent.keyboard('{Enter}');
-  expect([field('spentDateInput').shadowRoot!.querySelector('input')!.value, field('spentDateInput').value, sent]).toEqual(['1/1/26', '', []]);
+  expect([field('spentDateInput').shadowRoot!.querySelector('input')!.value, field('spentDateInput').value, sent]).toEqual([
+    '1/1/26',
+    '',
+    [],
+  ]);
   await type('spentDateInput', today());
 });
 

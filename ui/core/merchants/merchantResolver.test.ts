@@ -42,6 +42,8 @@ const highlighted = () => document.querySelector('.merchantSuggestedActive')?.te
 const whenOffered = (...names: string[]) => vi.waitFor(() => expect(offered()).toEqual(names));
 
 test('the region’s merchants come first, then what only the user knows, then other regions', () => {
+  // Filed at home, though it is a merchant of another country.
+  UserState.MERCHANT_ICONS = { telekom: { name: 'Telekom', category: 'Bills', card: 'Amex', region: uk } };
   const rows = groupSuggestions(
     'te',
     [found('Tesco'), found('Ted Baker'), found('TESCO', 'Ireland'), found('Telekom', 'Germany'), found('Temu', '')],
@@ -52,7 +54,7 @@ test('the region’s merchants come first, then what only the user knows, then o
     ['Tesco', '', 'Groceries', 'Monzo'],
     ['Ted Baker', '', 'Shopping', ''],
     ['Terry’s', 'Your History', 'Gifts', 'Monzo'],
-    ['Telekom', 'Germany', 'Shopping', ''],
+    ['Telekom', 'Germany', 'Bills', 'Amex'],
   ]);
   expect(rows[0].hash).toBe(hash);
 });
@@ -113,6 +115,45 @@ test('a late answer changes nothing that somebody has highlighted, chosen or lef
   await userEvent.keyboard('{Tab}');
   await answerAll();
   expect(offered()).toEqual([]);
+});
+
+test('Enter pressed before the list is there waits for it, so that nobody adds by chance what they meant to choose', async () => {
+  const asked: string[] = [];
+  const answers: (() => void)[] = [];
+  answerRequests(async (_path, { body }) => {
+    const { q } = JSON.parse(String(body)) as { q: string };
+    asked.push(q);
+    await new Promise<void>((resolve) => answers.push(resolve));
+    return { body: { success: true, ...(q === 'ted' && { 0: found('Ted Baker') }) } };
+  });
+  const answer = () => answers.splice(0).forEach((each) => each());
+  const finish = vi.fn();
+  const form = document.body.appendChild(document.createElement('div'));
+  form.append(input);
+  form.addEventListener('keydown', ({ key, defaultPrevented }) => key === 'Enter' && !defaultPrevented && finish());
+  attach();
+  const enter = async (text: string) => {
+    await userEvent.fill(input, text);
+    await userEvent.keyboard('{Enter}');
+    await vi.waitFor(() => expect(asked.at(-1)).toBe(text));
+  };
+
+  await enter('ted');
+  expect([input.value, picked, finish.mock.calls.length]).toEqual(['ted', [], 0]);
+  answer();
+  await vi.waitFor(() => expect(input.value).toBe('Ted Baker'));
+  expect(finish).not.toHaveBeenCalled();
+
+  await enter('unheard of');
+  answer();
+  await vi.waitFor(() => expect(finish).toHaveBeenCalledOnce());
+
+  await enter('not yet');
+  await userEvent.keyboard('{Enter}');
+  expect(finish, 'pressed once more').toHaveBeenCalledTimes(2);
+  answer();
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(finish).toHaveBeenCalledTimes(2);
 });
 
 test('without an answer, and with icons switched off, the user’s own merchants are offered', async () => {

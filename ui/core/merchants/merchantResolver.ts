@@ -26,6 +26,9 @@ interface Lookup {
   timer?: number;
   /** Only the newest answer counts. */
   generation: number;
+  isPending?: boolean;
+  /** Enter was pressed before its list was there. */
+  isAwaited?: boolean;
 }
 
 const usualDelay = 180;
@@ -45,6 +48,7 @@ export class MerchantResolver {
       if ((event as unknown as CustomEvent<{ isPicked?: boolean }>).detail?.isPicked) return;
       this.#schedule(input, options);
     });
+    UiElement.onEvent(input, 'keydown', 'merchantLookup', (event) => this.#awaitList(event, input), { key: 'Enter', capture: true });
   }
 
   /** Drops what is still being looked up for a field, and closes its list. */
@@ -78,6 +82,7 @@ export class MerchantResolver {
     const typed = input.value.trim();
     if (typed === '' || input.disabled) return SuggestionDropdown.close(input);
     const lookup = this.#lookups.get(input)!;
+    lookup.isPending = true;
     lookup.timer = window.setTimeout(() => void this.#lookUp(input, typed, lookup, options), options.delay ?? usualDelay);
   }
 
@@ -87,13 +92,31 @@ export class MerchantResolver {
     const region = resolveRegion?.() || UserState.REGION || '';
     const suggestions = await lookUpMerchants(this.lumetoService, typed, { ...scope, region });
     if (generation !== lookup.generation) return;
+    const { isAwaited } = lookup;
+    Object.assign(lookup, { isPending: false, isAwaited: false });
     SuggestionDropdown.render(input, suggestions, { onSelect, minWidth: suggestionMinWidth, onSettle: () => this.#settle(input) });
+    if (isAwaited && document.activeElement === input)
+      input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  }
+
+  /**
+   * Enter does the same for fast typists as for slow ones: it chooses a merchant if there are any to choose from, and only
+   * otherwise finishes what the field is part of. Whoever presses it again doesn't want to wait.
+   */
+  #awaitList(event: KeyboardEvent, input: HTMLInputElement): void {
+    const lookup = this.#lookups.get(input);
+    if (!lookup?.isPending || event.isComposing || SuggestionDropdown.hasChoice(input)) return;
+    if (!event.repeat && lookup.isAwaited) return this.clearLookup(input);
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    SuggestionDropdown.close(input);
+    lookup.isAwaited = true;
   }
 
   #settle(input: HTMLInputElement): void {
     const lookup = this.#lookups.get(input) ?? { generation: 0 };
     this.#lookups.set(input, lookup);
     window.clearTimeout(lookup.timer);
-    lookup.generation += 1;
+    Object.assign(lookup, { generation: lookup.generation + 1, isPending: false, isAwaited: false });
   }
 }

@@ -59,6 +59,11 @@ export const SuggestionDropdown = {
     highlight(0);
   },
 
+  /** Whether Enter would choose one of the merchants that are listed under the field. */
+  hasChoice(input: HTMLElement): boolean {
+    return open?.input === input && !isOvertaken(open);
+  },
+
   /** Without an input: whichever is open. */
   close(input?: HTMLElement): void {
     if (!open || (input && open.input !== input)) return;
