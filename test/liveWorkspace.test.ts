@@ -35,6 +35,15 @@ test('a change made elsewhere appears by itself, and nothing is fetched but what
   expect(touched).toEqual(['cache.bootstrap.cards']);
 });
 
+test('what closes the notifications doesn’t lie over what closes the window, which a second click would hit', async () => {
+  const { page } = application;
+  await page.click('#openNotifications');
+  const { x, y, width, height } = (await page.locator('#closeNotificationHistory').boundingBox())!;
+  await page.click('#closeNotificationHistory');
+  const below = ([left, top]: number[]) => document.elementFromPoint(left!, top!)?.closest('#windowsIcons')?.id;
+  expect(await page.evaluate(below, [x + width / 2, y + height / 2])).toBeUndefined();
+});
+
 test('a region chosen elsewhere changes the currency of every amount', async () => {
   // Prices of the holdings keep their exchange's currency.
   const panels = application.page.locator('financial-overview-container, transaction-container, transaction-graphs-container');

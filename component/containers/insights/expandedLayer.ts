@@ -28,6 +28,13 @@ export function unmountExpanded(popup: HTMLElement, next: HTMLElement): void {
   followContent();
 }
 
+/** Whoever left a workspace is where it was opened, also where the page scrolls. */
+export function returnToPanel(opener: string): void {
+  const button = document.getElementById(opener);
+  button?.focus({ preventScroll: true });
+  button?.closest('insights-container')?.scrollIntoView({ block: 'nearest' });
+}
+
 /** Escape leaves an open workspace, once nothing else wants the key; what is being typed stays. */
 export function leaveAtEscape(popup: HTMLElement, leave: () => void): void {
   const follow = ({ defaultPrevented, target }: KeyboardEvent) => {

@@ -1,5 +1,5 @@
 import { reducedMotion } from '#core/motion/motion';
-import { mountExpanded, unmountExpanded } from '../expandedLayer';
+import { mountExpanded, returnToPanel, unmountExpanded } from '../expandedLayer';
 
 export interface ExpansionOptions {
   animate?: boolean;
@@ -51,7 +51,7 @@ export class LoanWorkspace {
     this.#leave(popup);
     exit?.cancel();
     this.content.draw(false);
-    document.getElementById('expandLoanContainerIcon')?.focus({ preventScroll: true });
+    returnToPanel('expandLoanContainerIcon');
   }
 
   destroy(): void {

@@ -70,6 +70,14 @@ test('shows for the keyboard too, and until the focus leaves', async () => {
   expect(shown()).toEqual([]);
 });
 
+test('doesn’t show where the focus went by itself after a click', async () => {
+  const [button, opener] = await show('<button id="button">Close</button><button id="opener" data-tooltip="Open">Open</button>');
+  button!.addEventListener('click', () => opener!.focus());
+  await userEvent.click(button!);
+  expect(document.activeElement).toBe(opener);
+  expect(shown()).toEqual([]);
+});
+
 test('follows its target’s texts while it shows', async () => {
   const [sync] = await show('<button id="sync" data-tooltip-title="Next sync in 2 min" aria-describedby="note">Sync</button>');
   await userEvent.hover(sync!);

@@ -209,6 +209,10 @@ function listen(tooltips: Tooltip): void {
     const [target] = targetsAround(event);
     if (target && target !== activeTarget) tooltips.show(target);
   };
+  // Where the focus goes by itself after a click, as when a panel closes, nobody asks what is there.
+  const showAtKeyboard = (event: FocusEvent) => {
+    if (isElement(event.target) && event.target.matches(':focus-visible')) showNearest(event);
+  };
   const leaveWithPointer = (event: MouseEvent) => {
     const next = event.relatedTarget as Node | null;
     for (const target of targetsAround(event)) {
@@ -229,7 +233,7 @@ function listen(tooltips: Tooltip): void {
     });
   };
   document.addEventListener('mouseover', showNearest, { capture: true, passive: true });
-  document.addEventListener('focusin', showNearest, { capture: true });
+  document.addEventListener('focusin', showAtKeyboard, { capture: true });
   document.addEventListener('mouseout', leaveWithPointer, { capture: true, passive: true });
   document.addEventListener('focusout', leaveWithFocus, { capture: true });
   document.addEventListener('click', (event) => targetsAround(event).forEach((target) => tooltips.suppress(target)), { capture: true });

@@ -50,7 +50,7 @@ export function gaussianInsights(datasets: readonly unknown[], summary: Partial<
 function metricsOf(summary: Partial<Summary>, trend: string, isGrouped: boolean): GaussianMetric[] {
   const { observationCount = 0, averageDailySpend, mostStable, mostVolatile, highestOutlier } = summary;
   return [
-    { label: 'Typical day', value: amountText(averageDailySpend), meta: `${observationCount} active days`, tone: 'neutral' },
+    { label: 'Typical day', value: amountText(averageDailySpend), meta: counted(observationCount, 'active day'), tone: 'neutral' },
     {
       label: 'Most stable',
       value: periodText(mostStable, isGrouped),

@@ -1,6 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import { reducedMotion } from '#core/motion/motion';
-import { mountExpanded, unmountExpanded } from '../../expandedLayer';
+import { mountExpanded, returnToPanel, unmountExpanded } from '../../expandedLayer';
 
 export interface ExpansionOptions {
   animate?: boolean;
@@ -57,7 +57,7 @@ export class BudgetWorkspace {
     if (transition !== this.#transition) return;
     this.#leave(popup);
     exit?.cancel();
-    document.getElementById('expandBudgetsIcon')?.focus({ preventScroll: true });
+    returnToPanel('expandBudgetsIcon');
   }
 
   syncToolbarContext(): void {
