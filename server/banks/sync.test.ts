@@ -43,6 +43,7 @@ function openAccount() {
     link,
     records: () => readRecords(context.store, userId, accountId),
     status: () => readBankAccounts(context.store, userId)[0],
+    turnClock: (days: number) => (time += days * 24 * HOUR),
     async sync(says: BankTransaction[] = bank.says) {
       bank.says = says;
       time += 7 * HOUR;
@@ -153,5 +154,14 @@ test('an account that could not be read says so and is tried again when the bank
   bank.fails = new BankReadError('ended', 'No consent');
   for (let round = 0; round < 5; round += 1) await sync();
   expect([...new Set(lost)]).toEqual(['connection-1']);
+  expect(records()).toHaveLength(1);
+});
+
+test('an account is read again soon after the clock was put right', async () => {
+  const { sync, turnClock, records } = openAccount();
+  turnClock(400);
+  await sync();
+  turnClock(-400);
+  await sync([payment('1', 20, 'Tea')]);
   expect(records()).toHaveLength(1);
 });

@@ -8,6 +8,8 @@ import { keepRecords, type StoredImportState } from './records';
 const HOUR_MS = 3_600_000;
 const SYNC_EVERY_MS = 6 * HOUR_MS;
 const RETRY_AFTER_MS = HOUR_MS;
+/** No bank asks for more: a later time was set while the clock was wrong. */
+const LONGEST_REST_MS = DAY_MS;
 const HISTORY_MS = 90 * DAY_MS;
 
 export function nextSync(now: Date): string {
@@ -79,7 +81,10 @@ export async function syncDueAccounts(
   aggregator: BankAggregator,
   lose: (connectionId: string) => void,
 ): Promise<void> {
-  const due = context.store.prepare(`${DUE_ACCOUNTS} AND next_sync_at <= ?`).all(context.now().toISOString()) as DueAccount[];
+  const now = context.now();
+  const due = context.store
+    .prepare(`${DUE_ACCOUNTS} AND (next_sync_at <= ? OR next_sync_at > ?)`)
+    .all(now.toISOString(), new Date(now.getTime() + LONGEST_REST_MS).toISOString()) as DueAccount[];
   for (const account of due) {
     try {
       const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()));
