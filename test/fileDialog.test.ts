@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { Application } from './application.ts';
 import { display } from './display.ts';
 
-test.runIf(display)("A bank's export reaches the workspace through the system's file dialog", async () => {
+test.runIf(display)("a bank's export reaches the workspace through the system's file dialog", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-export-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   writeFileSync(join(folder, 'bank.csv'), 'Date,Amount\n');

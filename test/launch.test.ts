@@ -24,7 +24,7 @@ async function start(options: ApplicationOptions): Promise<Application> {
   return application;
 }
 
-test('A second launch hands its address over to the first and ends', async () => {
+test('a second launch hands its address over to the first and ends', async () => {
   const profile = newProfile();
   const first = await start({ profile });
   await first.page.evaluate(() => window.reviewLink?.onOpen(() => Object.assign(window, { isReviewAsked: true })));
@@ -35,7 +35,7 @@ test('A second launch hands its address over to the first and ends', async () =>
   expect(await first.page.evaluate(() => window.reviewLink?.takePending())).toBe(true);
 });
 
-test('A start without a working browser ends with a word on it, and the next one works', async () => {
+test('a start without a working browser ends with a word on it, and the next one works', async () => {
   const profile = newProfile();
   const broken = launch({ profile, env: { LUMETO_BROWSER: process.execPath } });
   expect(await broken.ended()).toBe(1);

@@ -55,18 +55,18 @@ test.each([
   ['a document made of text', () => `location.href = URL.createObjectURL(new Blob(['<h1>made</h1>'], { type: 'text/html' }))`],
   ['an empty document', () => `location.href = 'about:blank'`],
   ['another program', () => `location.href = 'mailto:someone@example.org'`],
-])('The page stays when it is sent to %s', async (_what, move) => {
+])('the page stays when it is sent to %s', async (_what, move) => {
   await page.evaluate(move());
   await staysHere();
 });
 
-test('The page may load itself again', async () => {
+test('the page may load itself again', async () => {
   await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())]);
   expect(await page.evaluate(() => 'isSameDocument' in window)).toBe(false);
   expect(page.url()).toBe('https://app.lumeto.localhost/');
 });
 
-test('No further window opens for the page', async () => {
+test('no further window opens for the page', async () => {
   await page.evaluate((url) => {
     const link = Object.assign(document.createElement('a'), { href: url, target: '_blank', id: 'popUp', textContent: 'Open' });
     link.style.cssText = 'position: fixed; inset: 0; z-index: 2147483647';
@@ -79,7 +79,7 @@ test('No further window opens for the page', async () => {
   expect(page.context().pages()).toHaveLength(1);
 });
 
-test('Nothing is embedded in the page', async () => {
+test('nothing is embedded in the page', async () => {
   await page.evaluate((url) => {
     for (const [name, source] of [
       ['iframe', 'src'],
@@ -94,7 +94,7 @@ test('Nothing is embedded in the page', async () => {
   await staysHere();
 });
 
-test('The page may write to the clipboard, and has no other permission', async () => {
+test('the page may write to the clipboard, and has no other permission', async () => {
   const states = await page.evaluate(async () => {
     const names = ['camera', 'clipboard-read', 'geolocation', 'microphone', 'midi', 'notifications', 'persistent-storage'];
     const query = async (name: string) => [name, (await navigator.permissions.query({ name: name as PermissionName })).state] as const;
@@ -112,7 +112,7 @@ test('The page may write to the clipboard, and has no other permission', async (
   await (await guest).close();
 });
 
-test('A bridge call is answered for the page itself, and refused for a frame inside it', async () => {
+test('a bridge call is answered for the page itself, and refused for a frame inside it', async () => {
   await page.evaluate(() => document.body.append(document.createElement('iframe')));
   const transport = await readTransport();
   // The page's scripts never see the way to the desktop, so the inspector lays it open again, in every frame.

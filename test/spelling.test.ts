@@ -73,7 +73,7 @@ async function openMenu(line: number): Promise<string[]> {
   return page.locator('.customContextMenuSuggestion').allInnerTexts();
 }
 
-test('A misspelled word is underlined, put right from the menu, or kept for good', async () => {
+test('a misspelled word is underlined, put right from the menu, or kept for good', async () => {
   await start();
   const words = ['recieve', 'Zorbly', 'colour', 'color', "Tesco's", 'HMRC', 'abc123', 'www.exampel.com', 'zorb@exampel.com', 'end'];
   await expectUnderlined(words, ['recieve', 'Zorbly', 'color']);

@@ -60,7 +60,7 @@ function newProfile(): string {
   return profile;
 }
 
-test.runIf(display)('The window opens without a frame in the middle, grows to the workspace and shrinks back', async () => {
+test.runIf(display)('the window opens without a frame in the middle, grows to the workspace and shrinks back', async () => {
   const application = await start();
   const atLogin = { x: 610, y: 250, width: 380, height: 500 };
   await expectPlace(application, atLogin);
@@ -81,12 +81,12 @@ test.runIf(display)('The window opens without a frame in the middle, grows to th
   await expectPlace(application, atLogin);
 });
 
-test.runIf(display)('On a display with twice the pixels the sign-in has the size that it needs', async () => {
+test.runIf(display)('on a display with twice the pixels the sign-in has the size that it needs', async () => {
   const application = await start({ env: { GDK_SCALE: '2' } });
   await expectPlace(application, { x: 210, y: 0, width: 380, height: 500 });
 });
 
-test.runIf(display)('The workspace comes back where it was left', async () => {
+test.runIf(display)('the workspace comes back where it was left', async () => {
   const profile = newProfile();
   const moved = { x: 120, y: 80, width: 1100, height: 700 };
   const first = await start({ profile });
@@ -102,7 +102,7 @@ test.runIf(display)('The workspace comes back where it was left', async () => {
   await expectPlace(second, moved);
 });
 
-test.runIf(display)('The workspace comes back onto the screen when its own is gone, and maximised when it was left so', async () => {
+test.runIf(display)('the workspace comes back onto the screen when its own is gone, and maximised when it was left so', async () => {
   const profile = newProfile();
   const onScreen = { x: 40, y: 40, width: 1100, height: 700 };
   writeFileSync(join(profile, 'window-state.json'), JSON.stringify({ mainWindow: { bounds: { ...onScreen, x: 4000 } } }));
@@ -128,7 +128,7 @@ test.runIf(display)('The workspace comes back onto the screen when its own is go
   await expectPlace(second, onScreen);
 });
 
-test.runIf(display)('Two pages opened at once get a window each', async () => {
+test.runIf(display)('two pages opened at once get a window each', async () => {
   const { page } = await start();
   await page.evaluate((host) => {
     const terms = `https://${host}/legal/terms-and-conditions`;
@@ -141,7 +141,7 @@ test.runIf(display)('Two pages opened at once get a window each', async () => {
   await vi.waitFor(async () => expect(await shown()).toEqual(['Terms · Lumeto ?first', 'Terms · Lumeto ?second']));
 });
 
-test.runIf(display)('The workspace is moved by its top bar and sized by its edges', async () => {
+test.runIf(display)('the workspace is moved by its top bar and sized by its edges', async () => {
   const application = await Application.start({ display, demo: true });
   onTestFinished(() => application.stop());
   const screen = await XScreen.open(display);
@@ -164,7 +164,7 @@ test.runIf(display)('The workspace is moved by its top bar and sized by its edge
 test.runIf(display).for<[string, (brightness: number) => boolean]>([
   ['dark', (brightness) => brightness < 0x30],
   ['light', (brightness) => brightness > 0xd0],
-])('From the first moment the window is %s, without a flash', { retry: 2 }, async ([theme, isRight], { skip }) => {
+])('from the first moment the window is %s, without a flash', { retry: 2 }, async ([theme, isRight], { skip }) => {
   const screen = await XScreen.open(display);
   onTestFinished(() => screen.close());
   await screen.paint(MAGENTA);

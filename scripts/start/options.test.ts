@@ -15,7 +15,7 @@ test.each([
     ['1440x900', 'dark', 'lumeto.png'],
     { npm_config_headless: 'true', npm_config_size: 'true', npm_config_theme: 'true', npm_config_screenshot: 'true' },
   ],
-])('Options are understood %s', (_way, values, environment) => {
+])('options are understood %s', (_way, values, environment) => {
   expect(readOptions(values, environment)).toMatchObject(wanted);
 });
 

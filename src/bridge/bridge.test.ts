@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { createBridge } from './bridge.ts';
 import type { BridgeTransport } from './channels.ts';
 import { connectHost } from './connection.ts';
@@ -27,7 +27,7 @@ const loose = <Member>(member: Member) => member as (...values: unknown[]) => un
 describe('arguments', () => {
   const { bridge, transport } = openBridge();
 
-  it.each([
+  test.each([
     ['a size given as text', bridge.resizeWindow.resizeWindow, [{ width: '800' }], [{ animate: false, isLogin: false, width: 800 }]],
     ['no resize options', bridge.resizeWindow.resizeWindow, [], [{ animate: false, isLogin: false }]],
     ['a version with blanks and a capital V', bridge.changelogUpdate.getPending, [' V1.2.3-hf.3 '], ['1.2.3-hf.3']],
@@ -43,7 +43,7 @@ describe('arguments', () => {
     expect(transport.invoke.mock.lastCall?.slice(1)).toEqual(sent);
   });
 
-  it.each([
+  test.each([
     [bridge.resizeWindow.resizeWindow, [null], 'Resize options must be an object'],
     [bridge.resizeWindow.resizeWindow, [{ depth: 1 }], 'Resize options contains an unsupported key'],
     [bridge.resizeWindow.resizeWindow, [{ height: 299, width: 1 }], 'Resize height is invalid'],
@@ -64,7 +64,7 @@ describe('arguments', () => {
     expect(transport.invoke).not.toHaveBeenCalled();
   });
 
-  it('asks for a saved password only while the user acts', async () => {
+  test('asks for a saved password only while the user acts', async () => {
     const idle = openBridge({ isUserActing: false });
     expect(await idle.bridge.passwordAutoFill.request()).toEqual({ status: 'cancelled' });
     expect(idle.transport.invoke).not.toHaveBeenCalled();
@@ -72,7 +72,7 @@ describe('arguments', () => {
 });
 
 describe('notices', () => {
-  it('delivers only what passes its check, to each registration until it ends', () => {
+  test('delivers only what passes its check, to each registration until it ends', () => {
     const { bridge, notify } = openBridge();
     const handler = vi.fn();
     const stop = bridge.appMenu.onToolbarAction(handler);
@@ -85,7 +85,7 @@ describe('notices', () => {
     expect(handler).toHaveBeenCalledTimes(3);
   });
 
-  it('cleans the context-menu notice', () => {
+  test('cleans the context-menu notice', () => {
     const { bridge, notify } = openBridge();
     const handler = vi.fn();
     bridge.contextMenu.onOpen(handler);
@@ -98,7 +98,7 @@ describe('notices', () => {
     ]);
   });
 
-  it('tells the host when the page starts and stops watching', () => {
+  test('tells the host when the page starts and stops watching', () => {
     const { bridge, transport, notify } = openBridge();
     const handler = vi.fn();
     const stop = bridge.win.onFullscreenChange(handler);
@@ -110,7 +110,7 @@ describe('notices', () => {
     expect(transport.send.mock.calls).toEqual([['win:watch-fullscreen'], ['win:unwatch-fullscreen'], ['win:watch-maximised']]);
   });
 
-  it('ignores an appearance callback that is no function', () => {
+  test('ignores an appearance callback that is no function', () => {
     const { bridge, listenerCount } = openBridge();
     (loose(bridge.appearance.onChanged)('text') as () => void)();
     expect(listenerCount('appearance:changed')).toBe(0);
@@ -120,7 +120,7 @@ describe('notices', () => {
 describe('event stream', () => {
   const url = 'https://api.lumeto.localhost/api/events';
 
-  it('hands on its own events until it is closed, and stops once', async () => {
+  test('hands on its own events until it is closed, and stops once', async () => {
     const { bridge, transport, notify, listenerCount } = openBridge({ reply: () => ({ started: true }) });
     const onEvent = vi.fn();
     const handle = bridge.network.openLumetoEventStream(url, onEvent);
@@ -136,7 +136,7 @@ describe('event stream', () => {
     expect(listenerCount('network:lumeto-stream:event')).toBe(0);
   });
 
-  it('reports a refused start without failing', async () => {
+  test('reports a refused start without failing', async () => {
     const { bridge } = openBridge({
       reply: () => {
         throw new Error('Lumeto stream limit exceeded');

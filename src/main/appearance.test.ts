@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { initialiseAppearance } from './appearance.ts';
 import { configureTrustedRenderer, setTrustedRendererWindow } from './security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from './testing/fakePlatform.ts';
@@ -20,13 +20,13 @@ beforeEach(() => {
   setTrustedRendererWindow(window);
 });
 
-it('takes a stored value that it does not know for dark, and leaves it stored', async () => {
+test('takes a stored value that it does not know for dark, and leaves it stored', async () => {
   const values = open('blue');
   expect(await platform.bridge.invoke(window, 'appearance:get')).toEqual({ preference: 'dark', theme: 'dark' });
   expect(values.appearance).toBe('blue');
 });
 
-it('stores a choice and answers with the theme it gives', async () => {
+test('stores a choice and answers with the theme it gives', async () => {
   const values = open('system');
   expect(await platform.bridge.invoke(window, 'appearance:set', 'dark')).toEqual({ preference: 'dark', theme: 'dark' });
   expect([values.appearance, window.backgroundColour]).toEqual(['dark', '#000000']);
@@ -34,7 +34,7 @@ it('stores a choice and answers with the theme it gives', async () => {
   expect(values.appearance).toBe('dark');
 });
 
-it('follows the system, and tells every page that loads', async () => {
+test('follows the system, and tells every page that loads', async () => {
   open('system');
   platform.theme.isSystemDark = true;
   platform.theme.emit('updated');

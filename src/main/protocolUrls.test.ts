@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ProtocolUrls } from './protocolUrls.ts';
 
 const open = (launchArguments: string[] = []) => {
@@ -6,14 +6,14 @@ const open = (launchArguments: string[] = []) => {
   return { application, urls: new ProtocolUrls(application, launchArguments) };
 };
 
-it('brings the window forward once it is there, for a callback that started the application', () => {
+test('brings the window forward once it is there, for a callback that started the application', () => {
   const { application, urls } = open(['node', 'lumeto://callback/']);
   urls.finishPendingCallback();
   urls.finishPendingCallback();
   expect(application.focusExistingWindow).toHaveBeenCalledTimes(1);
 });
 
-it('keeps a callback that finds no window yet', () => {
+test('keeps a callback that finds no window yet', () => {
   const { application, urls } = open();
   application.focusExistingWindow.mockReturnValueOnce(false);
   expect(urls.handleUrl('lumeto://callback')).toBe(true);
@@ -21,7 +21,7 @@ it('keeps a callback that finds no window yet', () => {
   expect(application.focusExistingWindow).toHaveBeenCalledTimes(2);
 });
 
-it('hands out a review once', () => {
+test('hands out a review once', () => {
   const { application, urls } = open(['lumeto://settings/review']);
   expect([urls.takePendingReview(), urls.takePendingReview()]).toEqual([true, false]);
   urls.handleSecondLaunch(['lumeto://settings/review/']);
@@ -29,7 +29,7 @@ it('hands out a review once', () => {
   expect(urls.takePendingReview()).toBe(true);
 });
 
-it('handles only the callback of a launch that brings both, and focuses for one that brings neither', () => {
+test('handles only the callback of a launch that brings both, and focuses for one that brings neither', () => {
   const { application, urls } = open();
   urls.handleSecondLaunch(['lumeto://settings/review', 'lumeto://callback']);
   expect(urls.takePendingReview()).toBe(false);
@@ -37,7 +37,7 @@ it('handles only the callback of a launch that brings both, and focuses for one 
   expect(application.focusExistingWindow).toHaveBeenCalledTimes(2);
 });
 
-it.each(['lumeto://callback?code=1', 'LUMETO://CALLBACK', 'lumeto://callback//', 'lumeto://callback\n', 'x lumeto://settings/review'])(
+test.each(['lumeto://callback?code=1', 'LUMETO://CALLBACK', 'lumeto://callback//', 'lumeto://callback\n', 'x lumeto://settings/review'])(
   'ignores %j',
   (url) => {
     const { application, urls } = open([url]);

@@ -1,7 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { getSectionKey, getSectionLabel, getSeedDomains, getSteps, getTourOptions, normaliseScope } from './tourCatalogue';
 
-it.each([
+test.each([
   ['full', 53, 18],
   ['mainAccount', 2],
   ['transactions', 12],
@@ -33,7 +33,7 @@ it.each([
   expect([...keys].map(getSectionLabel).filter((label) => keys.has(label))).toEqual([]);
 });
 
-it('takes an unknown scope for the whole tour', () => {
+test('takes an unknown scope for the whole tour', () => {
   expect(['Loans', '', undefined, ' loans '].map(normaliseScope)).toEqual(['full', 'full', 'full', 'loans']);
   expect(getSteps('Loans')).toEqual(getSteps('full'));
   expect([...getSeedDomains('Loans')]).toEqual(['all']);

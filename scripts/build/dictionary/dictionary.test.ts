@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Dictionary } from '../../../src/main/platform/spelling/dictionary.ts';
 import { writeOut } from './hunspell.mjs';
 import { writeDictionary } from './writeDictionary.mjs';
@@ -16,12 +16,12 @@ beforeAll(() => {
 afterAll(() => rmSync(folder, { recursive: true }));
 
 describe('The dictionary', () => {
-  it('knows British words, names and what people write about their money', () => {
+  test('knows British words, names and what people write about their money', () => {
     const words = "colour cheque instalment don't don’t café CAFÉ Bank LONDON Tesco's HMRC Lidl's Friday's organise Realized";
     expect(words.split(' ').filter((word) => !dictionary.knows(word))).toEqual([]);
   });
 
-  it.each([
+  test.each([
     ['recieve', 'receive'],
     ['RECIEVE', 'RECEIVE'],
     ['Mortage', 'Mortgage'],
@@ -37,18 +37,18 @@ describe('The dictionary', () => {
     expect(dictionary.suggest(typed)[0]).toBe(meant);
   });
 
-  it('offers few words, and none for what is no slip', () => {
+  test('offers few words, and none for what is no slip', () => {
     expect(dictionary.suggest('hte').length).toBeLessThanOrEqual(5);
     expect(dictionary.suggest('xqzvkjw')).toEqual([]);
   });
 
-  it("takes up the user's own words", () => {
+  test("takes up the user's own words", () => {
     for (const form of ['Zorbly', 'ZORBLY', "Zorbly's"]) dictionary.add(form);
     expect([dictionary.knows('Zorbly'), dictionary.knows("Zorbly's"), dictionary.knows('zorbly')]).toEqual([true, true, false]);
     expect(dictionary.suggest('Zorbli')).toEqual(['Zorbly']);
   });
 
-  it('holds every word where the browser looks for it', () => {
+  test('holds every word where the browser looks for it', () => {
     const file = readFileSync(join(folder, 'en-GB.bdic'));
     const lines = readFileSync(join(folder, 'en-GB.txt'), 'latin1').trim().split('\n');
     const words = lines.map((line) => line.slice(1));
@@ -58,7 +58,7 @@ describe('The dictionary', () => {
   });
 });
 
-it('Affixes make all forms of a word', () => {
+test('affixes make all forms of a word', () => {
   const affixes = ['NOSUGGEST !', 'PFX U Y 1', 'PFX U 0 un .', 'SFX D Y 2', 'SFX D y ied [^aeiou]y', 'SFX D 0 ed [^y]'].join('\n');
   const words = [...writeOut(affixes, '3\ntie/U\nvary/UD!\n1st/D')];
   expect(words.filter(({ isCoarse }) => !isCoarse).map(({ word }) => word)).toEqual(['tie', 'untie']);

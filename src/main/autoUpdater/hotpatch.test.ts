@@ -1,4 +1,4 @@
-import { describe, expect, it, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { enableHotpatchUpdates, getReleaseIdentity, normaliseReleaseVersion, type OfferedRelease } from './hotpatch.ts';
 
 test('a release is known by its version and its revision', () => {
@@ -23,7 +23,7 @@ describe('with 1.2.3, revision 3, installed', () => {
     return own;
   };
 
-  it.each([
+  test.each([
     [{ version: '1.2.3', hotpatchRevision: 4, releaseTag: 'v1.2.3-hf.4' }, true],
     [{ version: '1.2.3', hotpatchRevision: 3, releaseTag: 'v1.2.3-hf.3' }, false],
     [{ version: '1.2.3' }, false],
@@ -33,7 +33,7 @@ describe('with 1.2.3, revision 3, installed', () => {
     expect(await rules().isUpdateAvailable(release)).toBe(isUpdate);
   });
 
-  it.each([
+  test.each([
     [{ version: '1.2.3', hotpatchRevision: 4, releaseTag: 'v1.2.3-hf.5' }, 'The release tag and hotpatch revision do not match.'],
     [{ version: '1.2.3', hotpatchRevision: 4, releaseTag: 'v1.2.4-hf.4' }, 'Use v1.2.3 or v1.2.3-hf.1 through -hf.9.'],
     [{ version: '1.2.3', hotpatchRevision: 4 }, 'Use v1.2.3 or v1.2.3-hf.1 through -hf.9.'],
@@ -42,7 +42,7 @@ describe('with 1.2.3, revision 3, installed', () => {
     await expect(rules().isUpdateAvailable(release)).rejects.toThrow(reason);
   });
 
-  it('waits with a revision until the roll-out reaches this installation', async () => {
+  test('waits with a revision until the roll-out reaches this installation', async () => {
     const release = { version: '1.2.3', hotpatchRevision: 4, releaseTag: 'v1.2.3-hf.4' };
     expect(await rules(false).isUpdateAvailable(release)).toBe(false);
   });

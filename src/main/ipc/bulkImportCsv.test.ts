@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FileChoice } from '../platform/types.ts';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
@@ -54,14 +54,14 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-it('hands over the text of the picked file, without its byte-order mark', async () => {
+test('hands over the text of the picked file, without its byte-order mark', async () => {
   register();
   const path = write('Export März.CSV', '\uFEFFDate,Amount\n01/12/2026,£4.50\n');
   answer = async () => path;
   expect(await open()).toEqual({ file: { name: 'Export März.CSV', size: 33, text: 'Date,Amount\n01/12/2026,£4.50\n' } });
 });
 
-it('refuses in words what is no CSV file, too large or unreadable', async () => {
+test('refuses in words what is no CSV file, too large or unreadable', async () => {
   const store = register();
   const large = write('large.csv', '');
   truncateSync(large, BULK_IMPORT_MAX_CSV_BYTES);
@@ -85,7 +85,7 @@ it('refuses in words what is no CSV file, too large or unreadable', async () => 
   expect(await open()).toEqual({ error: 'Unable to open this CSV file.' });
 });
 
-it('finds out when the file changes after it was measured', async () => {
+test('finds out when the file changes after it was measured', async () => {
   register();
   const path = write('bank.csv', 'a,b');
   answer = async () => path;
@@ -96,7 +96,7 @@ it('finds out when the file changes after it was measured', async () => {
   expect(await open()).toEqual({ error: 'Unable to open this CSV file.' });
 });
 
-it('opens where the last file was, else in the downloads, else in the documents', async () => {
+test('opens where the last file was, else in the downloads, else in the documents', async () => {
   const exports = join(folder, 'exports');
   mkdirSync(exports);
   const store = register(memoryStore({ lastCsvDirectory: exports }));
@@ -118,7 +118,7 @@ it('opens where the last file was, else in the downloads, else in the documents'
   expect(choices.at(-1)?.folder).toBe(folder);
 });
 
-it('opens one dialog at a time', async () => {
+test('opens one dialog at a time', async () => {
   register();
   let close = (): void => {};
   answer = () => new Promise((resolve) => (close = () => resolve(null)));

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import { memoryStore } from '../testing/memoryStore.ts';
@@ -18,7 +18,7 @@ const open = (values: Record<string, unknown> = {}) => {
   };
 };
 
-it('tells of an update until its version was seen', async () => {
+test('tells of an update until its version was seen', async () => {
   const { store, getPending, markSeen } = open();
   expect(recordPendingChangelogUpdate(store, { fromVersion: 'v1.2.3', platform: 'linux', toVersion: '1.3.0' })).toBe(true);
   expect(await getPending('1.2.3')).toBeNull();
@@ -34,7 +34,7 @@ it('tells of an update until its version was seen', async () => {
   expect(store.get('changelog.pendingUpdate')).toBeNull();
 });
 
-it('records no update between equal versions, and reads no marker that an updater did not leave', async () => {
+test('records no update between equal versions, and reads no marker that an updater did not leave', async () => {
   const { store, getPending } = open({
     'changelog.pendingUpdate': { fromVersion: '1.2.3', toVersion: '1.3.0', installedByUpdater: 'yes' },
   });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { ContextMenuRequest } from '../platform/types.ts';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
@@ -27,7 +27,7 @@ const openMenu = (request: Partial<ContextMenuRequest> = {}) => window.page.emit
 const act = (action: unknown) => platform.bridge.invoke(window, 'context-menu:action', action);
 const correct = (payload: unknown) => platform.bridge.invoke(window, 'context-menu:spelling-action', payload);
 
-it('tells the workspace where a menu is wanted, and of words only where they can be corrected', () => {
+test('tells the workspace where a menu is wanted, and of words only where they can be corrected', () => {
   openMenu();
   openMenu({ isEditable: false });
   const spelling = { misspelledWord: 'budgit', suggestions: ['budget', 'budges'] };
@@ -37,13 +37,13 @@ it('tells the workspace where a menu is wanted, and of words only where they can
   ]);
 });
 
-it('edits in the page that asked, and reloads the workspace', async () => {
+test('edits in the page that asked, and reloads the workspace', async () => {
   expect([await act('cut'), await act('reload')]).toEqual([true, true]);
   expect([window.page.orders, reloads]).toEqual([['cut'], 1]);
   await expect(act('print')).rejects.toThrow('Unsupported context menu action.');
 });
 
-it('corrects the word of the last menu, for half a minute', async () => {
+test('corrects the word of the last menu, for half a minute', async () => {
   openMenu();
   vi.advanceTimersByTime(30_000);
   expect(await correct({ action: 'replace', suggestion: ' budget ' })).toBe(true);
@@ -57,7 +57,7 @@ it('corrects the word of the last menu, for half a minute', async () => {
   expect(await correct({ action: 'addToDictionary' })).toBe(false);
 });
 
-it.each([
+test.each([
   [null, 'Unsupported spelling action payload.'],
   [['replace'], 'Unsupported spelling action payload.'],
   [{ action: 'forget' }, 'Unsupported spelling action.'],

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PasswordPicker } from '../platform/types.ts';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
@@ -26,7 +26,7 @@ beforeEach(() => {
 const request = () => platform.bridge.invoke(window, 'password-autofill:request');
 const login = { status: 'success', username: 'ada@example.com', password: 'secret' };
 
-it.each([
+test.each([
   [login, login],
   [{ ...login, username: 'Ada' }, { status: 'failed' }],
   [{ ...login, password: 'x'.repeat(4097) }, { status: 'failed' }],
@@ -38,7 +38,7 @@ it.each([
   expect(await reply).toEqual(result);
 });
 
-it('shows one picker at a time', async () => {
+test('shows one picker at a time', async () => {
   const first = request();
   expect(await request()).toEqual({ status: 'busy' });
   answer(login);
@@ -48,7 +48,7 @@ it('shows one picker at a time', async () => {
   expect(await next).toEqual(login);
 });
 
-it('drops a password that comes after the page has moved on', async () => {
+test('drops a password that comes after the page has moved on', async () => {
   const reply = request();
   window.page.emit('navigating', { page: window.page, frame: window.page.mainFrame, isMainFrame: true, url: 'lumeto://app/' });
   expect(cancellations).toBe(1);
@@ -58,7 +58,7 @@ it('drops a password that comes after the page has moved on', async () => {
   expect(cancellations).toBe(1);
 });
 
-it('is unavailable without a picker or behind another window', async () => {
+test('is unavailable without a picker or behind another window', async () => {
   window.focused = false;
   expect(await request()).toEqual({ status: 'unavailable' });
   platform.passwordPicker = null;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { ChosenItem, ClaimedKey } from '../platform/types.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
@@ -18,7 +18,7 @@ beforeEach(async () => {
 const itemNamed = (label: string): ChosenItem | undefined =>
   platform.menus?.flatMap(({ items }) => items).find((item): item is ChosenItem => typeof item === 'object' && item.label === label);
 
-it.each([
+test.each([
   ['darwin', true, 'Lumeto Menu Edit Window'],
   ['darwin', false, 'Lumeto Menu Edit Window Developer'],
   ['linux', false, 'Edit Developer'],
@@ -29,7 +29,7 @@ it.each([
   expect(platform.menus?.map(({ label }) => label).join(' ')).toBe(labels);
 });
 
-it('brings the window forward before the workspace hears what was chosen', () => {
+test('brings the window forward before the workspace hears what was chosen', () => {
   configureApplicationMenu(platform, mainWindow, 'darwin');
   Object.assign(window, { minimised: true, visible: false, focused: false });
   itemNamed('Bug Report')?.choose();
@@ -38,7 +38,7 @@ it('brings the window forward before the workspace hears what was chosen', () =>
   expect(itemNamed('Documentation')?.isUnclaimed, 'the workspace needs these keys itself').toBe(true);
 });
 
-it('claims the edit keys of the system, and R for the reserve instead of a reload', () => {
+test('claims the edit keys of the system, and R for the reserve instead of a reload', () => {
   enableEditShortcuts(window, 'darwin');
   enableReloadShortcut(window, () => mainWindow.refreshLumeto());
   const press = (keys: string): ClaimedKey['press'] | undefined => window.page.claimedKeys.find((key) => key.keys === keys)?.press;

@@ -12,7 +12,7 @@ function newFolder(): string {
   return folder;
 }
 
-test('Of several launches at once one stays, and hears the others out', async () => {
+test('of several launches at once one stays, and hears the others out', async () => {
   const folder = newFolder();
   const heard: string[][] = [];
   const launches = ['a', 'b', 'c', 'd'].map((name) =>
@@ -26,7 +26,7 @@ test('Of several launches at once one stays, and hears the others out', async ()
   staying[0]?.end();
 });
 
-test('A launch while the last instance is leaving waits and takes its place', async () => {
+test('a launch while the last instance is leaving waits and takes its place', async () => {
   const folder = newFolder();
   const told = vi.fn();
   const first = await claimSingleInstance(folder, [], told);
@@ -40,7 +40,7 @@ test('A launch while the last instance is leaving waits and takes its place', as
   instance?.end();
 });
 
-test.skipIf(process.platform === 'win32')('What a killed instance left behind stops nobody', async () => {
+test.skipIf(process.platform === 'win32')('what a killed instance left behind stops nobody', async () => {
   const folder = newFolder();
   const listenAndDie = `require('node:net').createServer().listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', listenAndDie]);

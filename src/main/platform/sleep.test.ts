@@ -3,7 +3,7 @@ import { watchSleep } from './sleep.ts';
 
 afterEach(() => vi.useRealTimers());
 
-test('A resume is told once, and a slow moment is none', () => {
+test('a resume is told once, and a slow moment is none', () => {
   vi.useFakeTimers();
   const resumed = vi.fn();
   watchSleep(resumed);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openExternal } from './system.ts';
 
-test.runIf(process.platform === 'linux')('An address counts as opened only when the system has something to open it with', async () => {
+test.runIf(process.platform === 'linux')('an address counts as opened only when the system has something to open it with', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-opener-'));
   const opener = join(folder, 'xdg-open');
   writeFileSync(opener, '#!/bin/sh\ncase "$1" in mailto:*) exit 3;; esac\n');

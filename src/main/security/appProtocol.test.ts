@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { FakePlatform } from '../testing/fakePlatform.ts';
 import { registerAppProtocol } from './appProtocol.ts';
 
@@ -23,24 +23,24 @@ const request = async (url: string, headers = {}) => {
   return reply && [reply.status, reply.headers['content-type'], reply.body.toString()];
 };
 
-it.each(['lumeto://app', 'lumeto://app/', 'lumeto://app/index.html?query#fragment'])('serves the workspace at %s', async (url) => {
+test.each(['lumeto://app', 'lumeto://app/', 'lumeto://app/index.html?query#fragment'])('serves the workspace at %s', async (url) => {
   expect(await request(url)).toEqual([200, 'text/html; charset=utf-8', 'content of dist/index.html']);
 });
 
-it('serves a part of a video', async () => {
+test('serves a part of a video', async () => {
   const url = 'lumeto://app/assets/video/my%20intro.webm';
   expect(await request(url, { range: 'bytes=11-14' })).toEqual([206, 'video/webm', 'dist']);
   expect(await request(url)).toEqual([200, 'video/webm', 'content of dist/assets/video/my intro.webm']);
 });
 
-it.each(['lumeto://app/..%2fsecret.txt', 'lumeto://app/..hidden/file.txt', 'lumeto://other/index.html', 'lumeto://app:80/'])(
+test.each(['lumeto://app/..%2fsecret.txt', 'lumeto://app/..hidden/file.txt', 'lumeto://other/index.html', 'lumeto://app:80/'])(
   'finds nothing at %s',
   async (url) => {
     expect(await request(url)).toEqual([404, 'text/plain', 'Not found']);
   },
 );
 
-it('fails for a file that is missing and for an address that cannot be read', async () => {
+test('fails for a file that is missing and for an address that cannot be read', async () => {
   await expect(request('lumeto://app/missing.js')).rejects.toThrow('ENOENT');
   await expect(request('lumeto://app/%')).rejects.toThrow('URI');
 });

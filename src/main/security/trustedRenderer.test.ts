@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Navigation, PermissionRequest } from '../platform/types.ts';
 import { FakeFrame, FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import {
@@ -25,7 +25,7 @@ beforeEach(async () => {
 });
 
 describe('addresses', () => {
-  it.each([
+  test.each([
     ['lumeto://app', true],
     ['lumeto://app/any/path?query', true],
     ['lumeto://app:8080/', false],
@@ -38,7 +38,7 @@ describe('addresses', () => {
     expect(isTrustedRendererUrl(url)).toBe(isTrusted);
   });
 
-  it.each([
+  test.each([
     ['http://127.0.0.1:5556/other?query', true],
     ['http://127.0.0.1:5557/', false],
     ['https://127.0.0.1:5556/', false],
@@ -49,7 +49,7 @@ describe('addresses', () => {
     expect(isTrustedRendererUrl(url)).toBe(isTrusted);
   });
 
-  it.each(['', 'file:///etc/passwd', 'http://user:secret@localhost/'])('refuse %j for a development run', (developmentUrl) => {
+  test.each(['', 'file:///etc/passwd', 'http://user:secret@localhost/'])('refuse %j for a development run', (developmentUrl) => {
     expect(() => configureTrustedRenderer({ developmentUrl, isPackaged: false })).toThrow('Development renderer configuration is invalid.');
   });
 });
@@ -57,7 +57,7 @@ describe('addresses', () => {
 describe('bridge calls', () => {
   const workspace = () => ({ page: window.page, frame: window.page.mainFrame });
 
-  it.each<[string, () => ReturnType<typeof workspace>]>([
+  test.each<[string, () => ReturnType<typeof workspace>]>([
     ['a frame inside the workspace', () => ({ ...workspace(), frame: new FakeFrame('lumeto://app/', window.page.mainFrame) })],
     ['a page that shows another address', () => (Object.assign(window.page.mainFrame, { url: 'https://example.com/' }), workspace())],
     ['a frame that was taken out', () => (Object.assign(window.page.mainFrame, { detached: true }), workspace())],
@@ -74,7 +74,7 @@ describe('bridge calls', () => {
     expect(act).not.toHaveBeenCalled();
   });
 
-  it('from the workspace reach the handler, whose own failure reaches the page', async () => {
+  test('from the workspace reach the handler, whose own failure reaches the page', async () => {
     registerPrivilegedIpcHandler(platform.bridge, 'changelog:mark-seen', (_event, version) => {
       if (version !== '1.2.3') throw new Error('No such version');
       return true;
@@ -83,7 +83,7 @@ describe('bridge calls', () => {
     await expect(platform.bridge.invoke(window, 'changelog:mark-seen', '1')).rejects.toThrow('No such version');
   });
 
-  it('keep the trusted window when another one closes', async () => {
+  test('keep the trusted window when another one closes', async () => {
     clearTrustedRendererWindow(new FakeWindow());
     registerPrivilegedIpcHandler(platform.bridge, 'win:min', () => true);
     await expect(platform.bridge.invoke(window, 'win:min')).resolves.toBe(true);
@@ -99,7 +99,7 @@ describe('pages', () => {
     ...change,
   });
 
-  it('may reload the workspace and go nowhere else', () => {
+  test('may reload the workspace and go nowhere else', () => {
     const { rules } = window.page;
     expect(rules?.navigate(navigation({}))).toBe(true);
     expect(rules?.navigate(navigation({ url: 'lumeto://app/index.html' }))).toBe(false);
@@ -111,7 +111,7 @@ describe('pages', () => {
     expect(rules?.embed('lumeto://app/')).toBe(false);
   });
 
-  it('get one permission: writing to the clipboard from the workspace itself', () => {
+  test('get one permission: writing to the clipboard from the workspace itself', () => {
     const asks = (change: Partial<PermissionRequest>) =>
       platform.permissionRule({
         permission: 'clipboard-sanitized-write',

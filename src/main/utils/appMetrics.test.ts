@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { FakePlatform } from '../testing/fakePlatform.ts';
 import { startAppMetrics } from './appMetrics.ts';
 
@@ -13,7 +13,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-it('replaces its file every two seconds, and once more when the application quits', async () => {
+test('replaces its file every two seconds, and once more when the application quits', async () => {
   vi.useFakeTimers({ now: new Date('2026-01-05T10:00:00.000Z') });
   const file = join(folder, 'new/folder/metrics.json');
   vi.stubEnv('LUMETO_APP_METRICS_FILE', ` ${file} `);

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openSettingsStore } from './settingsStore.ts';
 
 let folder: string;
@@ -11,7 +11,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 const readFile = () => JSON.parse(readFileSync(join(folder, 'lumeto.json'), 'utf8')) as unknown;
 
-it('keeps what another handle on the same file has written', () => {
+test('keeps what another handle on the same file has written', () => {
   const flags = openSettingsStore(folder, 'lumeto');
   const changelog = openSettingsStore(folder, 'lumeto');
   flags.set('auth.onboarded', true);
@@ -21,7 +21,7 @@ it('keeps what another handle on the same file has written', () => {
   expect(readFile()).toEqual({ auth: { onboarded: true, other: 1 }, changelog: { seenVersions: { '1.2.3': 'today' } } });
 });
 
-it('starts empty when the file is damaged', () => {
+test('starts empty when the file is damaged', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   writeFileSync(join(folder, 'lumeto.json'), '{"auth":');
   const store = openSettingsStore(folder, 'lumeto');
@@ -30,7 +30,7 @@ it('starts empty when the file is damaged', () => {
   expect(readFile()).toEqual({ auth: { onboarded: false } });
 });
 
-it('keeps the old value when the file cannot be written', () => {
+test('keeps the old value when the file cannot be written', () => {
   const store = openSettingsStore(folder, 'lumeto');
   store.set('auth.onboarded', true);
   mkdirSync(join(folder, 'lumeto.json.new'));

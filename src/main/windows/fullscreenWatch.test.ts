@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakeWindow } from '../testing/fakePlatform.ts';
 import { FullscreenWatch } from './fullscreenWatch.ts';
@@ -19,7 +19,7 @@ beforeEach(() => {
 const reload = () =>
   window.page.emit('navigating', { page: window.page, frame: window.page.mainFrame, isMainFrame: true, url: 'lumeto://app/' });
 
-it('hides the system title bar in fullscreen, a turn after the system reports it', async () => {
+test('hides the system title bar in fullscreen, a turn after the system reports it', async () => {
   watch.start(window);
   window.setFullscreen(true);
   expect(hidden).toEqual([false]);
@@ -30,7 +30,7 @@ it('hides the system title bar in fullscreen, a turn after the system reports it
   expect(window.page.sent).toEqual([false, true, false].map((isFullscreen) => ['win:fullscreen', isFullscreen]));
 });
 
-it('leaves the title bar when fullscreen has ended within that turn', async () => {
+test('leaves the title bar when fullscreen has ended within that turn', async () => {
   watch.start(window);
   window.setFullscreen(true);
   window.setFullscreen(false);
@@ -38,7 +38,7 @@ it('leaves the title bar when fullscreen has ended within that turn', async () =
   expect(hidden).toEqual([false, false]);
 });
 
-it('tells a reloaded page nothing until it asks again', () => {
+test('tells a reloaded page nothing until it asks again', () => {
   watch.start(window);
   reload();
   window.setFullscreen(true);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import { memoryStore } from '../testing/memoryStore.ts';
 import { getMainWindowState, wireWindowState } from './memoriseWindow.ts';
@@ -8,7 +8,7 @@ const workArea = { x: 0, y: 0, width: 1920, height: 1040 };
 const { displays } = new FakePlatform();
 
 describe('the place of the workspace window', () => {
-  it.each([
+  test.each([
     ['nothing saved', undefined, workArea],
     ['a window saved before', { x: 100, y: 80, width: 1300, height: 900 }, { x: 100, y: 80, width: 1300, height: 900 }],
     ['a login-sized window', { x: 100, y: 80, width: 400, height: 560 }, workArea],
@@ -35,7 +35,7 @@ describe('saving', () => {
   };
   const bounds = { x: 10, y: 20, width: 1000, height: 700 };
 
-  it('waits until the workspace window has come to rest', () => {
+  test('waits until the workspace window has come to rest', () => {
     const { window, store } = open();
     setWindowMode(window, 'main');
     window.setBounds({ ...bounds, x: 5 });
@@ -47,7 +47,7 @@ describe('saving', () => {
     expect(store.values).toEqual({ 'mainWindow.bounds': bounds });
   });
 
-  it('leaves out the login window and a window that the host is resizing', () => {
+  test('leaves out the login window and a window that the host is resizing', () => {
     const { window, store } = open();
     setWindowMode(window, 'login');
     window.setBounds(bounds);
@@ -61,7 +61,7 @@ describe('saving', () => {
     expect(store.values).toEqual({});
   });
 
-  it('keeps the normal place of a maximised window', () => {
+  test('keeps the normal place of a maximised window', () => {
     const { window, store } = open();
     setWindowMode(window, 'main');
     window.setBounds(bounds);
@@ -71,7 +71,7 @@ describe('saving', () => {
     expect(store.values).toEqual({ 'mainWindow.bounds': bounds, 'mainWindow.isMaximized': true });
   });
 
-  it('saves a move that the closing cuts short', () => {
+  test('saves a move that the closing cuts short', () => {
     const { window, store } = open();
     setWindowMode(window, 'main');
     window.setBounds(bounds);

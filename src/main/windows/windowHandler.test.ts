@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import { memoryStore } from '../testing/memoryStore.ts';
@@ -27,7 +27,7 @@ const open = (saved: Record<string, unknown> = {}) => {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers().restoreAllMocks());
 
-it('grows from the login window to the saved place in 400 ms, about a gliding centre', async () => {
+test('grows from the login window to the saved place in 400 ms, about a gliding centre', async () => {
   const { window, resize } = open({ 'mainWindow.bounds': savedBounds });
   const frames = vi.spyOn(window, 'setBounds');
   const reply = resize({ animate: true });
@@ -42,7 +42,7 @@ it('grows from the login window to the saved place in 400 ms, about a gliding ce
   expect(isWindowSaveSuspended(window)).toBe(false);
 });
 
-it('lets only the newest of two requests touch the window', async () => {
+test('lets only the newest of two requests touch the window', async () => {
   const { window, resize, replies } = open({ 'mainWindow.bounds': savedBounds });
   const first = resize({ animate: true }, 'main');
   await vi.advanceTimersByTimeAsync(100);
@@ -56,7 +56,7 @@ it('lets only the newest of two requests touch the window', async () => {
   expect([window.resizable, window.isMaximisable(), isWindowSaveSuspended(window)]).toEqual([false, false, false]);
 });
 
-it('keeps the login window at its one size, whatever height is asked for', async () => {
+test('keeps the login window at its one size, whatever height is asked for', async () => {
   const { window, resize } = open();
   window.bounds = savedBounds;
   await resize({ isLogin: true, width: 380, height: 540 });
@@ -65,7 +65,7 @@ it('keeps the login window at its one size, whatever height is asked for', async
   expect(window.largest).toEqual([380, 500]);
 });
 
-it('fills the work area at first, and maximises a window that was left maximised', async () => {
+test('fills the work area at first, and maximises a window that was left maximised', async () => {
   const first = open();
   await first.resize({});
   expect([first.window.bounds, first.window.maximised]).toEqual([workArea, false]);
@@ -76,7 +76,7 @@ it('fills the work area at first, and maximises a window that was left maximised
   expect(later.window.bounds).toEqual(savedBounds);
 });
 
-it('leaves a window alone that is where it belongs already, as after a reload', async () => {
+test('leaves a window alone that is where it belongs already, as after a reload', async () => {
   const { window, resize } = open({ 'mainWindow.bounds': savedBounds, 'mainWindow.isMaximized': true });
   await resize({});
   const frames = vi.spyOn(window, 'setBounds');
@@ -84,7 +84,7 @@ it('leaves a window alone that is where it belongs already, as after a reload', 
   expect([frames.mock.calls, window.maximised]).toEqual([[], true]);
 });
 
-it('leaves fullscreen first and shrinks from the whole work area', async () => {
+test('leaves fullscreen first and shrinks from the whole work area', async () => {
   const { window, resize } = open();
   window.fullscreen = true;
   const frames = vi.spyOn(window, 'setBounds');
@@ -98,7 +98,7 @@ it('leaves fullscreen first and shrinks from the whole work area', async () => {
   expect(window.bounds).toEqual(loginBounds);
 });
 
-it('answers a bad request like a good one, logs it and stops a running animation', async () => {
+test('answers a bad request like a good one, logs it and stops a running animation', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { window, resize } = open({ 'mainWindow.bounds': savedBounds });
   void resize({ animate: true });
@@ -110,7 +110,7 @@ it('answers a bad request like a good one, logs it and stops a running animation
   expect(log).toHaveBeenCalledWith('resize-window failed:', new Error('Resize height is invalid'));
 });
 
-it('ends quietly when the window closes on the way', async () => {
+test('ends quietly when the window closes on the way', async () => {
   const log = vi.spyOn(console, 'error');
   const { window, resize } = open();
   const reply = resize({ animate: true });

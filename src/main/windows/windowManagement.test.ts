@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { configureTrustedRenderer, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
 import { FakePlatform, FakeWindow } from '../testing/fakePlatform.ts';
 import { WindowManagementIcons } from './windowManagement.ts';
@@ -20,7 +20,7 @@ const invoke = (channel: string) => platform.bridge.invoke(window, channel);
 const moveCursor = (x: number, y: number) => void (platform.cursor = { x, y });
 
 describe('buttons', () => {
-  it('maximise and restore the workspace window, never the login window', async () => {
+  test('maximise and restore the workspace window, never the login window', async () => {
     platform.bridge.notify(window, 'win:watch-maximised');
     platform.bridge.notify(window, 'win:watch-maximised');
     expect([await invoke('win:max'), window.maximised]).toEqual([true, true]);
@@ -30,13 +30,13 @@ describe('buttons', () => {
     expect(window.page.sent).toEqual([false, false, true, false].map((isMaximised) => ['win:maximised', isMaximised]));
   });
 
-  it('leave fullscreen alone off macOS', async () => {
+  test('leave fullscreen alone off macOS', async () => {
     expect(await invoke('win:enter-fullscreen')).toBe(process.platform === 'darwin');
   });
 });
 
 describe('a drag', () => {
-  it('moves the window by what the cursor moves', async () => {
+  test('moves the window by what the cursor moves', async () => {
     window.bounds = { x: 200, y: 100, width: 1000, height: 700 };
     moveCursor(300, 110);
     expect(await invoke('win:drag:start')).toBe(true);
@@ -51,7 +51,7 @@ describe('a drag', () => {
     expect(window.bounds.x).toBe(300);
   });
 
-  it('brings a maximised window back under the cursor', async () => {
+  test('brings a maximised window back under the cursor', async () => {
     window.maximised = true;
     moveCursor(96, 0);
     await invoke('win:drag:start');
@@ -59,7 +59,7 @@ describe('a drag', () => {
     expect([window.maximised, window.bounds]).toEqual([false, { x: -54, y: -8, width: 1000, height: 700 }]);
   });
 
-  it('is refused in login mode and in fullscreen', async () => {
+  test('is refused in login mode and in fullscreen', async () => {
     window.fullscreen = true;
     expect(await invoke('win:drag:start')).toBe(false);
     window.fullscreen = false;

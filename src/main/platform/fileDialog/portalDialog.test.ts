@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { portalDialog } from './portalDialog.ts';
 
 /** What a session bus and a desktop really said. */
@@ -60,12 +60,12 @@ afterEach(() => {
 
 const open = (signal = new AbortController().signal) => portalDialog({ opensFolder: false })({ ...choice, signal });
 
-it("asks the desktop in the application's own words, and reads the file it names", async () => {
+test("asks the desktop in the application's own words, and reads the file it names", async () => {
   expect(await open()).toBe('/home/user/bank ü.csv');
   for (const text of ['Choose CSV file', 'Open CSV', '*.[cC][sS][vV]', '/home/user\0']) expect(asked).toContain(text);
 });
 
-it('tells a closed dialog from a desktop that has none', async () => {
+test('tells a closed dialog from a desktop that has none', async () => {
   answer?.writeUInt32LE(1, ANSWER.length - ANSWER_BODY_BYTES);
   expect(await open()).toBeNull();
   bus.removeAllListeners('connection').on('connection', (socket) => socket.destroy());
@@ -74,7 +74,7 @@ it('tells a closed dialog from a desktop that has none', async () => {
   await expect(open()).rejects.toThrow('There is no session bus');
 });
 
-it('takes its dialog along when it goes', async () => {
+test('takes its dialog along when it goes', async () => {
   answer = null;
   const going = new AbortController();
   const opened = open(going.signal);

@@ -1,7 +1,7 @@
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { programDialog, zenity } from './programDialogs.ts';
 
 let folder: string;
@@ -31,7 +31,7 @@ const open = () =>
     signal: going.signal,
   });
 
-it.runIf(process.platform !== 'win32')('hands every text over as it is, and reads the path to its last blank', async () => {
+test.runIf(process.platform !== 'win32')('hands every text over as it is, and reads the path to its last blank', async () => {
   install(`printf '%s\\n' "$@" > "${folder}/told"; printf '/home/ada/bank .csv \\n'`);
   expect(await open()).toBe('/home/ada/bank .csv ');
   expect(readFileSync(join(folder, 'told'), 'utf8').split('\n')).toEqual(
@@ -39,14 +39,17 @@ it.runIf(process.platform !== 'win32')('hands every text over as it is, and read
   );
 });
 
-it.runIf(process.platform !== 'win32')('tells a closed dialog from one that could not open, and closes one nobody waits for', async () => {
-  await expect(open()).rejects.toThrow('ENOENT');
-  install('exit 1');
-  expect(await open()).toBeNull();
-  install('exit 255');
-  await expect(open()).rejects.toThrow('Command failed');
-  install('while :; do :; done');
-  const opened = open();
-  going.abort();
-  await expect(opened).rejects.toThrow('aborted');
-});
+test.runIf(process.platform !== 'win32')(
+  'tells a closed dialog from one that could not open, and closes one nobody waits for',
+  async () => {
+    await expect(open()).rejects.toThrow('ENOENT');
+    install('exit 1');
+    expect(await open()).toBeNull();
+    install('exit 255');
+    await expect(open()).rejects.toThrow('Command failed');
+    install('while :; do :; done');
+    const opened = open();
+    going.abort();
+    await expect(opened).rejects.toThrow('aborted');
+  },
+);

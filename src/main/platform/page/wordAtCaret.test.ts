@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, test } from 'vitest';
 import { wordAround } from './wordAtCaret.ts';
 
 /** "|" is the caret, or both ends of a selection. */
@@ -9,7 +9,7 @@ function wordAt(marked: string): string | null {
   return span && text.slice(span.start, span.end);
 }
 
-it.each([
+test.each([
   ['my mort|age.', 'mortage'],
   ['|mortage', 'mortage'],
   ['my |mortage| is', 'mortage'],
@@ -23,4 +23,4 @@ it.each([
   ['www.exam|pel.com', null],
   ['end. | Then', null],
   ['При|вет', null],
-])('The word in %j is %j', (marked, word) => expect(wordAt(marked)).toBe(word));
+])('the word in %j is %j', (marked, word) => expect(wordAt(marked)).toBe(word));

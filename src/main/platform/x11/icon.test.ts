@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { windowIcon } from './icon.ts';
 
-test('A picture becomes an icon of 64 by 64 with its own colours', () => {
+test('a picture becomes an icon of 64 by 64 with its own colours', () => {
   const [width, height, ...pixels] = windowIcon(readFileSync(join(import.meta.dirname, '../../../../build/lumeto-light.png')));
   expect([width, height, pixels.length]).toEqual([64, 64, 64 * 64]);
   const at = (x: number, y: number) => (pixels[y * 64 + x] ?? 0).toString(16);

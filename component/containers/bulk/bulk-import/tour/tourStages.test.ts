@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { UserState } from '#core/state/userState';
 import { dayOf, daysBetween } from '#domain/dates';
 import { MappedRows } from '../rows/mappedRows';
@@ -11,7 +11,7 @@ beforeAll(() => {
   UserState.CARDS.DEBIT = ['Demo Current'];
 });
 
-it.each([
+test.each([
   ['seed', 'headers', 5],
   ['mapping', 'headers', 1],
   ['ifBlock', 'headers', 0],
@@ -23,7 +23,7 @@ it.each([
   expect([session.step, findMissingTargets(session).length, session.undoStack.length]).toEqual([step, missing, 0]);
 });
 
-it('ends with payments of the last days that could be uploaded', () => {
+test('ends with payments of the last days that could be uploaded', () => {
   const session = createTourSession('review');
   const rows = new MappedRows(session);
   const today = dayOf(new Date());
