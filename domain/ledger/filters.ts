@@ -8,6 +8,22 @@ export const SINKING_FUND = 'sinkingFund::';
 export const NO_SINKING_FUND = 'sinkingFund::__none';
 export const REST_EASY = 'restEasy::';
 
+/** A spending category in one year alone, as a budget has it that stands only there. */
+export function spendingIn(year: number | string, category: string): FilterToken {
+  return `spendingIn::${year}::${category}`;
+}
+
+function readSpendingIn(token: FilterToken): { year: string; category: string } | null {
+  const [, year, category] = /^spendingIn::(\d{4})::(.+)$/.exec(token) ?? [];
+  return category ? { year, category } : null;
+}
+
+/** Null for all other choices. */
+export function describeSpendingIn(token: FilterToken): string | null {
+  const wanted = readSpendingIn(token);
+  return wanted && `${wanted.category} in ${wanted.year}`;
+}
+
 type Test = (entry: LedgerEntry) => boolean;
 
 const never: Test = () => false;
@@ -45,7 +61,10 @@ function groupTest(group: FilterGroup, tokens: FilterToken[], cards: CardLists):
   const names = new Set<unknown>(tokens);
   switch (group) {
     case 'spending':
-      return (entry) => entry.ledger === 'Spending' && (names.has('allSpending') || names.has(entry.category));
+      return anyOf([
+        (entry) => entry.ledger === 'Spending' && (names.has('allSpending') || names.has(entry.category)),
+        ...tokens.flatMap((token) => yearlySpendingTest(token) ?? []),
+      ]);
     case 'income':
       return (entry) => entry.ledger === 'Income' && (names.has('allIncome') || names.has(entry.category));
     case 'creditMovements':
@@ -88,7 +107,13 @@ function specialTest(token: FilterToken, cards: CardLists): Test | null {
   if (token.startsWith(CREDIT_MOVEMENT)) return creditMovementTest(token);
   if (token.startsWith(LOAN_MOVEMENT)) return loanMovementTest(token);
   if (token.startsWith(SINKING_FUND)) return sinkingFundTest(token);
-  return cardTypeTest(token, cards);
+  return yearlySpendingTest(token) ?? cardTypeTest(token, cards);
+}
+
+function yearlySpendingTest(token: FilterToken): Test | null {
+  const wanted = readSpendingIn(token);
+  if (!wanted) return null;
+  return ({ ledger, category, date }) => ledger === 'Spending' && category === wanted.category && date.endsWith(wanted.year);
 }
 
 function cardTypeTest(token: FilterToken, cards: CardLists): Test | null {

@@ -73,6 +73,8 @@ test.each<[LedgerQuery['filter'], number[]]>([
   ['loanMovement::overpayment', [7, 8]],
   ['loanMovement::loan:7', [7]],
   ['loanMovement::loan:car', []],
+  ['spendingIn::2024::Groceries', [1]],
+  ['spendingIn::2023::Groceries', []],
   ['sinkingFund::Holiday', [3]],
   ['sinkingFund::__none', [1, 2, 4, 5, 6, 7, 8]],
 ])('the choice %j shows exactly its rows', (filter, expected) => {
@@ -85,6 +87,8 @@ test('with all, every group has a say; with any, one choice is enough, also one 
   expect(found({ filter: ['Salary'], filterGroups: { cards: ['Amex'] }, filterMode: 'any' })).toEqual([2, 4, 5, 6]);
   expect(found({ filter: ['allSpending', 'Credit'], filterMode: 'all' })).toEqual([2]);
   expect(found({ filter: ['Salary'], filterGroups: { spending: ['Salary'] }, filterMode: 'any' })).toEqual([]);
+  const yearly = ['Transport', 'spendingIn::2024::Groceries', 'spendingIn::2023::Eating Out'];
+  expect(found({ filter: yearly, filterGroups: { spending: yearly }, filterMode: 'all' })).toEqual([1, 2]);
 });
 
 test('a category is not taken for a region inside its group', () => {

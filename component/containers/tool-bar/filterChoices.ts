@@ -1,7 +1,7 @@
 import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { CREDIT_MOVEMENT, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
+import { CREDIT_MOVEMENT, describeSpendingIn, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, type FilterGroup } from '#domain/ledger/query';
 
 export interface Choice {
@@ -30,6 +30,13 @@ export function yearChoices(inView: readonly number[]): Choice[] {
 
 export function loanChoice(id: number, name: unknown): Choice {
   return choice(`${name || 'Loan'} · #${id}`, `${LOAN_MOVEMENT}loan:${id}`);
+}
+
+export function yearlyChoices(tokens: readonly string[]): Choice[] {
+  return tokens.flatMap((token) => {
+    const text = describeSpendingIn(token);
+    return text ? choice(text, token) : [];
+  });
 }
 
 /** What each group of filters has to choose from. */

@@ -11,7 +11,7 @@ import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { sameList } from '#core/state/selections';
 import { NO_FILTER, type FilterGroup, type FilterMode, type FilterToken } from '#domain/ledger/query';
-import { groupChoices, monthChoices, yearChoices, type Choice } from './filterChoices';
+import { groupChoices, monthChoices, yearChoices, yearlyChoices, type Choice } from './filterChoices';
 
 type Select = HTMLElementTagNameMap['custom-select'];
 
@@ -32,9 +32,13 @@ function offer(id: string, choices: readonly Choice[]): void {
   new UiElement(select).empty().addOptions(choices.map(toOption));
 }
 
-/** Brings the choices in line with the stores. `loans` are offered beside those that are known. */
-export function refreshChoices(loans: readonly Choice[] = []): void {
+/**
+ * Brings the choices in line with the stores. `loans` are offered beside those that are known, and spending of single
+ * years only to those who choose it.
+ */
+export function refreshChoices(loans: readonly Choice[] = [], spending = getToolbarFilterGroups()?.spending ?? []): void {
   const choices = groupChoices();
+  choices.spending.push(...yearlyChoices(spending));
   const unknownLoans = loans.filter(({ value }) => !choices.loanMovements.some((known) => known.value === value));
   choices.loanMovements.push(...unknownLoans);
   for (const [group, id] of groupIds) {

@@ -18,6 +18,7 @@ interface FinancialYearChange {
 }
 
 interface BudgetFilter {
+  /** Names of categories, or `spendingIn` one year. */
   categories?: readonly string[];
   excludeSinkingFunds?: boolean;
   /** The only years in which the budget stands; without them those in view stay. */
@@ -94,6 +95,7 @@ export function applyBudgetCategoryFilter({ categories = [], excludeSinkingFunds
   const wanted: FilterGroups = { spending, sinkingFunds: excludeSinkingFunds ? [NO_SINKING_FUND] : [] };
   setFilterMatchMode(excludeSinkingFunds ? 'all' : 'any');
   writeSearch('');
+  refreshChoices([], spending);
   writeFilters((group) => wanted[group] ?? []);
   if (!years) return EventBus.emit('Spending:Filter');
   writeScope({ months: getToolbarDateFilters().selectedMonths, years });

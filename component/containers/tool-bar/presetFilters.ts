@@ -47,7 +47,7 @@ function normaliseFilters(stored: unknown): PresetFilters {
 /** Puts a saved view back. What the user has no more, such as a card, is left out of it. */
 export function applyFilters(stored: unknown): void {
   const { date, filters, search } = normaliseFilters(stored);
-  refreshChoices();
+  refreshChoices([], filters.groups.spending);
   writeSearch(search.query, search.fields);
   writeScope(date);
   setFilterMatchMode(filters.matchMode);

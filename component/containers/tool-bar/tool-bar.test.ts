@@ -133,6 +133,17 @@ test('a filter whose name has gone from the stores is dropped, and the ledger to
   FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
 });
 
+test('spending of a single year is on offer for as long as it is chosen', () => {
+  const spending = ['Groceries', 'spendingIn::2023::Transport'];
+  EventBus.emit('ToolBar:ApplyBudgetFilter', { categories: spending });
+  EventBus.emit('SinkingFund:Change');
+  expect([readToolbarFilters().filterGroups?.spending, heard]).toEqual([spending, ['Spending:Filter']]);
+  expect(select('filterSpendingCategories').options.at(-1)?.text).toBe('Transport in 2023');
+  byId('clearToolbarFilters').click();
+  EventBus.emit('SinkingFund:Change');
+  expect(select('filterSpendingCategories').options.at(-1)?.text).not.toContain('2023');
+});
+
 test('a filter follows its fund to another name', () => {
   pick('filterSinkingFunds', 'sinkingFund::Holiday');
   pick('filterCards', 'Old card');

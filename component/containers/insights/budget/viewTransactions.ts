@@ -1,6 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import { sameList } from '#core/state/selections';
 import { ALL_BUDGETS, type BudgetInsights } from '#domain/budgets';
+import { spendingIn } from '#domain/ledger/filters';
 import { ascending, type BudgetViewDetails } from './figures/view';
 import { statsOnPreview } from './preview/summaryModel';
 
@@ -10,9 +11,12 @@ export function viewBudgetTransactions(key: string, insights: BudgetInsights, { 
   const onPreview = statsOnPreview(insights);
   const all = onPreview.length > 0 ? onPreview : budgetStats;
   const stats = key === ALL_BUDGETS ? all : budgetStats.filter(({ name }) => name === key);
-  const categories = [...new Set(stats.flatMap((stat) => stat.categories))];
-  if (categories.length === 0) return;
   const years = ascending([...new Set(stats.flatMap((stat) => stat.years))]);
+  const categories = [...new Set(stats.flatMap((stat) => stat.categories))].flatMap((category) => {
+    const standing = years.filter((year) => stats.some((stat) => stat.years.includes(year) && stat.categories.includes(category)));
+    return standing.length === years.length ? [category] : standing.map((year) => spendingIn(year, category));
+  });
+  if (categories.length === 0) return;
   EventBus.emit('ToolBar:ApplyBudgetFilter', {
     categories,
     excludeSinkingFunds: true,

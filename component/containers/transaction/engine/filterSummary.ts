@@ -3,7 +3,7 @@ import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
+import { describeSpendingIn, LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
@@ -144,7 +144,7 @@ const ONE_LOAN = `${LOAN_MOVEMENT}loan:`;
 function normaliseSummaryFilter(token: FilterToken): string {
   if (Object.hasOwn(filterNames, token)) return filterNames[token];
   if (token.startsWith(SINKING_FUND)) return `Sinking Fund: ${token.slice(SINKING_FUND.length)}`;
-  if (!token.startsWith(ONE_LOAN)) return token;
+  if (!token.startsWith(ONE_LOAN)) return describeSpendingIn(token) ?? token;
   const id = token.slice(ONE_LOAN.length);
   const loan = FinancialState.LOANS.LIST.find((known) => Number(known.id) === Number(id));
   return `Loan payments: ${loan?.name || `#${id}`}`;
