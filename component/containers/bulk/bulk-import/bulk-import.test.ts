@@ -266,6 +266,8 @@ test('values of a column are searched and taken out together', async () => {
 
 test.each([
   ['Datum;Betrag\n1;2', 'parts its columns by ";"'],
+  ['Account:,Current\nDate,Payee,Amount\n1,Shop,2', "first row doesn't name its columns"],
+  ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
   ['Date,Payee\n1,Caf\uFFFD', "Some letters of this file can't be read."],
   ['D\0a\0t\0e\0', "This file isn't plain text."],
 ])('what can not be read for certain is said: %j', async (text, problem) => {

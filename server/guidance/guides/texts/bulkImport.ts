@@ -56,6 +56,8 @@ export const bulkImport: Guide = {
       title: 'Review and Upload',
       text: `
         <p>Look through the payments before they enter your ledger. You can still correct each of them here.</p>
+        <h2>Files that overlap</h2>
+        <p>Payments that an earlier file brought stay out, however you changed them. If one is another payment that only looks the same, add it with <strong>+</strong>.</p>
         <h2>Upload</h2>
         <p>Lumeto tells you which payment still lacks something. If no answer comes, press <strong>Upload</strong> again: what has arrived already isn’t added twice.</p>`,
     },

@@ -9,6 +9,8 @@ export interface CsvTable {
   headers: CsvHeader[];
   /** Rows below the header row. */
   rowCount: number;
+  /** Those with more cells than there are columns: most likely some stand in the wrong one. */
+  overfull: string[][];
 }
 
 /** The table in a file's text; without headers when there are none. */
@@ -16,7 +18,10 @@ export function readCsvTable(text: string): CsvTable {
   const rows = normaliseParsedCsvRows(new CsvParser().parseRows(text, getCsvDelimiter(text)));
   const [headerRow = [], ...dataRows] = rows;
   const headers = extractHeadersFromRow(headerRow).map(({ index, label }, k) => createCsvHeader(`csv_${k}`, label, dataRows, index));
-  return { headers, rowCount: dataRows.length };
+  const overfull = dataRows.filter(
+    (row) => row.length > headerRow.length && row.slice(headerRow.length).some((cell) => cell.trim() !== ''),
+  );
+  return { headers, rowCount: dataRows.length, overfull };
 }
 
 /** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */

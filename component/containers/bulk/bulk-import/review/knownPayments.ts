@@ -36,6 +36,8 @@ export class KnownPayments {
       for (const { text } of asked) this.#answers.delete(text);
       return false;
     }
+    // The server may count those that have just been uploaded.
+    if (this.session.upload !== 'open') return false;
     for (const { index, numbers, next } of reply.known ?? []) this.#answers.set(asked[index].text, { numbers, next });
     this.entries = new Set(reply.entries);
     return true;
@@ -45,6 +47,6 @@ export class KnownPayments {
 export function getKnownNote([first, ...others]: readonly ReviewTransaction[]): string {
   if (!first) return '';
   return others.length
-    ? `${others.length + 1} transactions, the first from ${first.merchant}, came in with an earlier file and stay out. Add any that only looks the same with +.`
-    : `Transaction ${first.index} (${first.merchant}) came in with an earlier file and stays out. If it only looks the same, add it with +.`;
+    ? `${others.length + 1} transactions, the first from ${first.merchant}, came in with an earlier file and stay out. Press + beside any that only looks the same.`
+    : `Transaction ${first.index} (${first.merchant}) came in with an earlier file and stays out. If it only looks the same, press + beside it.`;
 }

@@ -14,10 +14,11 @@ import type { CsvValue, ImportSession } from '../session/importSession';
 import { changeMerchantChoice, getMerchantValueName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
-import { countOlderThanOpening, getOlderNote, getRefundNote, getReviewTransactions, type ReviewTransaction } from './reviewRows';
+import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { findInLedger, getInLedgerNote } from './inLedger';
-import { getKnownNote, KnownPayments } from './knownPayments';
+import { findInLedger } from './inLedger';
+import { KnownPayments } from './knownPayments';
+import { showNotes } from './reviewNotes';
 
 const element = (id: string) => document.getElementById(id)!;
 const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
@@ -102,12 +103,10 @@ export class ReviewPage implements ImportPage {
     if (this.#session !== session) this.#known = new KnownPayments(session);
     this.#session = session;
     this.#transactions = getReviewTransactions(session, new MappedRows(session));
-    this.#knownOnes = new Set(this.#transactions.filter((transaction) => this.#known?.staysOut(transaction)));
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
     this.#draft = edited ? { ...draft, index: edited.index } : null;
-    this.#describe(session);
-    this.#draw();
+    this.#show(session);
     void this.#recognise(session);
   }
 
@@ -115,24 +114,17 @@ export class ReviewPage implements ImportPage {
   async #recognise(session: ImportSession): Promise<void> {
     if (isTourActive() || session.upload !== 'open') return;
     const hasLearnt = await this.#known?.ask(this.workspace.service, this.#transactions);
-    if (hasLearnt && this.workspace.session === session && session.step === 'review') this.render();
+    if (hasLearnt && this.workspace.session === session && session.step === 'review') this.#show(session);
   }
 
-  #describe({ upload, otherPayments }: ImportSession): void {
-    const { transactions, knownCount } = this;
-    const out = knownCount === 1 ? ', 1 stays out' : knownCount ? `, ${knownCount} stay out` : '';
-    const { length } = transactions;
-    const meta = length === 0 ? 'No transactions' : length === 1 ? '1 transaction' : `${length} transactions`;
-    for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = meta + out;
-    const notes = [getKnownNote([...this.#knownOnes]), getOlderNote(countOlderThanOpening(transactions)), getRefundNote(transactions)];
-    element('bulkImportReviewNote').textContent = notes.filter(Boolean).join(' ');
-    element('bulkImportReviewNote').hidden = !notes.some(Boolean);
+  #show({ upload, otherPayments }: ImportSession): void {
+    this.#knownOnes = new Set(this.#transactions.filter((transaction) => this.#known?.staysOut(transaction)));
     // Once uploaded, all of them are there.
     const found = upload === 'uploaded' ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
     const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
     this.#inLedger = new Set(alike);
-    element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
-    element('bulkImportReviewKnown').hidden = alike.length === 0;
+    showNotes({ coming: this.transactions, known: [...this.#knownOnes], alike });
+    this.#draw();
   }
 
   #draw(): void {

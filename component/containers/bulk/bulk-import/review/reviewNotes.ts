@@ -1,0 +1,26 @@
+import { getInLedgerNote } from './inLedger';
+import { getKnownNote } from './knownPayments';
+import { countOlderThanOpening, getOlderNote, getRefundNote, type ReviewTransaction } from './reviewRows';
+
+const element = (id: string) => document.getElementById(id)!;
+
+interface Reviewed {
+  /** Will be uploaded. */
+  coming: readonly ReviewTransaction[];
+  /** Came in with an earlier file. */
+  known: readonly ReviewTransaction[];
+  /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
+  alike: readonly ReviewTransaction[];
+}
+
+/** Says above the rows how many there are, and what somebody should know before they are uploaded. */
+export function showNotes({ coming, known, alike }: Reviewed): void {
+  const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
+  const out = known.length === 0 ? '' : known.length === 1 ? ', 1 stays out' : `, ${known.length} stay out`;
+  for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
+  const notes = [getKnownNote(known), getOlderNote(countOlderThanOpening(coming)), getRefundNote(coming)].filter(Boolean);
+  element('bulkImportReviewNote').textContent = notes.join(' ');
+  element('bulkImportReviewNote').hidden = notes.length === 0;
+  element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
+  element('bulkImportReviewKnown').hidden = alike.length === 0;
+}
