@@ -59,6 +59,13 @@ test('hands over the text of the picked file, without its byte-order mark', asyn
   const path = write('Export März.CSV', '\uFEFFDate,Amount\n01/12/2026,£4.50\n');
   answer = async () => path;
   expect(await open()).toEqual({ file: { name: 'Export März.CSV', size: 33, text: 'Date,Amount\n01/12/2026,£4.50\n' } });
+
+  const wide = Buffer.from('\uFEFFDate,Zoë\n', 'utf16le');
+  for (const content of [wide, Buffer.from(wide).swap16()]) {
+    const spreadsheet = write('spreadsheet.csv', content);
+    answer = async () => spreadsheet;
+    expect(await open()).toMatchObject({ file: { text: 'Date,Zoë\n' } });
+  }
 });
 
 test('refuses in words what is no CSV file, too large or unreadable', async () => {

@@ -87,6 +87,11 @@ async function readCsvFile(path: string, lastFolder: LastFolder): Promise<BulkIm
   // The file may have grown since: one byte too many is enough to know.
   const content = await buffer(createReadStream(path, { end: BULK_IMPORT_MAX_CSV_BYTES }));
   if (content.length > BULK_IMPORT_MAX_CSV_BYTES) return TOO_LARGE;
-  // The decoder leaves out a byte-order mark, which would become part of the first column's name.
-  return { file: { name: basename(path), size: content.length, text: new TextDecoder().decode(content) } };
+  return { file: { name: basename(path), size: content.length, text: decode(content) } };
+}
+
+/** As a dropped file is read: its byte-order mark says what it is written in, and would become part of a column's name. */
+function decode(content: Buffer): string {
+  const mark = content.subarray(0, 2).toString('hex');
+  return new TextDecoder(mark === 'fffe' ? 'utf-16le' : mark === 'feff' ? 'utf-16be' : 'utf-8').decode(content);
 }

@@ -48,10 +48,10 @@ test('payments of a file that were typed before are found, each entry for one of
   ]);
 });
 
-test('a payment from a file has its exact day, so that the same fare on another day is not taken for it', () => {
+test('a fare that an earlier file brought is not taken for that of the next day, unless this file reaches its day', () => {
   const fare = [entry('Spending', '02/03/2026', 3.2, { card: 'Giro', id: 7 })];
-  const rows = [row(1, 'spending', '02/03/2026', 320), row(2, 'spending', '03/03/2026', 320)];
-  expect(findInLedger(rows.slice(1), fare)).toHaveLength(1);
-  expect(findInLedger(rows.slice(1), fare, new Set([7]))).toEqual([]);
-  expect(findInLedger(rows, fare, new Set([7]))).toEqual([rows[0]]);
+  const rows = [row(1, 'spending', '03/03/2026', 320), row(2, 'spending', '04/03/2026', 320)];
+  expect(findInLedger(rows, fare)).toEqual([rows[0]]);
+  expect(findInLedger(rows, fare, new Set([7]))).toEqual([]);
+  expect(findInLedger([row(3, 'spending', '01/03/2026', 999), ...rows], fare, new Set([7]))).toEqual([rows[0]]);
 });

@@ -10,34 +10,34 @@ const BOOKED_AFTER_DAYS = 7;
 const NOTED_AHEAD_DAYS = 3;
 
 /**
- * Payments of the file that look like entries of the ledger; each entry stands for one of them, the nearest. Those
- * `fromFiles` have the bank's own day: the same fare some days later is another one.
+ * Payments of the file that look like entries of the ledger; each entry stands for one of them, the nearest. What other
+ * files brought for days that this one doesn't reach is something else: yesterday's fare, say.
  */
 export function findInLedger(
   transactions: readonly ReviewTransaction[],
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
   fromFiles: ReadonlySet<number> = new Set(),
 ): ReviewTransaction[] {
-  const entries = new Map<string, { day: Day; isExact: boolean }[]>();
+  const entries = new Map<string, Day[]>();
+  const fileDays = transactions.map(({ date }) => parseDay(date)).filter((day) => day !== null);
+  const first = fileDays.reduce((one, other) => Math.min(one, other), Infinity);
+  const last = fileDays.reduce((one, other) => Math.max(one, other), 0);
   for (const entry of ledger) {
     const payment = paymentOf(entry);
     const day = parseDay(entry.dpa?.start ?? entry.date);
     if (!payment || day === null) continue;
-    const found = { day, isExact: fromFiles.has(entry.id ?? 0) };
+    if (fromFiles.has(entry.id ?? 0) && (day < first || day > last)) continue;
     const days = entries.get(payment);
-    if (days) days.push(found);
-    else entries.set(payment, [found]);
+    if (days) days.push(day);
+    else entries.set(payment, [day]);
   }
   const pairs = transactions.flatMap((transaction) => {
     const booked = parseDay(transaction.date);
-    const days = namesOf(transaction).flatMap(
-      (name) => entries.get(name)?.map((found, index) => ({ ...found, entry: `${name} ${index}` })) ?? [],
-    );
+    const days = namesOf(transaction).flatMap((name) => entries.get(name)?.map((day, index) => ({ day, entry: `${name} ${index}` })) ?? []);
     if (booked === null) return [];
-    return days.flatMap(({ day, isExact, entry }) => {
+    return days.flatMap(({ day, entry }) => {
       const late = daysBetween(day, booked);
-      const isNear = isExact ? late === 0 : late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS;
-      return isNear ? [{ transaction, entry, distance: Math.abs(late) }] : [];
+      return late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS ? [{ transaction, entry, distance: Math.abs(late) }] : [];
     });
   });
   const taken = new Set<string>();
