@@ -22,6 +22,7 @@ test('nothing keeps anybody from reading the ledger and writing into it', async 
       },
     ],
     ...kinds.map((kind): Screens[number] => [kind, afterEscape(enter(kind))]),
+    ['import', afterEscape(enter('bulkImport'))],
   ]);
   expect(found).toEqual({});
 });

@@ -9,6 +9,14 @@ test('nothing keeps anybody from planning', async () => {
     ['fund being edited', click('.editSinkingFund')],
     ['budget preview', afterEscape(click('#showBudgetsContainer'))],
     ['budgets', click('#expandBudgetsIcon')],
+    [
+      'loans',
+      async (page) => {
+        await page.click('#toolbarCollapseFiscal');
+        await page.click('#showLoansContainer');
+        await page.click('#expandLoanContainerIcon');
+      },
+    ],
   ]);
   expect(found).toEqual({});
 });

@@ -158,7 +158,7 @@ test('a record becomes a ledger row as the user has chosen, with one request, an
     ],
   ]);
   expect([reads, document.getElementById('bankSyncReviewTabCount')!.textContent]).toEqual([0, '2']);
-  await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toContain('Nadia Karim'));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain('Nadia Karim'));
 });
 
 test('what was typed outlives news and a change of tab; a record that the bank changed is explained first and decided second', async () => {

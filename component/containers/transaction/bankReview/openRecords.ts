@@ -10,7 +10,7 @@ import { redrawInPlace } from './redrawInPlace';
 import type { RowFeedback } from './decisions/rowFeedback';
 import { reviewDetails, type FormContext } from './markup/detailForm';
 import type { ReviewChoices } from './records/reviewChoices';
-import { recordIcon, recordLabel, recordTitle } from './markup/reviewRow';
+import { recordIcon, recordTitle } from './markup/reviewRow';
 
 const idOf = (row: BankReviewRow) => row.lumetoBankTransaction.bankImportId;
 const partOf = (element: HTMLElement, selector: string) => element.querySelector<HTMLElement>(selector);
@@ -56,7 +56,6 @@ export class OpenRecords {
     const hasNewName = nameLine.textContent !== name;
     nameLine.textContent = name;
     captionLine.textContent = caption;
-    summary.ariaLabel = recordLabel(row, values);
     if (hasNewName) new UiElement(partOf(summary, '.bankReviewMerchantIcon')).html(recordIcon(row, values));
   }
 

@@ -12,7 +12,7 @@ export function mappingCard(mapping: SavedMapping): Markup {
       ${mappingPicture(mapping)}
     </button>
     <div>
-      <button type="button" data-bulk-import-saved-mapping="${id}" aria-label="Open ${title}">
+      <button type="button" data-bulk-import-saved-mapping="${id}">
         <b title="${title}">${title}</b><span class="muted">${Number.isNaN(time) ? 'Saved' : day.format(time)}</span>
       </button>
       <button class="button-icon" type="button" data-bulk-import-saved-mapping-delete="${id}" aria-label="Delete ${title}">
@@ -24,12 +24,7 @@ export function mappingCard(mapping: SavedMapping): Markup {
 
 /** Where nothing is saved yet it says what comes next. */
 export function mappingPlaceholder(isOnly: boolean): Markup {
-  return html`<button
-    class="bulkImportMappingFrame isEmpty"
-    type="button"
-    data-bulk-import-saved-mapping-new
-    aria-label="Create new saved mapping"
-  >
+  return html`<button class="bulkImportMappingFrame isEmpty" type="button" data-bulk-import-saved-mapping-new>
     <b>New Map</b><span class="muted">${isOnly ? 'Choose a CSV file from your bank, or drop it here.' : 'Create'}</span>
   </button>`;
 }

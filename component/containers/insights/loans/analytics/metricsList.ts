@@ -1,6 +1,4 @@
 import { formatAmount, formatMoney } from '#core/amounts';
-import { Palette } from '#core/appearance/palette';
-import { standOut } from '#core/charts/standOut';
 import { formatYearsMonths } from '#core/dates';
 import { html, titleCase, type Markup } from '#core/markup';
 import type { FinancialState } from '#core/state/financialState';
@@ -16,7 +14,6 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
   const { REMAINING, PROJECTED_INTEREST, LE_RATIO, SUMMARY } = METRICS;
   const { totalOverpayment, interestSaved } = COMPUTED.accum.metrics;
   const { isArchived } = SUMMARY;
-  const saved = standOut(interestSaved < 0 ? Palette.CONSTANT.NEGATIVE : Palette.CONSTANT.POSITIVE);
   return html`${[
     metric(
       'Current Outstanding Balance',
@@ -39,7 +36,7 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
     ),
     metric(
       interestSaved < 0 ? 'Negatively Amortised Interest' : 'Interest Saved',
-      html`<span id="interestSaved" style="color: ${saved}">${formatMoney(Math.abs(interestSaved))}</span>`,
+      html`<span id="interestSaved" class="${interestSaved < 0 ? 'negative' : 'positive'}">${formatMoney(Math.abs(interestSaved))}</span>`,
     ),
     COMPUTED.negAmortAlert.loan === undefined ? '' : projectedAlert(COMPUTED.negAmortAlert.loan),
     repaymentAlert(COMPUTED.repaySchedule.filter(({ isNegAmort }) => isNegAmort)),

@@ -110,7 +110,7 @@ ${cards.map((card) => optionMarkup({ value: card, label: card, selected: card ==
 ${zones.map((zone) => optionMarkup({ value: zone, label: zone, selected: zone === account.timezone }))}</custom-select></div>
 <div class="accountSetting"><span>Next sync</span><span>${account.nextSyncLabel}</span></div>
 <div class="accountSetting"><span>Connection ends</span><span>${account.connectionEndsLabel}</span></div>
-<div class="accountSetting"><span>Transaction mappings</span><button class="control bankSyncMappings" type="button" aria-label="Transaction mappings of ${accountLabel}" data-bank_sync_account="${accountId}">View</button></div>
+<div class="accountSetting"><span>Transaction mappings</span><button class="control bankSyncMappings" type="button" aria-label="View transaction mappings of ${accountLabel}" data-bank_sync_account="${accountId}">View</button></div>
 <div class="accountSetting"><span>Connection</span><button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(data)}>Disconnect</button></div>
 </div></div></article>`;
 }

@@ -34,7 +34,9 @@ function describe(action: ReconcileAction, isLinked: boolean, hasCandidate: bool
 
 export function decisionButton({ id, isLinked, reconciliation }: Question, decision: Decision): Markup {
   const { action, label, name = label, candidate, isMain } = decision;
-  return html`<button type="button" class="button ${isMain ? 'button-primary ' : ''}bankSyncReconcile" data-bank_import_id="${id}" data-bank_reconcile_action="${action}" data-bank_reconcile_candidate="${candidate ?? ''}" data-bank_reconcile_token="${reconciliation.reviewToken}" data-bank_review_emphasis="${isMain ? 'primary' : 'secondary'}" aria-label="${name}" data-tooltip-title="${name}" data-tooltip-description="${describe(action, isLinked, candidate !== undefined)}" data-tooltip-position="top">${label}</button>`;
+  // Whoever speaks to the computer says what stands on the button.
+  const spoken = name === label ? label : `${label}: ${name}`;
+  return html`<button type="button" class="button ${isMain ? 'button-primary ' : ''}bankSyncReconcile" data-bank_import_id="${id}" data-bank_reconcile_action="${action}" data-bank_reconcile_candidate="${candidate ?? ''}" data-bank_reconcile_token="${reconciliation.reviewToken}" data-bank_review_emphasis="${isMain ? 'primary' : 'secondary'}" aria-label="${spoken}" data-tooltip-title="${name}" data-tooltip-description="${describe(action, isLinked, candidate !== undefined)}" data-tooltip-position="top">${label}</button>`;
 }
 
 export function shownDate(day: string | null | undefined): Markup {

@@ -26,18 +26,14 @@ export function recordIcon(row: BankReviewRow, values: ReviewValues): Markup {
   return merchantIcons(values.name, bankImportId, values.region || classification.region, hash);
 }
 
-export function recordLabel(row: BankReviewRow, values: ReviewValues): string {
-  return [recordTitle(values).name, signedAmount(row), reviewState(row.lumetoBankTransaction).label].join(', ');
-}
-
 /** As its record has it; what the user has chosen since is written over it in the page. */
 export function reviewRow(row: BankReviewRow, values: ReviewValues): Markup {
   const { bankImportId: id } = row.lumetoBankTransaction;
   const { label, tone, description } = reviewState(row.lumetoBankTransaction);
   const { name, caption } = recordTitle(values);
   return html`<div class="rowContainer bankReviewRow" data-bank_review_row="${id}" data-bank_review_state="${tone}">
-<div class="mainTransactionRow bankReviewSummary" data-bank_review_dropdown="${id}" role="button" tabindex="0" aria-expanded="false" aria-label="${recordLabel(row, values)}">
-<div class="merchantsContainer"><span class="idList"></span><span class="bankReviewMerchantIcon" data-bank_review_icon="${id}">${recordIcon(row, values)}</span><div class="rowTexts"><span class="editName">${name}</span><span class="rowCaption">${caption}</span></div></div>
+<div class="mainTransactionRow bankReviewSummary" data-bank_review_dropdown="${id}" role="button" tabindex="0" aria-expanded="false">
+<div class="merchantsContainer"><span class="idList" aria-hidden="true"></span><span class="bankReviewMerchantIcon" aria-hidden="true" data-bank_review_icon="${id}">${recordIcon(row, values)}</span><div class="rowTexts"><span class="editName">${name}</span><span class="rowCaption">${caption}</span></div></div>
 <div class="transactionAmount"><div class="editAmount"><span class="bankReviewBadge" data-tooltip-title="${label}" data-tooltip-eyebrow="Bank activity status" data-tooltip-description="${description}" data-tooltip-position="top">${label}</span><span class="amount${recordAmount(row) >= 0 ? ' positive' : ''}" data-bank_review_amount="${id}">${signedAmount(row)}</span></div><i class="icon-down bankReviewChevron" aria-hidden="true"></i></div>
 </div>
 <div class="bankReviewDropdown"></div>
