@@ -26,7 +26,7 @@ export const INTERFACE_SWITCHES = [
   'Loans',
 ] as const;
 
-export type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
+type InterfaceSwitch = (typeof INTERFACE_SWITCHES)[number];
 
 type NotificationChoice =
   | 'deviceNotifications'

@@ -36,7 +36,7 @@ interface TourSelection {
 }
 
 /** What fills the page's stores. */
-export interface TourState {
+interface TourState {
   config: UserConfig;
   cards: CardLists;
   budgets: BudgetPlan;

@@ -64,7 +64,7 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
 const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource, seen_at AS userSeenAt FROM ledger_imports WHERE entry_id = ?`;
 
 /** Pending payments of accounts that import by themselves need nobody. */
-export function waitsForBooking({ accounts }: Household, { status, state, accountId, isManual }: StoredRecord): boolean {
+function waitsForBooking({ accounts }: Household, { status, state, accountId, isManual }: StoredRecord): boolean {
   return status === 'pending' && state === 'new' && isManual === 0 && accounts.get(accountId)?.importsByItself === true;
 }
 

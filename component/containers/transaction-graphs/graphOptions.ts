@@ -8,7 +8,7 @@ export interface Reveal {
   revealKey?: number;
 }
 
-export const noGrid = { grid: { display: false, drawTicks: false } };
+const noGrid = { grid: { display: false, drawTicks: false } };
 
 export const xAxis = { ...noGrid, afterFit: chartAxisFitX, border: chartAxisBorder };
 export const yAxis = { ...noGrid, afterFit: chartAxisFitY, border: chartAxisBorder };

@@ -1,7 +1,7 @@
 import { reducedMotion } from '#core/motion/motion';
 import { mountExpanded, returnToPanel, unmountExpanded } from '../expandedLayer';
 
-export interface ExpansionOptions {
+interface ExpansionOptions {
   animate?: boolean;
   /** False when the sender sets the tool bar itself. */
   syncToolbarContext?: boolean;

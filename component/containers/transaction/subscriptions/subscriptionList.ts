@@ -8,7 +8,7 @@ import { emptyList, sectionRow, subscriptionRow } from './subscriptionTemplates'
 
 type Items = readonly TrackedSubscription[];
 
-export function summaryOf(items: Items): string {
+function summaryOf(items: Items): string {
   if (items.length === 0) return 'No subscriptions';
   const count = (state: SubscriptionState) => items.filter((item) => item.state === state).length;
   const [alerts, cancelled] = [count('alert'), count('cancelled')];

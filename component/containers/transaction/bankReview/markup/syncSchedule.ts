@@ -16,7 +16,7 @@ function timeOfDay(moment: Date, timeZone: string): string {
   }
 }
 
-export function nextSync({ connectionActive, autoSyncEnabled, nextSyncAt, timezone }: BankAccount): NextSync {
+function nextSync({ connectionActive, autoSyncEnabled, nextSyncAt, timezone }: BankAccount): NextSync {
   const say = (label: string) => ({ label, dateTime: '' });
   if (connectionActive === false) return say('Reconnect to sync');
   if (autoSyncEnabled === false) return say('Automatic sync is off');

@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { UserState } from '#core/state/userState';
+import { sampleStatement } from '../session/testing';
+import { categorise, choose, click, load, map, one, openImport, said, server, texts } from '../testing/openImport';
+
+openImport();
+
+test('the review changes one row, and what it decides about a merchant holds for all rows that read alike', async () => {
+  await load(sampleStatement.replace('PUREGYM LTD', ''));
+  map();
+  await categorise();
+  expect(texts('[data-bulk-import-merchant-row] small').length).toBe(7);
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
+  const rows = (...shown: number[]) => shown.map((row) => texts(`[data-import-review-row="${row}"] > span`).slice(1, 9).join('|'));
+  const type = (field: string, text: string) => userEvent.fill(one(`[data-bulk-import-review-edit-field="${field}"]`), text);
+  expect(rows(4)).toEqual([expect.stringContaining('Blank|Spending|Shopping')]);
+
+  const before = rows(6, 7);
+  click('[data-bulk-import-review-row-edit="5"]');
+  await type('merchant', "Sainsbury's");
+  click('[data-bulk-import-review-row-cancel]');
+  expect(rows(6, 7)).toEqual(before);
+
+  click('[data-bulk-import-review-row-edit="5"]');
+  await type('merchant', "Sainsbury's");
+  await type('description', 'Party');
+  // Another row is opened without saving this one.
+  click('[data-bulk-import-review-row-edit="1"]');
+  expect(said.at(-1)).toBe('Transaction 6 edit saved. 1 other that reads alike follows.');
+  expect(rows(6, 7)).toEqual([
+    expect.stringMatching(/Sainsbury's\|.*\|Monzo\|Party/),
+    expect.stringMatching(/Sainsbury's\|.*\|Monzo\|Imported transaction/),
+  ]);
+  click('[data-bulk-import-review-row-cancel]');
+
+  UserState.CARDS.DEBIT = ['Monzo', 'Starling'];
+  click('#bulkImportBack');
+  click('#bulkImportBack');
+  choose('[data-bulk-import-label-input="label_card"]', 'Starling');
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(rows(6)).toEqual([expect.stringMatching(/Sainsbury's\|.*\|Starling\|Party/)]));
+});
+
+test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {
+  // A fare of that day came in before, and both of the supermarket's.
+  server.known = [
+    { index: 0, numbers: [0], next: 1 },
+    { index: 5, numbers: [0, 1], next: 2 },
+  ];
+  await load(sampleStatement.replace('-€12.00', '-12.00').replace('Sainsburys  s/mkt', 'SAINSBURYS S/MKT'));
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['7 transactions, 3 stay out']));
+  click('[data-bulk-import-review-row-add="6"]');
+  click('[data-bulk-import-review-row-edit="1"]');
+  await userEvent.fill(one('[data-bulk-import-review-edit-field="amount"]'), '7');
+  click('[data-bulk-import-review-row-save]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 8 transactions\. 2 were in your ledger already\./));
+  const [sent] = server.uploads;
+  expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
+  expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
+  expect(sent.map(({ before }) => before)).toEqual([undefined, undefined, undefined, undefined, 3, undefined, undefined, undefined]);
+});

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, vi } from 'vitest';
+import { EventBus } from '#core/eventBus';
+import { UserState } from '#core/state/userState';
+import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import type { ImportedRow, KnownPayment } from '#domain/bulkImport';
+import type { SavedMapping } from '#domain/savedMapping';
+import { BulkImport } from '../bulk-import';
+import page from '../bulk-import.html?raw';
+import { sampleStatement } from '../session/testing';
+import '#containers/shared-ui/date/customDate';
+import '#containers/shared-ui/select/customSelect';
+
+export let container: BulkImport;
+export const said: string[] = [];
+/** The server that the import meets. */
+export const server = {
+  uploads: [] as ImportedRow[][],
+  saved: [] as SavedMapping[],
+  saveKeys: [] as (string | undefined)[],
+  isDown: false,
+  known: [] as KnownPayment[],
+};
+let unsubscribe: () => void;
+
+export const all = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)];
+export const one = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+export const click = (selector: string) => one(selector).click();
+export const texts = (selector: string) => all(selector).map((each) => each.textContent.replace(/\s+/g, ' ').trim());
+export const lines = () => all('.bulkImportConnection').length;
+
+export function drop(text: string, name: string): void {
+  const data = new DataTransfer();
+  data.items.add(new File([text], name, { type: 'text/csv' }));
+  one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: data, bubbles: true }));
+}
+
+export async function load(text = sampleStatement, name = 'october.csv'): Promise<void> {
+  drop(text, name);
+  await vi.waitFor(() => expect(one('#bulkImportFileName').textContent).toBe(name));
+}
+
+/** As somebody does who works by keyboard. */
+export function connect(source: string, target: string): void {
+  click(`[data-bulk-import-source-node="${source}"]`);
+  click(`[data-bulk-import-target-node="${target}"]`);
+}
+
+export function choose(selector: string, value: string): void {
+  const field = one<HTMLInputElement>(selector);
+  field.value = value;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+export function map(): void {
+  const columns = texts('.bulkImportHeaderBox .bulkImportBoxLabel');
+  const column = (label: string) => `csv_${columns.indexOf(label)}`;
+  connect(column('Payee'), 'merchant');
+  connect(column('Date'), 'date');
+  connect(column('Amount'), 'amount');
+  click('#bulkImportAddConditionBlock');
+  connect(column('Amount'), 'if_0::entry');
+  click('.bulkImportConditionAdd');
+  choose('[data-bulk-import-condition-input="if_0::condition::0"]', '__condition:number:negative');
+  choose('[data-bulk-import-condition-input="if_0::condition::1"]', '__condition:number:positive');
+  connect('if_0::condition::0', 'ledgerSpending');
+  connect('if_0::condition::1', 'ledgerIncome');
+  choose('[data-bulk-import-label-input="label_card"]', 'Monzo');
+}
+
+export async function categorise(): Promise<void> {
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  for (let field = one('.isMissing custom-select'); field; field = one('.isMissing custom-select')) {
+    const isIncome = field.dataset.bulkImportCategoryMode === 'income';
+    choose(`.isMissing [data-bulk-import-category-input="${field.dataset.bulkImportCategoryInput}"]`, isIncome ? 'Sales' : 'Shopping');
+  }
+}
+
+/** The import is open in every test of the file. */
+export function openImport(): void {
+  beforeEach(() => {
+    UserState.REGION = 'United Kingdom';
+    UserState.CARDS.CREDIT = ['Amex'];
+    UserState.CARDS.DEBIT = ['Monzo'];
+    UserState.CATEGORIES.SPENDING = ['Shopping', 'Transport'];
+    UserState.CATEGORIES.INCOME = ['Sales'];
+    said.length = 0;
+    Object.assign(server, { uploads: [], saved: [], saveKeys: [], isDown: false, known: [] });
+    unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
+    answerRequests((path, options) => {
+      if (path.includes('resolve-aliases')) {
+        const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
+        return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
+      }
+      if (path.includes('bulk-import/known')) return { body: { success: true, known: server.known, entries: [] } };
+      if (path.includes('bulk-import/mappings')) {
+        const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
+        if (mapping) server.saveKeys.push(key);
+        if (server.isDown) return { body: { success: false, message: 'Out of order.' } };
+        if (mapping) server.saved = [{ ...mapping, title, id: '1', savedAt: '2026-10-31T12:00:00.000Z' }];
+        return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
+      }
+      if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
+      const { transactions } = JSON.parse(String((options as { body: string }).body));
+      server.uploads.push(transactions);
+      return { body: { success: true, insertedCount: transactions.length, knownCount: 0, totalAmount: 1, olderCount: 2 } };
+    });
+    document.body.innerHTML = page;
+    container = new BulkImport(document.body);
+    container.onInit();
+    container.openModal();
+  });
+
+  afterEach(() => {
+    container.onDestroy();
+    unsubscribe();
+    removeHost();
+  });
+}
