@@ -1,3 +1,4 @@
+import { FinancialState } from '#core/state/financialState';
 import { expect, test, vi } from 'vitest';
 import { answers, choose, element, names, openSettings, save, sent, type, warnings } from '../testing/openSettings';
 
@@ -27,4 +28,32 @@ test('cards keep to their rules: one debit card at least, one name once, and no 
   element('addBankAccount').click();
   await save();
   expect([warnings.at(-1)!.title, sent]).toEqual(['Debit Card Required', []]);
+});
+
+test('nothing bought with a debit card turns into debt unasked when it becomes a credit card', async () => {
+  const row = { date: '01/12/2026', name: 'Tesco', category: 'Groceries', card: 'Monzo' } as const;
+  FinancialState.TRANSACTION.LIST = [
+    { ...row, ledger: 'Spending', amount: 120.5 },
+    { ...row, ledger: 'CreditRepay', amount: 20.25 },
+    { ...row, ledger: 'Spending', amount: 7, card: 'Amex' },
+  ];
+  const add = (kind: string, name: string) => {
+    choose('typeOfCardAdded', kind);
+    type('bankNameInput', name);
+    element('addBankAccount').click();
+  };
+  add('DEBIT', 'Starling');
+  document.querySelector<HTMLElement>('.deleteFinanceCard[data-name="Monzo"]')!.click();
+  add('CREDIT', 'Monzo');
+  for (const [answer, isSent] of [
+    ['settingsQuestionNo', false],
+    ['settingsQuestionYes', true],
+  ] as const) {
+    element('saveSettings').click();
+    await vi.waitFor(() => expect(element('settingsQuestionPopup').ariaHidden).not.toBe('true'));
+    expect(element('settingsQuestionTitle').textContent).toBe('Owe £100.25 on Monzo?');
+    element(answer).click();
+    await vi.waitFor(() => expect(element('saveSettings').ariaBusy).toBeNull());
+    expect(sent.some(({ path }) => path === '/insert/card')).toBe(isSent);
+  }
 });

@@ -6,6 +6,8 @@ import { EventBus } from '#core/eventBus';
 import { html } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import type { CardLists } from '#domain/config';
+import { debtOf } from '#domain/ledger/kinds';
+import { fromPence } from '#domain/money';
 import { removeRow } from '../removeRow';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { showSettingsWarning } from '../settingsWarning';
@@ -59,6 +61,20 @@ export class FinanceTab implements SettingsTab {
     return this.#keepsFundsOffCredit();
   }
 
+  /** What a card has bought counts as paid while it is a debit card, and as owed from the moment it is a credit card. */
+  async confirm(): Promise<boolean> {
+    for (const name of this.#newCreditCards) {
+      const debt = debtInLedger(name);
+      if (debt > 0 && !(await this.#agreesToOwe(name, formatMoney(debt)))) return false;
+    }
+    return true;
+  }
+
+  get #newCreditCards(): string[] {
+    const { CREDIT } = this.panel.draft.savedCards;
+    return this.#cards.CREDIT.filter((name) => !CREDIT.includes(name));
+  }
+
   #addNewCard(): boolean {
     const [nameField, typeField] = [UiElement.getId('bankNameInput'), UiElement.getId('typeOfCardAdded')];
     const name = nameField.value()?.trim() ?? '';
@@ -102,10 +118,19 @@ export class FinanceTab implements SettingsTab {
     });
   }
 
+  #agreesToOwe(name: string, debt: string): Promise<boolean> {
+    return this.panel.ask({
+      Eyebrow: 'Credit Card',
+      Title: `Owe ${debt} on ${name}?`,
+      Text: `Your ledger has ${debt} bought with this card. On a credit card that counts as debt, and what you have free to spend rises by as much. What you have paid off already, add as a credit repayment afterwards.`,
+      Yes: 'Count As Debt',
+      No: 'Go Back',
+    });
+  }
+
   /** What a fund paid for has left the main account, so no credit card may owe it as well. */
   #keepsFundsOffCredit(): boolean {
-    const { CREDIT } = this.panel.draft.savedCards;
-    const credit = new Set(this.#cards.CREDIT.filter((name) => !CREDIT.includes(name)).map(key));
+    const credit = new Set(this.#newCreditCards.map(key));
     const isUsed = FinancialState.TRANSACTION.LIST.some(
       ({ ledger, sinkingFund, card }) => ledger === 'Spending' && !['', 'none'].includes(key(sinkingFund)) && credit.has(key(card)),
     );
@@ -117,6 +142,12 @@ export class FinanceTab implements SettingsTab {
     );
     return false;
   }
+}
+
+/** What the card would owe for all that the ledger has of it. */
+function debtInLedger(name: string): number {
+  const rows = FinancialState.TRANSACTION.LIST.filter(({ card }) => card === name);
+  return fromPence(rows.reduce((sum, row) => sum + debtOf(row), 0));
 }
 
 function showRequiredDebitCardWarning(): void {
