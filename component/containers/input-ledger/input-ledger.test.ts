@@ -166,6 +166,25 @@ test('a double click and a held key pay once, a later press pays again, and a lo
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
 });
 
+test('an entry that got no answer is the same when it is added again at once, and another one much later', async () => {
+  answer = () => {
+    throw new Error('connection lost');
+  };
+  goOn();
+  let time = performance.now();
+  // Patience is at an end whenever somebody looks at the clock.
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 11_000));
+  await fillSpending();
+  for (const later of [0, 0, 600_000]) {
+    time += later;
+    field('inputAmount').focus();
+    await userEvent.keyboard('{Enter}');
+    await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  }
+  const keys = sent.map(({ body }) => body.entryKey);
+  expect([keys.length, keys[0] === keys[1], keys[1] === keys[2]]).toEqual([3, true, false]);
+});
+
 test('what is missing is marked, what can’t be read gets a word, and nothing is sent', async () => {
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });

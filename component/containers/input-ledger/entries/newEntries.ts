@@ -14,11 +14,13 @@ type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Na
 const pauseMs = 1000;
 /** The change itself gives up a little later. */
 const patienceMs = 10_000;
+/** What is the same after that is another payment, such as the day's second coffee. */
+const sameEntryMs = 300_000;
 
 /** Stores what a person typed, each entry once, however often it has to be sent. */
 export class NewEntries {
   /** Keys of entries whose answer never came, by what was typed: added again, they are the same payment. */
-  readonly #unanswered = new Map<string, string>();
+  readonly #unanswered = new Map<string, { entryKey: string; since: number }>();
 
   constructor(private readonly lumetoService: LumetoService) {}
 
@@ -28,8 +30,10 @@ export class NewEntries {
     change: Change<Of, Name>,
   ): Promise<ApiReply> {
     const content = JSON.stringify([kind, body]);
-    const entryKey = this.#unanswered.get(content) ?? crypto.randomUUID();
+    const before = this.#unanswered.get(content);
     this.#unanswered.delete(content);
+    const isSame = before !== undefined && performance.now() - before.since < sameEntryMs;
+    const entryKey = isSame ? before.entryKey : crypto.randomUUID();
     let isAnswered = false;
     const send = async (): Promise<Reply<Of>> => {
       const reply = await untilAnswered(() =>
@@ -39,7 +43,7 @@ export class NewEntries {
       return reply;
     };
     const reply = await changeLedger<Reply<Of>, Name>({ ...change, send });
-    if (!isAnswered) this.#unanswered.set(content, entryKey);
+    if (!isAnswered) this.#unanswered.set(content, { entryKey, since: performance.now() });
     return reply;
   }
 }
