@@ -121,6 +121,21 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
+test('while other things stand in the place of the ledger, the person reads that an entry is in it', async () => {
+  goOn();
+  const ledger = Object.assign(document.createElement('div'), { id: 'transactionContent', textContent: 'Tesco' });
+  document.body.append(ledger);
+  for (const isHidden of [false, true]) {
+    ledger.hidden = isHidden;
+    await fillSpending();
+    await userEvent.keyboard('{Enter}');
+    await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+    expect(warnings).toEqual(isHidden ? ['Entry Added: Tesco is in your ledger. "Transactions" shows it.'] : []);
+    field('closeManualEntries').click();
+  }
+  ledger.remove();
+});
+
 test('who types what the opening balance holds already is told so, but not of what a credit card paid', async () => {
   const opening = { id: 99, ledger: 'Income', date: '31/12/2099', amount: 1000, name: 'baseline', category: 'baseline' } as const;
   FinancialState.TRANSACTION.LIST = [opening];

@@ -13,7 +13,10 @@ import { scopeMatcher } from '#domain/ledger/scope';
 export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
   const state = readToolbarFilters();
   const [{ name, date }] = rows;
-  if (rows.some(listedBy(state))) return null;
+  if (rows.some(listedBy(state))) {
+    const isListShown = document.getElementById('transactionContent')?.checkVisibility() !== false;
+    return isListShown ? null : `${name} is in your ledger. "Transactions" shows it.`;
+  }
   const isInScope = scopeMatcher(state.selectedMonths, state.selectedYears)(date);
   return isInScope
     ? `${name} is in your ledger. The search or the filters on screen leave it out.`
