@@ -7,11 +7,9 @@ import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { toPence } from '#domain/money';
-import { normaliseCsvValueKey } from '../reading/valueKey';
 import { MappedRows } from '../rows/mappedRows';
-import type { LedgerMode } from '../session/attributes';
-import type { CsvValue, ImportSession } from '../session/importSession';
-import { changeMerchantChoice, getMerchantValueName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
+import type { ImportSession } from '../session/importSession';
+import { getValidCategory } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
@@ -19,9 +17,9 @@ import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findInLedger } from './inLedger';
 import { KnownPayments } from './knownPayments';
 import { showNotes } from './reviewNotes';
+import { isEdited, keepEdit } from './rowEdit';
 
 const element = (id: string) => document.getElementById(id)!;
-const editableFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
 
 /** Every payment as it will stand in the ledger, to be put right before it does. */
 export class ReviewPage implements ImportPage {
@@ -174,9 +172,7 @@ export class ReviewPage implements ImportPage {
   }
 
   #hasChanged(): boolean {
-    const draft = this.#draft;
-    const before = draft && this.#find(draft.rowIndex);
-    return [...editableFields, 'merchant' as const, 'category' as const].some((field) => draft?.[field] !== before?.[field]);
+    return this.#draft !== null && isEdited(this.#draft, this.#find(this.#draft.rowIndex));
   }
 
   #cancel(): void {
@@ -236,33 +232,14 @@ export class ReviewPage implements ImportPage {
       else this.show(draft);
       return false;
     }
-    const { session } = this.workspace;
-    const { rowIndex, index } = draft;
-    const before = this.#find(rowIndex);
-    const changed = editableFields.filter((field) => draft[field] !== before?.[field]).map((field) => [field, draft[field]]);
-    session.reviewEdits.set(rowIndex, { ...session.reviewEdits.get(rowIndex), ...Object.fromEntries(changed) });
-    const others = this.#decideForAll(draft);
+    const { index } = draft;
+    const others = keepEdit(this.workspace.session, draft, this.#transactions);
     this.#draft = null;
     this.workspace.render();
     const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
     this.#focusRow(index);
     this.workspace.say(`Transaction ${index} edit saved.${others ? text : ''}`);
     return true;
-  }
-
-  /** Merchant and category hold for all rows of that name. Answers how many others there are. */
-  #decideForAll({ value, merchant, merchantHash, category, mode, rowIndex }: ReviewTransaction): number {
-    const { session } = this.workspace;
-    const before = this.#find(rowIndex);
-    if (!value || !before || (before.merchant === merchant && before.category === category)) return 0;
-    const keyOf = (each: CsvValue) => normaliseCsvValueKey(getMerchantValueName(session, each));
-    const key = keyOf(value);
-    const alike = this.#transactions.filter((each) => each.value && keyOf(each.value) === key);
-    for (const each of new Set(alike.map((transaction) => transaction.value!))) {
-      changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash });
-      if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
-    }
-    return alike.length - 1;
   }
 
   #leaveOut(known: readonly ReviewTransaction[]): void {
