@@ -1,5 +1,6 @@
 import { bindBridge } from '#core/hostBridge';
 import { readCsvTable, type CsvTable } from '../reading/csvColumns';
+import { findDoubt, saveAsUtf8 } from '../reading/doubts';
 import type { SavedMapping } from '#domain/savedMapping';
 import type { ImportWorkspace } from '../workspace';
 
@@ -94,24 +95,6 @@ export class FileIntake {
     if (problem) this.workspace.say(problem, true);
     return !problem;
   }
-}
-
-const saveAsUtf8 = 'Save it as "CSV UTF-8" and open it again.';
-
-/** What the bank most likely meant otherwise than it was read. */
-function findDoubt(text: string, { headers: [first, second], rowCount, overfull }: CsvTable): string {
-  if (text.includes('\uFFFD')) return `Some letters of this file can't be read. ${saveAsUtf8}`;
-  const [sign] = second ? [] : (/[;\t|]/.exec(first.label) ?? []);
-  if (sign) {
-    const fix = sign === '\t' ? 'Save it with commas and open it again.' : `Put a line "sep=${sign}" above all others and open it again.`;
-    return `This file parts its columns by ${sign === '\t' ? 'tabs' : `"${sign}"`}, not by commas. ${fix}`;
-  }
-  if (!overfull.length) return '';
-  if (overfull.length >= rowCount / 2)
-    return "This file's first row doesn't name its columns. Delete what stands above their names and open it again.";
-  const rows = overfull.length === 1 ? 'A row has' : `${overfull.length} rows have`;
-  const example = overfull[0].join(',').slice(0, 60);
-  return `${rows} more values than there are columns, so amounts may be wrong: "${example}". Put quotes around values that hold a comma and open the file again.`;
 }
 
 const getFileField = () => document.getElementById('bulkImportFile') as HTMLInputElement;

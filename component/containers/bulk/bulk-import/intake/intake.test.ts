@@ -6,7 +6,13 @@ openImport();
 
 test.each([
   ['Datum;Betrag\n1;2', 'parts its columns by ";"'],
+  ['Datum;Betrag, EUR;Saldo\n1;2,50;3,00', 'parts its columns by ";"'],
   ['Account:,Current\nDate,Payee,Amount\n1,Shop,2', "first row doesn't name its columns"],
+  ['Account:,Current,\nDate,Payee,Amount\n1,Shop,2', "first row doesn't name its columns"],
+  ['30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00', "doesn't name its columns, so its first payment is missing"],
+  ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
+  ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
+  ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', "A quotation mark isn't closed"],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
   ['Date,Payee\n1,Caf\uFFFD', "Some letters of this file can't be read."],
   ['D\0a\0t\0e\0', "This file isn't plain text."],

@@ -51,7 +51,7 @@ const plainAmount = /^([-+]?)(\d[\d.,]*)$/;
 function splitAmount(cell: string, region: string | null): SignedDigits | null {
   const [, sign, plainDigits] = plainAmount.exec(cell) ?? [];
   if (plainDigits) return { isNegative: sign === '-', isCredit: false, digits: plainDigits, isForeign: false };
-  let text = cell.trim().replace(/[\u2212\u2013]/g, '-');
+  let text = cell.trim().replace(/[\u2010-\u2015\u2212]/g, '-');
   let isNegative = /(?<![a-z])(?:debit|dr)(?![a-z])/i.test(text);
   const isCredit = /(?<![a-z])(?:credit|cr)(?![a-z])/i.test(text);
   const inside = /^\((.*)\)$/.exec(text)?.[1];
@@ -81,7 +81,8 @@ function isCurrency(text: string): boolean {
 
 function isOwnCurrency(text: string, region: string | null): boolean {
   const { SYMBOL, CODE } = (region !== null && Object.hasOwn(currencies, region) && currencies[region]) || currencies['United Kingdom'];
-  return [SYMBOL.toUpperCase(), CODE].includes(text.toUpperCase());
+  // At home a Canadian dollar is "$", not "C$".
+  return [SYMBOL.toUpperCase(), /\p{Sc}$/u.exec(SYMBOL)?.[0], CODE].includes(text.toUpperCase());
 }
 
 function findNumberFormat(parts: readonly (SignedDigits | null)[], region: string | null): NumberFormat {

@@ -9,8 +9,8 @@ export interface CsvTable {
   headers: CsvHeader[];
   /** Rows below the header row. */
   rowCount: number;
-  /** Those with more cells than there are columns: most likely some stand in the wrong one. */
-  overfull: string[][];
+  /** All rows as they stand, the names of the columns first. */
+  rows: string[][];
 }
 
 /** The table in a file's text; without headers when there are none. */
@@ -18,10 +18,7 @@ export function readCsvTable(text: string): CsvTable {
   const rows = normaliseParsedCsvRows(new CsvParser().parseRows(text, getCsvDelimiter(text)));
   const [headerRow = [], ...dataRows] = rows;
   const headers = extractHeadersFromRow(headerRow).map(({ index, label }, k) => createCsvHeader(`csv_${k}`, label, dataRows, index));
-  const overfull = dataRows.filter(
-    (row) => row.length > headerRow.length && row.slice(headerRow.length).some((cell) => cell.trim() !== ''),
-  );
-  return { headers, rowCount: dataRows.length, overfull };
+  return { headers, rowCount: dataRows.length, rows };
 }
 
 /** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */

@@ -27,7 +27,9 @@ export class CsvParser {
         }
         start = at + 1;
       } else if (code === QUOTE) {
-        cell += text.slice(start, at);
+        const before = cell + text.slice(start, at);
+        if (before.trim() && !isClosedOnLine(text, at)) continue;
+        cell = before;
         isQuoted = true;
         start = at + 1;
       } else if (code === separator) {
@@ -50,6 +52,13 @@ export class CsvParser {
   }
 }
 
+/** An inch sign in a name, `5" tube`, must not swallow the rows below. */
+function isClosedOnLine(text: string, at: number): boolean {
+  restOfQuote.lastIndex = at + 1;
+  return restOfQuote.test(text);
+}
+
+const restOfQuote = /[^"\r\n]*"/y;
 const QUOTE = 34;
 const COMMA = 44;
 const LINE_FEED = 10;

@@ -1,6 +1,7 @@
-import { daysInMonth, makeDay, monthNames, type Day } from '#domain/dates';
+import { addDays, addMonths, dayOf, daysInMonth, makeDay, monthNames, type Day } from '#domain/dates';
 
-type DateOrder = 'dayFirst' | 'monthFirst';
+/** Which part of 01/02/03 is which; with four digits a year says itself where it stands. */
+type DateOrder = 'dayFirst' | 'monthFirst' | 'yearFirst';
 
 /** Where 05/06 is the sixth of May. */
 const monthFirstRegions = new Set(['USA', 'Philippines']);
@@ -12,9 +13,9 @@ const namedMonthFirst = /^([a-z]+)\.? (\d{1,2}) (\d{4}|\d{2})(?: \d{1,2}:.*)?$/i
 const compact = /^(\d{4})(\d{2})(\d{2})$/;
 
 /** A whole column at once: 05/06/2026 alone could be either of two days, but one bank writes all of them alike. */
-export function readDays(cells: readonly string[], region: string | null): (Day | null)[] {
+export function readDays(cells: readonly string[], region: string | null, today = dayOf(new Date())): (Day | null)[] {
   const texts = cells.map(tidy);
-  const order = findDateOrder(texts, region);
+  const order = findDateOrder(texts, region, today);
   return texts.map((text) => readDay(text, order));
 }
 
@@ -26,23 +27,35 @@ function tidy(cell: string): string {
     .trim();
 }
 
-function findDateOrder(texts: readonly string[], region: string | null): DateOrder {
+function findDateOrder(texts: readonly string[], region: string | null, today: Day): DateOrder {
+  const dates = texts.map((text) => separated.exec(text)).filter((parts) => parts !== null);
   let balance = 0;
-  for (const text of texts) {
-    const parts = separated.exec(text);
-    if (!parts) continue;
-    if (Number(parts[1]) > 12) balance += 1;
-    else if (Number(parts[3]) > 12) balance -= 1;
+  for (const [, first, , second] of dates) {
+    if (Number(first) > 12) balance += 1;
+    else if (Number(second) > 12) balance -= 1;
   }
-  if (balance !== 0) return balance > 0 ? 'dayFirst' : 'monthFirst';
-  return region !== null && monthFirstRegions.has(region) ? 'monthFirst' : 'dayFirst';
+  const isMonthFirst = balance === 0 ? region !== null && monthFirstRegions.has(region) : balance < 0;
+  const [usual, other]: DateOrder[] = isMonthFirst ? ['monthFirst', 'dayFirst'] : ['dayFirst', 'monthFirst'];
+  // Nobody's file holds payments of next summer, or from before there were such files.
+  const [first, last] = [addMonths(today, -12 * 15), addDays(today, 31)];
+  const isLikely = (order: DateOrder) =>
+    dates.every((parts) => {
+      const day = readParts(parts, order);
+      return day !== null && day >= first && day <= last;
+    });
+  return [usual, other, 'yearFirst' as const].find(isLikely) ?? usual;
+}
+
+function readParts([, first, , second, third]: readonly string[], order: DateOrder): Day | null {
+  if (order === 'dayFirst') return existingDay(third, second, first);
+  return order === 'monthFirst' ? existingDay(third, first, second) : third.length === 2 ? existingDay(first, second, third) : null;
 }
 
 function readDay(text: string, order: DateOrder): Day | null {
   const iso = yearFirst.exec(text);
   if (iso) return existingDay(iso[1], iso[3], iso[4]);
   const parts = separated.exec(text);
-  if (parts) return order === 'dayFirst' ? existingDay(parts[4], parts[3], parts[1]) : existingDay(parts[4], parts[1], parts[3]);
+  if (parts) return readParts(parts, order);
   const named = namedDayFirst.exec(text);
   if (named) return existingDay(named[3], monthNumber(named[2]), named[1]);
   const american = namedMonthFirst.exec(text);

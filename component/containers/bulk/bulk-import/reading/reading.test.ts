@@ -10,6 +10,7 @@ const pence = (cells: string[], region = 'United Kingdom') => readAmounts(cells,
 test.each([
   ['quotes, also doubled, with line ends and delimiters inside', 'a,b\r\n"x, ""y""\nz",1\r\n', { a: ['x, "y"\nz'], b: ['1'] }],
   ['quotes in the middle of a cell, and one that never ends', 'a,b\nab"c,d"e,1\n2,"3,4\n5', { a: ['abc,de', '2'], b: ['1', '3,4\n5'] }],
+  ['a quote that is an inch sign', 'a,b\n5" tube,1\n7" tube,2\n"9" tube",3', { a: ['5" tube', '7" tube', '9 tube"'], b: ['1', '2', '3'] }],
   ['lone carriage returns, empty lines and a byte-order mark', '\uFEFF a ,b\r\r , \r1,\r\r', { a: ['1'], b: [''] }],
   ['another delimiter in a line of its own', 'SEP=;\na;b\n1,5;2', { a: ['1,5'], b: ['2'] }],
   ['tabs, and lone carriage returns', 'sep=\t\ra\tb\r1,5\t2', { a: ['1,5'], b: ['2'] }],
@@ -50,6 +51,7 @@ test.each([
 
 test('a single comma counts as the region has it, and other currencies are never taken for the own', () => {
   expect(pence(['1.234'], 'Germany')).toEqual([123400]);
+  expect(pence(['-$12.50', 'C$3.00'], 'Canada')).toEqual([-1250, 300]);
   expect(readAmounts(['€100', '£5', '10.00 USD', 'GBP 3'], 'United Kingdom')).toEqual([
     { pence: null, foreign: 10000 },
     { pence: 500 },
@@ -73,6 +75,11 @@ test.each([
   expect(readDays(cells, 'United Kingdom')).toEqual(expected);
 });
 
-test('without any hint a date is read as in the region', () => {
-  expect(readDays(['05/06/2026'], 'USA')).toEqual([20260506]);
+test.each<[string, string[], string, number[]]>([
+  ['as in the region without any hint', ['05/06/2026'], 'USA', [20260506]],
+  ['otherwise than there when they would lie months ahead', ['02/01/2026', '02/09/2026'], 'United Kingdom', [20260201, 20260209]],
+  ['as in the region although one is planned', ['01/06/2026', '12/06/2026'], 'United Kingdom', [20260601, 20260612]],
+  ['with a short year in front', ['26-05-02', '26-04-30'], 'Sweden', [20260502, 20260430]],
+])('dates are read %s', (_name, cells, region, expected) => {
+  expect(readDays(cells, region, 20260606)).toEqual(expected);
 });
