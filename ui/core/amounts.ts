@@ -22,6 +22,11 @@ export function formatAmount(value: number | string): string {
   return `${groupThousands(units)}.${decimals}`;
 }
 
+/** How many of something, as long as it is read by people. */
+export function formatCount(count: number): string {
+  return groupThousands(String(count));
+}
+
 export function formatMoney(value: unknown): string {
   if (typeof value !== 'number') return String(value);
   return `${isBelowZero(value) ? '-' : ''}${UserState.CURRENCY}${formatAmount(Math.abs(value))}`;

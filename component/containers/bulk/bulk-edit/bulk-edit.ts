@@ -1,5 +1,5 @@
 import { Modal } from '#containers/shared-ui/modal';
-import { formatMoney } from '#core/amounts';
+import { formatCount, formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
@@ -159,7 +159,7 @@ export class BulkEdit extends Container {
     this.#preview = preview;
     const { entries, total } = preview;
     const { ledger, scope } = this.#form.readRule();
-    UiElement.getId('bulkEditPreviewCount').text(`${entries.length} ${nouns[ledger][entries.length === 1 ? 0 : 1]} selected`);
+    UiElement.getId('bulkEditPreviewCount').text(`${formatCount(entries.length)} ${nouns[ledger][entries.length === 1 ? 0 : 1]} selected`);
     UiElement.getId('bulkEditPreviewTotal').text(formatMoney(total));
     if (change.operation === 'delete') UiElement.getId('bulkDeleteWarningCopy').text(describeDeletion(entries, UserState.CARDS));
     const isFiltered = scope === 'currentView' && chosenFilters(readToolbarFilters()).length > 0;

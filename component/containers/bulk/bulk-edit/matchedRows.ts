@@ -1,5 +1,5 @@
 import { creditCardIcon, merchantIcons } from '#containers/transaction/rows/icons';
-import { formatMoney } from '#core/amounts';
+import { formatCount, formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
 import { refreshVirtualList, renderVirtualList, VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { html, type Markup } from '#core/markup';
@@ -31,7 +31,7 @@ export class MatchedRows {
     toggle.disabled = length === 0;
     toggle.ariaExpanded = String(this.#isOpen);
     const verb = this.#isOpen ? 'Hide' : 'View';
-    toggle.querySelector('span')!.textContent = length > 0 ? `${verb} matched rows (${length})` : 'View matched rows';
+    toggle.querySelector('span')!.textContent = length > 0 ? `${verb} matched rows (${formatCount(length)})` : 'View matched rows';
     UiElement.getId('bulkEditSelectionListSummary').text(summaryOf(length));
 
     const panel = document.getElementById('bulkEditSelectionListPanel')!;
@@ -46,7 +46,7 @@ export class MatchedRows {
 
 function summaryOf(count: number): string {
   if (count === 0) return 'Review the transactions currently selected by this rule.';
-  return `Review the ${count} ${count === 1 ? 'transaction' : 'transactions'} currently selected by this rule.`;
+  return `Review the ${formatCount(count)} ${count === 1 ? 'transaction' : 'transactions'} currently selected by this rule.`;
 }
 
 export function selectionListRow(entry: LedgerEntry): Markup {

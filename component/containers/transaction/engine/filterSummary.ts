@@ -1,4 +1,4 @@
-import { formatMoney } from '#core/amounts';
+import { formatCount, formatMoney } from '#core/amounts';
 import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
@@ -38,7 +38,7 @@ export function buildFilterSummary(entries: readonly LedgerEntry[], scope: Summa
     isEmpty: total === 0,
     scopeLabel: buildSummaryScopeLabel(scope),
     activeFilters: buildSummaryFilterList(scope.search, chosenFilters(scope)),
-    resultLabel: total === 0 ? 'No matching entries' : `${total} matching ${entryWord(total)}`,
+    resultLabel: total === 0 ? 'No matching entries' : `${formatCount(total)} matching ${entryWord(total)}`,
     headlineAmount,
     headlineValue: formatMoney(headlineAmount),
     ...headline,
@@ -70,9 +70,9 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
   const { income, spending, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
   const money = (pence: number): string => formatMoney(fromPence(pence));
   const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
-  const across = `across ${cashEntries} ${entryWord(cashEntries)}.${excluded}`;
+  const across = `across ${formatCount(cashEntries)} ${entryWord(cashEntries)}.${excluded}`;
   if (cashEntries === 0 && reserveMovements > 0) {
-    const detail = `Visible reserve movement across ${reserveMovements} ${entryWord(reserveMovements)}.`;
+    const detail = `Visible reserve movement across ${formatCount(reserveMovements)} ${entryWord(reserveMovements)}.`;
     return { pence: reserve, headlineLabel: 'Rava Devi movement', headlineTone: 'reserve', headlineDetail: detail };
   }
   if (cashEntries === 0 && creditMovements > 0) {
