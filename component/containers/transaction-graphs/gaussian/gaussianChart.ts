@@ -1,5 +1,5 @@
 import type { ChartConfiguration, Plugin } from 'chart.js';
-import { formatMoney } from '#core/amounts';
+import { formatCompactMoney, formatMoney } from '#core/amounts';
 import { Palette } from '#core/appearance/palette';
 import { htmlLegend } from '#core/charts/htmlLegend';
 import { standOut } from '#core/charts/standOut';
@@ -16,6 +16,9 @@ const MOST_BENT = 36;
 const monthName = (month: number) => String(Calendar.MONTH_ALPHABETICAL_SHORT[month] ?? '');
 /** An axis of money off the usual day, in whole units. */
 const signed = (value: number) => `${value > 0 ? '+' : ''}${formatMoney(value).replace(/\.00$/, '')}`;
+
+/** Long figures would run into one another, and past the window's edge. */
+const tick = (value: number) => (Math.abs(value) < 10_000 ? signed(value) : `${value > 0 ? '+' : ''}${formatCompactMoney(value)}`);
 
 /** One curve for each month, around its own usual day. Several years share the legend by groups. */
 export function gaussianChart(
@@ -65,7 +68,7 @@ export function gaussianChart(
           position: 'bottom',
           min: -bound,
           max: bound,
-          ticks: { padding: 4, maxRotation: 0, includeBounds: false, callback: (value) => signed(Number(value)) },
+          ticks: { padding: 4, maxRotation: 0, includeBounds: false, callback: (value) => tick(Number(value)) },
         },
         // How dense the days lie tells nobody anything.
         y: { ...yAxis, type: 'linear', position: 'left', min: 0, ticks: { callback: () => '' } },
