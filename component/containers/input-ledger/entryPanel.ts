@@ -10,8 +10,9 @@ export function anchorPanels(): void {
   const schedule = document.getElementById('applyDpaContainer');
   if (!main || !panel || !schedule) return;
   const { left, top, width, height } = main.getBoundingClientRect();
-  const most = `calc(100vw - min(400px, 100vw - ${2 * edge}px) - ${edge}px)`;
-  panel.style.left = `min(${left + 0.3 * width + 15}px, ${most})`;
+  const room = `(100vw - min(400px, 100vw - ${2 * edge}px))`;
+  // Where hardly anything is left beside it, it stands in the middle.
+  panel.style.left = width < 600 ? `calc(${room} / 2)` : `min(${left + 0.3 * width + 15}px, calc(${room} - ${edge}px))`;
   panel.style.top = `${top}px`;
   panel.style.setProperty('--panel-top', `${top}px`);
   schedule.style.left = `${left + width / 2}px`;

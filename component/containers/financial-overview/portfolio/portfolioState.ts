@@ -5,7 +5,7 @@ import { connectBrokerage, getBrokerageState, type BrokerageState } from './brok
 
 const words: Record<BrokerageState, Markup | null> = {
   loading: null,
-  disconnected: html`See what your investments are worth, next to everything else. <button class="link" type="button">Connect a brokerage</button>`,
+  disconnected: html`<span>See what your investments are worth, next to everything else.</span> <button class="link" type="button">Connect a brokerage</button>`,
   unavailable: html`Your brokerage accounts can’t be reached right now. <button class="link" type="button">Try again</button>`,
   importing: html`Your brokerage history is being imported. Your holdings appear here in about five minutes.`,
 };
