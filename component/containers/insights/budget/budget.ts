@@ -9,8 +9,8 @@ import { Retry } from '#core/service/retry';
 import { readFresh } from '#core/state/fresh';
 import type { BudgetInsights } from '#domain/budgets';
 import { leaveAtEscape } from '../expandedLayer';
+import { ExpandedWorkspace, type ExpansionOptions } from '../expandedWorkspace';
 import { BudgetCards } from './cards/budgetCards';
-import { BudgetWorkspace, type ExpansionOptions } from './cards/budgetWorkspace';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
 import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
 import { BudgetActions } from './forms/budgetActions';
@@ -43,12 +43,18 @@ export class Budget extends Container {
   readonly #preview = new BudgetPreview();
   readonly #previewBudgetMenu = new PreviewBudgetMenu();
   readonly #cards = new BudgetCards();
-  readonly #workspace = new BudgetWorkspace({
-    draw: () => this.#latest && this.#cards.open(this.#latest.insights),
+  readonly #workspace = new ExpandedWorkspace({
+    popupId: 'budgetExpansionPopup',
+    previewId: 'previewBudgetContainer',
+    openerId: 'expandBudgetsIcon',
+    openClass: 'is-budget-popup-open',
+    entry: { distance: 8, duration: 180 },
     closeForms: () => {
       this.#newBudgetCreator.closeNewBudgetDropdown();
       this.#budgetActions.closeSettings();
     },
+    draw: (isExpanded) => isExpanded && this.#latest && this.#cards.open(this.#latest.insights),
+    syncToolbarContext: () => this.#syncToolbarContext(),
   });
   readonly #newBudgetCreator = new NewBudgetCreator((name, year) => this.#showCreated(name, year));
   readonly #budgetActions = new BudgetActions({
@@ -73,7 +79,7 @@ export class Budget extends Container {
     }),
     EventBus.subscribe('Budget:PreviewAmountsReveal', () => this.#preview.rows.countFromZero()),
     EventBus.subscribe('Budgets:Selected', ({ fromPanelIds }) => {
-      if (this.#workspace.isExpanded) this.#workspace.syncToolbarContext();
+      if (this.#workspace.isExpanded) this.#syncToolbarContext();
       else if (fromPanelIds.length > 0) this.#reveal();
     }),
     EventBus.subscribe('Loader:RevealStart', () => this.#reveal()),
@@ -159,6 +165,11 @@ export class Budget extends Container {
       const select = target as HTMLElementTagNameMap['custom-select'];
       void this.setBudgetDisplayPeriod(select.dataset.budget_period!, select.value);
     });
+  }
+
+  #syncToolbarContext(): void {
+    const context = this.#workspace.isExpanded ? { mode: 'budget-expanded', view: 'budget' } : { mode: 'default', view: '' };
+    EventBus.emit('ToolBar:Context', context);
   }
 
   #viewTransactions(key: string): void {

@@ -10,6 +10,7 @@ import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
 import { FinancialState } from '#core/state/financialState';
 import { leaveAtEscape } from '../expandedLayer';
+import { ExpandedWorkspace } from '../expandedWorkspace';
 import { RowMenu } from '../rowMenu';
 import { LoanAnalytics } from './analytics/loanAnalytics';
 import { showLoanWarning } from './changeLoans';
@@ -21,7 +22,6 @@ import { RefinanceForm } from './forms/refinanceForm';
 import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
 import { populateSelectionElements, selectorIds } from './loanSelectors';
 import { findLoan, LoanStore, normaliseLoanId, type LoanSelection } from './loanStore';
-import { LoanWorkspace } from './loanWorkspace';
 import { RateRemoval } from './rateRemoval';
 
 interface LoanWorkspaceSnapshot {
@@ -62,7 +62,12 @@ export class Loans extends Container {
       this.#deleteDialog.close();
     },
   });
-  readonly #workspace = new LoanWorkspace({
+  readonly #workspace = new ExpandedWorkspace({
+    popupId: 'loanExpansionPopup',
+    previewId: 'loanPreview',
+    openerId: 'expandLoanContainerIcon',
+    openClass: 'is-loan-expansion-open',
+    entry: { distance: 10, duration: 240 },
     draw: (isExpanded) => {
       if (isExpanded) this.#sections.loanOptionsToggle('analytics', { animate: false, syncToolbarContext: false });
       else this.#sections.syncLoanLayout();
@@ -79,14 +84,14 @@ export class Loans extends Container {
     EventBus.subscribe('Loans:Change', () => this.setupLoans()),
     EventBus.subscribe('Loans:Selected', () => this.onLoansSelected()),
     EventBus.subscribe('Loader:RevealStart', (timing) => this.#isOnShow() && this.#analytics.revealNow(timing)),
-    EventBus.subscribe('Shortcut:ExpandLoans', (options) => this.#workspace.toggleContainerSize(true, options)),
-    EventBus.subscribe('Loans:CollapseRequested', (options) => this.#workspace.toggleContainerSize(false, options)),
+    EventBus.subscribe('Shortcut:ExpandLoans', (options) => this.#workspace.setExpanded(true, options)),
+    EventBus.subscribe('Loans:CollapseRequested', (options) => this.#workspace.setExpanded(false, options)),
     // Whoever asks for a preview wants to see it, and the tool bar has lost its way back.
     EventBus.subscribe('Shortcut:PreviewLoans', (request) => {
-      if (!request?.skipDefaultToolbarContext) void this.#workspace.toggleContainerSize(false);
+      if (!request?.skipDefaultToolbarContext) void this.#workspace.setExpanded(false);
     }),
     EventBus.batchSubscribe('SinkingFund:Selected Budgets:Selected', () =>
-      this.#workspace.toggleContainerSize(false, { animate: false, syncToolbarContext: false }),
+      this.#workspace.setExpanded(false, { animate: false, syncToolbarContext: false }),
     ),
     EventBus.subscribe('Loans:ToolbarAction', ({ action, portfolioView }) => {
       if (isPortfolioView(portfolioView)) this.#sections.portfolioView = portfolioView;
@@ -196,8 +201,8 @@ export class Loans extends Container {
   }
 
   #attachListeners(): void {
-    UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.toggleContainerSize(true));
-    leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.toggleContainerSize(false));
+    UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.setExpanded(true));
+    leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.setExpanded(false));
     UiEvents.onClick('#loansUnread', () => this.setupLoans());
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
 
@@ -235,7 +240,7 @@ export class Loans extends Container {
     const loanId = normaliseLoanId(id);
     if (loanId === null) return;
     EventBus.emit('ToolBar:ApplyLoanFilter', { loanId, loanName: name.trim() });
-    void this.#workspace.toggleContainerSize(false).then(bringLedgerIntoView);
+    void this.#workspace.setExpanded(false).then(bringLedgerIntoView);
   }
 
   async #editLoan(value: unknown): Promise<void> {
