@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { UserState } from '#core/state/userState';
 import { sampleStatement } from '../session/testing';
-import { categorise, choose, click, load, map, one, openImport, said, server, texts } from '../testing/openImport';
+import { categorise, choose, click, connect, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
 openImport();
 
@@ -43,6 +43,26 @@ test('the review changes one row, and what it decides about a merchant holds for
   await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(rows(6)).toEqual([expect.stringMatching(/Sainsbury's\|.*\|Starling\|Party/)]));
+});
+
+test('a card chosen for one payment of an account counts for all of it', async () => {
+  await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
+  map();
+  connect('csv_0', 'card');
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions']));
+  click('[data-bulk-import-review-row-edit="0"]');
+  choose('[data-bulk-import-review-edit-field="card"]', 'Monzo');
+  click('[data-bulk-import-review-row-save]');
+  expect(said.at(-1)).toBe('Transaction 1 edit saved. 2 others that read alike follow.');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Transaction 2: Set a card type before uploading.'));
+  click('[data-bulk-import-review-row-edit="1"]');
+  choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
+  click('[data-bulk-import-review-row-save]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.uploads.flat().map(({ card }) => card)).toEqual(['Monzo', 'Amex', 'Monzo', 'Monzo']));
 });
 
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {

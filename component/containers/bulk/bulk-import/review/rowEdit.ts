@@ -1,6 +1,7 @@
+import { UserState } from '#core/state/userState';
 import { normaliseCsvValueKey } from '../reading/valueKey';
 import type { LedgerMode } from '../session/attributes';
-import type { CsvValue, ImportSession } from '../session/importSession';
+import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { changeMerchantChoice, getMerchantValueName, setMerchantCategoryValue } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -11,15 +12,25 @@ export function isEdited(draft: ReviewTransaction, before: ReviewTransaction | u
   return [...ownFields, 'merchant' as const, 'category' as const].some((field) => draft[field] !== before?.[field]);
 }
 
-/** Merchant and category hold for all rows of that name. Answers how many others there are. */
+/** What is said of a merchant or an account holds for all its rows. Answers how many others there are. */
 export function keepEdit(session: ImportSession, draft: ReviewTransaction, transactions: readonly ReviewTransaction[]): number {
-  const { rowIndex } = draft;
-  const before = transactions.find((transaction) => transaction.rowIndex === rowIndex);
-  const changed = ownFields.filter((field) => draft[field] !== before?.[field]).map((field) => [field, draft[field]]);
-  session.reviewEdits.set(rowIndex, { ...session.reviewEdits.get(rowIndex), ...Object.fromEntries(changed) });
+  const before = transactions.find(({ rowIndex }) => rowIndex === draft.rowIndex);
+  if (!before) return 0;
+  const changed = ownFields.filter((field) => draft[field] !== before[field]).map((field) => [field, draft[field]]);
+  editRow(session, draft, Object.fromEntries(changed));
+  const alike = new Set([...nameMerchant(session, draft, before, transactions), ...nameAccount(session, draft, before, transactions)]);
+  return alike.size && alike.size - 1;
+}
 
+function editRow({ reviewEdits }: ImportSession, { rowIndex }: ReviewTransaction, edits: Partial<ReviewRowEdits>): void {
+  reviewEdits.set(rowIndex, { ...reviewEdits.get(rowIndex), ...edits });
+}
+
+type Alike = readonly ReviewTransaction[];
+
+function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
   const { value, merchant, merchantHash, category, mode } = draft;
-  if (!value || !before || (before.merchant === merchant && before.category === category)) return 0;
+  if (!value || (before.merchant === merchant && before.category === category)) return [];
   const keyOf = (each: CsvValue) => normaliseCsvValueKey(getMerchantValueName(session, each));
   const key = keyOf(value);
   const alike = transactions.filter((each) => each.value && keyOf(each.value) === key);
@@ -27,5 +38,13 @@ export function keepEdit(session: ImportSession, draft: ReviewTransaction, trans
     changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash });
     if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
   }
-  return alike.length - 1;
+  return alike;
+}
+
+/** A column may name accounts by their numbers, which are no cards until one is chosen for them. */
+function nameAccount(session: ImportSession, { card }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
+  if (card === before.card || !before.card || UserState.CARDS.ALL.includes(before.card)) return [];
+  const alike = transactions.filter((each) => each.card === before.card);
+  for (const each of alike) editRow(session, each, { card });
+  return alike;
 }
