@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { writeCards } from '#server/planning/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
@@ -7,6 +6,7 @@ import { openTestApp, type TestApp, type TestUser } from '#server/testing/testAp
 import { addEntry, addSpreadEntry } from './entries';
 import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';
+import { movedBetween, readFigures, readRows } from './testing/standing';
 
 const day = 20260310;
 const purchase: NewEntry = {
@@ -33,19 +33,13 @@ beforeEach(() => {
 
 const add = (entry: Partial<NewEntry> = {}): number => addEntry(app.context.store, user.id, { ...purchase, ...entry });
 
-async function figures(): Promise<Record<string, number>> {
-  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
-  return { disposable, netWorth, ...breakdown };
-}
-
-async function rows(): Promise<LedgerEntry[]> {
-  return (await user.get('/api/transactions/bootstrap')).transaction;
-}
+const figures = () => readFigures(user);
+const rows = () => readRows(user);
 
 test.each<[string, Partial<NewEntry>, string, object]>([
   ['a debit payment', {}, 'spending', { disposable: 50, assets: 50, netWorth: 50 }],
   ['a card payment', { card: 'Amex' }, 'spending', { liabilities: -50, netWorth: 50 }],
-  ['a payment from a fund', { sinkingFund: 'Holiday' }, 'spending', { assets: 50, netWorth: 50 }],
+  ['a payment from a fund', { sinkingFund: 'Holiday' }, 'spending', { assets: 50, netWorth: 50, Holiday: 50 }],
   ['an income', { ledger: 'Income', card: '' }, 'income', { disposable: -50, assets: -50, netWorth: -50 }],
 ])('deleting %s moves every figure by exactly that payment', async (_what, entry, kind, moved) => {
   add({ card: 'Amex', pence: 9_999 });
@@ -55,9 +49,7 @@ test.each<[string, Partial<NewEntry>, string, object]>([
     success: true,
     resourceVersions: { transactions: expect.any(Number) },
   });
-  const after = await figures();
-  const differences = Object.fromEntries(Object.keys(before).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]));
-  expect(differences).toEqual({ disposable: 0, netWorth: 0, assets: 0, liabilities: 0, ...moved });
+  expect(movedBetween(before, await figures())).toEqual(moved);
 });
 
 test('any instalment takes its whole purchase along, and no purchase like it', async () => {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { writeCards } from '#server/planning/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
 import { addEntry, addSpreadEntry } from './entries';
 import type { NewEntry } from './storedEntry';
+import { movedBetween, readFigures, readRows } from './testing/standing';
 
 const day = 20260310;
 const region = 'United Kingdom';
@@ -43,13 +43,8 @@ beforeEach(() => {
 
 const kindOf = (row: string) => entries[row]?.ledger ?? 'LoanRepay';
 const edit = (row: string, updates: object): Promise<TestReply> => user.post('/insert/edit', { id: ids[row], tag: kindOf(row), updates });
-const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
-
-async function figures(): Promise<Record<string, number>> {
-  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
-  const { DEPOSITS } = (await user.get('/api/sinking-funds')).sinkingFunds;
-  return { disposable, netWorth, ...breakdown, ...DEPOSITS };
-}
+const figures = () => readFigures(user);
+const rows = () => readRows(user);
 
 test.each<[string, string, object, object]>([
   ['a higher amount', 'coffee', { amount: '60.5' }, { disposable: -10.5, assets: -10.5, netWorth: -10.5 }],
@@ -68,9 +63,7 @@ test.each<[string, string, object, object]>([
 ])('%s moves every figure by exactly the difference', async (_what, row, updates, moved) => {
   const before = await figures();
   expect(await edit(row, updates)).toMatchObject({ success: true, rowId: ids[row], stored: [{ id: ids[row] }] });
-  const after = await figures();
-  const differences = Object.entries(after).map(([name, value]) => [name, Math.round((value - before[name]) * 100) / 100]);
-  expect(Object.fromEntries(differences.filter(([, difference]) => difference !== 0))).toEqual(moved);
+  expect(movedBetween(before, await figures())).toEqual(moved);
 });
 
 test('two devices that change different parts of a row both get their way, and the record tells of each', async () => {

@@ -4,6 +4,7 @@ import { writeCards } from '#server/planning/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
+import { movedBetween, readFigures, readRows } from './testing/standing';
 
 const region = 'United Kingdom';
 const coffee = {
@@ -31,17 +32,13 @@ beforeEach(() => {
   loanId = addLoan(store, user.id, { name: 'Car', pence: 120_000, startDay: 20260110, months: 12, periods: [{ rate: 0 }] });
 });
 
-const rows = async (): Promise<LedgerEntry[]> => (await user.get('/api/transactions/bootstrap')).transaction;
-
-async function figures(): Promise<Record<string, number>> {
-  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
-  return { disposable, netWorth, ...breakdown };
-}
+const figures = () => readFigures(user);
+const rows = () => readRows(user);
 
 test.each<[string, string, object, object]>([
   ['a debit payment', 'spending', { ...coffee, amount: 50 }, { disposable: -50, assets: -50, netWorth: -50 }],
   ['a card payment over months', 'spending', { ...coffee, amount: 50, card: 'Amex', isDpa: '3' }, { liabilities: 50, netWorth: -50 }],
-  ['a payment from a fund', 'spending', { ...coffee, amount: 50, sinkingFund: 'Holiday' }, { assets: -50, netWorth: -50 }],
+  ['a payment from a fund', 'spending', { ...coffee, amount: 50, sinkingFund: 'Holiday' }, { assets: -50, netWorth: -50, Holiday: -50 }],
   ['an income', 'income', salary, { disposable: 2000, assets: 2000, netWorth: 2000 }],
   [
     'a cash advance',
@@ -58,9 +55,7 @@ test.each<[string, string, object, object]>([
   expect(first).toMatchObject({ success: true, rowId: expect.any(Number) });
   const again = await user.post(`/insert/${kind}`, body);
   expect(again).toEqual({ ...first, resourceVersions: {} });
-  const after = await figures();
-  const differences = Object.fromEntries(Object.keys(before).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]));
-  expect(differences).toEqual({ disposable: 0, netWorth: 0, assets: 0, liabilities: 0, ...moved });
+  expect(movedBetween(before, await figures())).toEqual(moved);
 });
 
 test('two equal payments are both real, and one that was deleted can be entered again', async () => {

@@ -4,6 +4,7 @@ import { Settings } from '#containers/settings/settings';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import type { NotificationRequest } from '#core/notificationRequest';
+import { BankEvents } from '#core/testing/bankEvents';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import type { BankAccount, BankConnection } from '#domain/banks';
 import '../../../ui/styles/main.css';
@@ -30,21 +31,6 @@ const sent: { path: string; body: Record<string, unknown> }[] = [];
 const shown: NotificationRequest[] = [];
 EventBus.subscribe('Notification:Show', (request) => void shown.push(request));
 
-class Stream extends EventTarget {
-  static latest: Stream;
-
-  constructor() {
-    super();
-    Stream.latest = this;
-  }
-
-  close(): void {}
-
-  tell(data: object): void {
-    this.dispatchEvent(new MessageEvent('gocardless', { data: JSON.stringify(data) }));
-  }
-}
-
 const element = (id: string) => document.getElementById(id) as HTMLButtonElement;
 const text = (id: string) => element(id).textContent;
 const cards = () => [...document.querySelectorAll('.serviceConnectionCard')].map(({ ariaLabel }) => ariaLabel);
@@ -53,7 +39,7 @@ const start = (bank: object = monzo) => EventBus.emitAsync('LinkedBank:Reconnect
 
 beforeEach(async () => {
   document.documentElement.dataset.theme = 'dark';
-  vi.stubGlobal('EventSource', Stream);
+  vi.stubGlobal('EventSource', BankEvents);
   server = { connected: [], pending: [], attention: [], accounts: [] };
   answers = {};
   answerRequests((path, options) => {
@@ -86,14 +72,14 @@ test('a bank is linked from the settings, and every other end is told', async ()
   expect(asked('/goCardless/createRequisition')).toEqual([monzo, monzo]);
   expect([text('connectionHeader'), text('connectionStatus')]).toEqual(['Monzo', 'Pending']);
   server = { ...server, pending: [], connected: [{ connectionId: ids[1], ...monzo, id: ['a1'] }], accounts: [account] };
-  Stream.latest.tell({ connectionId: ids[1], status: 'connected' });
+  BankEvents.latest.tell({ connectionId: ids[1], status: 'connected' });
   await vi.waitFor(() => expect(cards()).toEqual(['Monzo account']));
   expect(element('bankConnectionPopup').inert).toBe(true);
   expect(shown).toEqual([]);
 
   await start();
   server = { ...server, pending: [] };
-  Stream.latest.tell({ connectionId: ids[1], status: 'expired' });
+  BankEvents.latest.tell({ connectionId: ids[1], status: 'expired' });
   await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Request Expired', tone: 'warning' }]));
 });
 
@@ -126,7 +112,7 @@ test('a request that can’t be cancelled goes on, and says so', async () => {
   element('abortConnection').click();
   await vi.waitFor(() => expect(text('connectionStatus')).toBe('Approved a moment before.'));
   server = { ...server, pending: [], connected: [{ connectionId: ids[1], ...monzo, id: ['a1'] }] };
-  Stream.latest.tell({ connectionId: ids[1], status: 'connected' });
+  BankEvents.latest.tell({ connectionId: ids[1], status: 'connected' });
   await vi.waitFor(() => expect(element('bankConnectionPopup').inert).toBe(true));
 });
 

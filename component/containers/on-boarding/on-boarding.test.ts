@@ -5,6 +5,7 @@ import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { ApiClient } from '#core/service/apiClient';
 import { UserState } from '#core/state/userState';
+import { BankEvents } from '#core/testing/bankEvents';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import type { LoginPayload } from '#domain/session';
 import '../../../ui/styles/main.css';
@@ -14,27 +15,11 @@ type Answers = Record<string, (body: Record<string, unknown>) => ServerAnswer | 
 
 const monzo = { label: 'Monzo', value: 'MONZO_MONZGB2L' };
 const connectionId = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
-/** On a busy computer too. */
 const sent: { path: string; body: Record<string, unknown> }[] = [];
 const warnings: string[] = [];
 const completed: LoginPayload[] = [];
 EventBus.subscribe('Notification:Show', ({ title = '' }) => warnings.push(title));
 EventBus.subscribe('OnBoarding:Completed', (reply) => completed.push(reply));
-
-class Stream extends EventTarget {
-  static latest: Stream;
-
-  constructor() {
-    super();
-    Stream.latest = this;
-  }
-
-  close(): void {}
-
-  tell(data: object): void {
-    this.dispatchEvent(new MessageEvent('gocardless', { data: JSON.stringify(data) }));
-  }
-}
 
 const element = <T extends HTMLElement = HTMLInputElement>(id: string) => document.getElementById(id) as T;
 const click = (id: string) => element(id).click();
@@ -78,7 +63,7 @@ async function askMonzo(): Promise<void> {
 beforeEach(() => {
   document.documentElement.dataset.theme = 'dark';
   localStorage.clear();
-  vi.stubGlobal('EventSource', Stream);
+  vi.stubGlobal('EventSource', BankEvents);
   UserState.CARDS.DEBIT = [];
   UserState.CARDS.CREDIT = [];
   UserState.BANKS = { CONNECTED: [], PENDING: [], ATTENTION: [] };
@@ -192,10 +177,10 @@ test('a card is linked once its bank says so, and takes its account into the set
   await vi.waitFor(() => expect(connectButton().textContent).toContain('Connect Account'));
 
   await askMonzo();
-  Stream.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
-  Stream.latest.tell({ connectionId, status: 'pending' });
+  BankEvents.latest.tell({ connectionId: 'bbbbbbbb-bbbb-4ccc-8ddd-eeeeeeeeeeee', status: 'connected' });
+  BankEvents.latest.tell({ connectionId, status: 'pending' });
   expect(connectButton().textContent).toContain('Pending Approval');
-  Stream.latest.tell({ connectionId, status: 'connected' });
+  BankEvents.latest.tell({ connectionId, status: 'connected' });
   expect(connectButton().textContent).toContain('Connected');
 
   click('nextOnboardPage');

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { BulkRequest } from '#domain/ledger/bulk';
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { writeCards } from '#server/planning/cards';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
 import { addEntry, addSpreadEntry } from '../entries';
 import type { NewEntry } from '../storedEntry';
+import { movedBetween, readFigures, readRows } from '../testing/standing';
 
 const region = 'United Kingdom';
 const day = 20260310;
@@ -48,21 +48,13 @@ function send(names: string[], request: Partial<BulkRequest>): Promise<TestReply
 const update = (names: string[], updates: object, ledger: BulkRequest['ledger'] = 'Spending') =>
   send(names, { operation: 'update', updates, ledger });
 
-async function rows(): Promise<LedgerEntry[]> {
-  return (await user.get('/api/transactions/bootstrap')).transaction;
-}
-
-async function figures(): Promise<Record<string, number>> {
-  const { disposable, netWorth, breakdown } = await user.get('/api/financial/summary');
-  return { disposable, netWorth, ...breakdown, ...(await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS };
-}
+const figures = () => readFigures(user);
+const rows = () => readRows(user);
 
 async function movedBy(change: () => Promise<TestReply>): Promise<object> {
   const before = await figures();
   expect(await change()).toMatchObject({ success: true });
-  const after = await figures();
-  const moved = Object.keys(after).map((name) => [name, Math.round((after[name] - before[name]) * 100) / 100]);
-  return Object.fromEntries(moved.filter(([, by]) => by !== 0));
+  return movedBetween(before, await figures());
 }
 
 test('a bulk deletion moves every figure as the single ones do', async () => {
