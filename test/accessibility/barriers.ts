@@ -43,6 +43,12 @@ export async function openWorkspace(): Promise<Page> {
 
 export const click = (selector: string) => (page: Page) => page.locator(selector).first().click();
 
+/** Looks at the panel, and closes it again, only once it has come and taken the keys over. */
+export const openPanel = (button: string, panel: string) => async (page: Page) => {
+  await page.click(button);
+  await page.waitForSelector(`${panel}:focus-within`);
+};
+
 export const enter = (kind: string) => (page: Page) => choose(page, '#selectLedger', kind);
 
 /** Leaves first what was open before. */

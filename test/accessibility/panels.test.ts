@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
-import { click, findBarriers, openWorkspace, afterEscape, type Screens } from './barriers.ts';
+import { afterEscape, click, findBarriers, openPanel, openWorkspace, type Screens } from './barriers.ts';
 
 test('nothing keeps anybody from what opens over the workspace', async () => {
   const found = await findBarriers(await openWorkspace(), [
-    ['notifications', click('#openNotifications')],
-    ['recent changes', afterEscape(click('#openRecentChanges'))],
-    ['monthly report', afterEscape(click('#openMonthlyReport'))],
+    ['notifications', openPanel('#openNotifications', '#notificationHistory')],
+    ['recent changes', afterEscape(openPanel('#openRecentChanges', '#recentChangesContainer'))],
+    ['monthly report', afterEscape(openPanel('#openMonthlyReport', '#monthlyReportContainer'))],
     ['months with a report', click('#monthlyReportPickerToggle')],
-    ['documentation', afterEscape(afterEscape(click('#openDocs')))],
-    ['settings', afterEscape(click('#settings'))],
+    ['documentation', afterEscape(afterEscape(openPanel('#openDocs', '#docsSideContainer')))],
+    ['settings', afterEscape(openPanel('#settings', '#settingsContainer'))],
     ...Array.from({ length: 8 }, (_, tab): Screens[number] => [
       `settings tab ${tab + 1}`,
       (page) => page.locator('.settingsOption').nth(tab).click(),
     ]),
-    ['release notes', click('#settingsAppVersion')],
+    ['release notes', openPanel('#settingsAppVersion', '#changelogContainer')],
     [
       'product tour',
       afterEscape(async (page) => {
