@@ -2,6 +2,7 @@ import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
+import { bringIntoView } from '#core/motion/intoView';
 import { getStored, tryStored } from '#core/state/storage';
 import { UserState, type InterfaceSwitch } from '#core/state/userState';
 import { PanelTransition } from './panelTransition';
@@ -82,9 +83,9 @@ export class Insights extends Container {
 
   constructor(host: HTMLElement) {
     super(host);
-    EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.toggleContainers({ id: 'showBudgetsContainer' }, request));
-    EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.toggleContainers({ id: 'showLoansContainer' }, request));
-    EventBus.subscribe('Shortcut:PreviewSinkingFund', () => this.toggleContainers({ id: 'showSinkingFunContainer' }));
+    EventBus.subscribe('Shortcut:PreviewBudget', (request) => this.#choose({ id: 'showBudgetsContainer' }, request));
+    EventBus.subscribe('Shortcut:PreviewLoans', (request) => this.#choose({ id: 'showLoansContainer' }, request));
+    EventBus.subscribe('Shortcut:PreviewSinkingFund', () => this.#choose({ id: 'showSinkingFunContainer' }));
     EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => resources.includes('config') && this.#followSwitches());
   }
 
@@ -95,11 +96,16 @@ export class Insights extends Container {
       if (customElements.get(container)) show();
       else void customElements.whenDefined(container).then(show);
     }
-    UiEvents.onClick('.fiscalButtons', (_event, button) => this.toggleContainers(button));
+    UiEvents.onClick('.fiscalButtons', (_event, button) => this.#choose(button));
   }
 
   override afterInit(): void {
     this.persistentUI();
+  }
+
+  #choose(tab: { id: string }, request?: PreviewRequest): void {
+    this.toggleContainers(tab, request);
+    if (!request) bringIntoView('insights-container');
   }
 
   /** True when the panel was changed, false when it is the one on show; undefined for anything that is no tab. */

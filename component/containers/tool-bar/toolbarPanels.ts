@@ -1,5 +1,6 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
+import { bringIntoView } from '#core/motion/intoView';
 
 const FADE_MS = 100;
 
@@ -70,6 +71,7 @@ export class ToolbarPanels {
     UiElement.getId(control).dataset('open', true);
     new UiElement(element).fadeIn(FADE_MS, 'grid', 0, null, false);
     this.refresh(this.#open);
+    if (name === 'search') bringIntoView('transaction-container');
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
   }
 

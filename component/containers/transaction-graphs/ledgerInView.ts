@@ -1,10 +1,8 @@
 import { EventBus } from '#core/eventBus';
+import { bringIntoView } from '#core/motion/intoView';
 
-/**
- * Whoever asks for payments wants to see them: in place of subscriptions or bank activity, and in a narrow window, where
- * the ledger stands above everything else.
- */
+/** Whoever asks for payments wants to see them, in place of subscriptions or bank activity. */
 export function bringLedgerIntoView(): void {
   if (document.getElementById('transactionTable')?.checkVisibility() === false) EventBus.emit('BankSync:OpenCashflow');
-  document.querySelector('transaction-container')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  bringIntoView('transaction-container');
 }

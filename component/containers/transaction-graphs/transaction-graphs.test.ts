@@ -182,6 +182,15 @@ test('a graph that can’t be read keeps its picture of the same view, and says 
   expect($('#cashflowGraphPanel').classList).not.toContain('isUnread');
 });
 
+test('a tab leads to its graph where that lies below the window', async () => {
+  const area = $('#graphs');
+  area.before(Object.assign(document.createElement('div'), { style: 'height: 3000px' }));
+  document.body.style.overflow = 'auto';
+  $('#showDayGraphBtn').click();
+  await expect.poll(() => area.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+  document.body.removeAttribute('style');
+});
+
 test('the chosen tab is remembered, is reached by keys, and falls back when it is switched off', async () => {
   $('#showCashflowBtn').focus();
   await userEvent.keyboard('{ArrowLeft}');

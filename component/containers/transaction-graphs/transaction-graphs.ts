@@ -2,6 +2,7 @@ import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
+import { bringIntoView } from '#core/motion/intoView';
 import { reducedMotion } from '#core/motion/motion';
 import { getStored, tryStored } from '#core/state/storage';
 import { CashFlowGraph } from './cash-flow/cashFlowGraph';
@@ -66,8 +67,8 @@ export class TransactionGraphs extends Container {
     EventBus.batchSubscribe('Spending:Search HeatMap:SpendingMonth', () => this.#heatMap.markSelection()),
     EventBus.subscribe('RestEasy:Change', () => this.#schedule()),
     EventBus.subscribe('TransactionGraphs:SelectView', ({ view, ...options }) => this.selectView(view, options)),
-    EventBus.subscribe('Shortcut:PreviewGaussian', () => this.selectView('gaussian')),
-    EventBus.subscribe('Shortcut:PreviewHeatmap', () => this.selectView('heatmap')),
+    EventBus.subscribe('Shortcut:PreviewGaussian', () => this.#choose('gaussian')),
+    EventBus.subscribe('Shortcut:PreviewHeatmap', () => this.#choose('heatmap')),
     // What isn't on show now is drawn in the new colours when it is.
     EventBus.subscribe('Appearance:Changed', ({ changed }) => {
       if (changed) void this.#show(false);
@@ -78,7 +79,7 @@ export class TransactionGraphs extends Container {
   ];
 
   override onInit(): void {
-    UiEvents.onClick('.graphButtons', (_event, { dataset }) => this.selectView(dataset.graph_view));
+    UiEvents.onClick('.graphButtons', (_event, { dataset }) => this.#choose(dataset.graph_view));
     UiElement.onEvent('transactionGraphTabs', 'keydown', 'graphTabKeys', (event) => this.#followKey(event));
     UiElement.onEvent('cashFlowInsights', 'click', 'insightCard', (event) => this.#activateCard(event));
     UiElement.onEvent('cashFlowInsights', 'keydown', 'insightCardKeys', (event) => {
@@ -115,6 +116,11 @@ export class TransactionGraphs extends Container {
     await this.#show(animate && !reducedMotion.matches);
   }
 
+  #choose(view: unknown): Promise<void> {
+    bringIntoView('transaction-graphs-container');
+    return this.selectView(view);
+  }
+
   async #show(animate: boolean): Promise<void> {
     await this.#graphs[this.#activeView]
       .show({ animate })
@@ -149,8 +155,8 @@ export class TransactionGraphs extends Container {
     const view = isEnabled(from) && viewByKey(from, event.key);
     if (!view) return;
     event.preventDefault();
-    document.getElementById(views[view].tab)?.focus();
-    void this.selectView(view);
+    document.getElementById(views[view].tab)?.focus({ preventScroll: true });
+    void this.#choose(view);
   }
 
   #activateCard(event: Event): void {

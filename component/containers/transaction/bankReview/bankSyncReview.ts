@@ -4,6 +4,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
+import { bringIntoView } from '#core/motion/intoView';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
@@ -194,6 +195,7 @@ export class BankSyncReview {
   }
 
   async #openReview({ activity, accountId = '', bankImportId = '' }: ReviewRequest = {}): Promise<void> {
+    bringIntoView('transaction-container');
     const { bank, brokerage } = this.#summary.counts;
     const isBrokerage = activity ? activity === 'brokerage' : bank === 0 && brokerage > 0;
     if (isBrokerage) return this.views.setView('brokerage');
