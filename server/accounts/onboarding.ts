@@ -8,8 +8,8 @@ import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
-import { writeCards } from '#server/planning/cards';
 import { loginPayload } from './loginPayload';
 import { findUser, type User } from './users';
 

@@ -6,7 +6,7 @@ import type { BankConnection } from '#server/banks/storedConnections';
 import { syncDueAccounts } from '#server/banks/sync';
 import { addAccount } from '#server/brokerage/portfolio';
 import { DAY_MS } from '#server/core/time';
-import { writeCards } from '#server/planning/cards';
+import { writeCards } from '#server/ledger/cards';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 
 /** A user with a current account and a credit card, whose banks say what the test puts into `says`. */

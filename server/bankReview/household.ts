@@ -4,7 +4,7 @@ import { compactKey } from '#domain/merchants';
 import type { Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
-import { readCards } from '#server/planning/cards';
+import { readCards } from '#server/ledger/cards';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule } from '#server/planning/loans/schedule';
 import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';

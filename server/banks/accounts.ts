@@ -9,7 +9,7 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
-import { readCards } from '#server/planning/cards';
+import { readCards } from '#server/ledger/cards';
 import { isoDate, type GrantedAccount } from './aggregator';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';

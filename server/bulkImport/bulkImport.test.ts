@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ImportedRow } from '#domain/bulkImport';
+import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
-import { writeCards } from '#server/planning/cards';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 
 let app: TestApp;

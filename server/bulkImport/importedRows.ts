@@ -6,11 +6,11 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
 import { readAmount, readCategory, readDay, readDescription, readName } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { readCards } from '#server/planning/cards';
 import { keyOfPayment } from './knownPayments';
 
 type Request = Record<string, unknown>;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { notRefused } from '#server/testing/refusals';
 import { openTestApp } from '#server/testing/testApp';
 
 test('settings merge switch by switch, and new buckets make the new list of categories', async () => {
@@ -58,4 +59,16 @@ test('a group of entries that others added to keeps what they added', async () =
   await save({ panels: { ledger: 1, loans: 2 } }, { panels: { ledger: 1 } });
   await save({ panels: { ledger: 3 } }, { panels: { ledger: 1 } });
   expect((await user.get('/api/config')).config.panels).toEqual({ ledger: 3, loans: 2 });
+});
+
+test('refuses settings that don’t fit', async () => {
+  const wrong = await notRefused(openTestApp().addUser(), '/api/config', [
+    ['an unknown region', '/insert/config', { feature_flag: { region: 'Atlantis' } }],
+    ['a name from the prototype as region', '/insert/config', { feature_flag: { region: 'constructor' } }],
+    ['the reserved category', '/insert/config', { feature_flag: { catIncome: ['Salary', 'Baseline '] } }],
+    ['a switch that is no switch', '/insert/config', { feature_flag: { interface: { Loans: 'yes' } } }],
+    ['an unknown appearance', '/insert/config', { feature_flag: { deskAppearance: 'pink' } }],
+    ['no settings at all', '/insert/config', {}],
+  ]);
+  expect(wrong).toEqual([]);
 });

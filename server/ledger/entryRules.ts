@@ -4,7 +4,7 @@ import { toPence, type Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { readCards } from '#server/planning/cards';
+import { readCards } from './cards';
 
 /*
  * What holds for every row, whether it is entered or changed. Each rule takes a value as it was sent and gives it as it

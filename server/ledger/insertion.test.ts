@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { writeCards } from '#server/planning/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
+import { writeCards } from './cards';
 import { movedBetween, readFigures, readRows } from './testing/standing';
 
 const region = 'United Kingdom';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestUser } from '#server/testing/testApp';
+import { notRefused } from '#server/testing/refusals';
+import { openTestApp } from '#server/testing/testApp';
 
 const FUNDS = { GOALS: { Holiday: 1200 }, DEPOSITS: { Holiday: 50.1 }, COLOUR: { Holiday: '#A1B2C3' }, STATS: {}, TOTAL_DEPOSITS: 50.1 };
 const PLAN = {
@@ -9,47 +10,30 @@ const PLAN = {
   },
   __display_periods: { Groceries: 'weekly', __all__: 'monthly' },
 };
-const FILTERS = {
-  date: { months: [0], years: [1] },
-  filters: { groups: { spending: ['Spending::Groceries'], cards: [] }, matchMode: 'any' },
-  search: { fields: ['all'], query: '' },
-};
 
-async function expectRefusals(user: TestUser, refusals: [what: string, path: string, body: object][]): Promise<void> {
-  for (const [what, path, body] of refusals)
-    expect(await user.post(path, body), what).toMatchObject({ success: false, message: expect.not.stringContaining('went wrong') });
-}
-
-test('what does not fit is refused and changes nothing', async () => {
+test('funds that don’t fit are refused', async () => {
   const user = openTestApp().addUser();
   await user.post('/insert/sinkingFund', { funds: FUNDS });
-  await user.post('/insert/budget', { budgets: PLAN });
-  const before = await Promise.all(['/api/config', '/api/cards', '/api/sinking-funds', '/api/budgets'].map((path) => user.get(path)));
-  await expectRefusals(user, [
-    ['an unknown region', '/insert/config', { feature_flag: { region: 'Atlantis' } }],
-    ['a name from the prototype as region', '/insert/config', { feature_flag: { region: 'constructor' } }],
-    ['the reserved category', '/insert/config', { feature_flag: { catIncome: ['Salary', 'Baseline '] } }],
-    ['a switch that is no switch', '/insert/config', { feature_flag: { interface: { Loans: 'yes' } } }],
-    ['an unknown appearance', '/insert/config', { feature_flag: { deskAppearance: 'pink' } }],
-    ['no settings at all', '/insert/config', {}],
-    ['no debit card', '/insert/card', { cards: { DEBIT: [], CREDIT: ['Amex'] } }],
-    ['a card without a name', '/insert/card', { cards: { DEBIT: [' '], CREDIT: [] } }],
+  const wrong = await notRefused(user, '/api/sinking-funds', [
     ['a negative deposit', '/insert/sinkingFund', { funds: { ...FUNDS, DEPOSITS: { Holiday: -1 } } }],
     ['two names that read the same', '/insert/sinkingFund', { funds: { ...FUNDS, GOALS: { Car: 1, 'car ': 1 } } }],
     ['a colour that is style', '/insert/sinkingFund', { funds: { ...FUNDS, COLOUR: { Holiday: 'red;x:url(y)' } } }],
     ['an unknown fund', '/insert/sinkingFund/edit', { originalName: 'Boat', name: 'Boat', target: 5, colour: '#000000' }],
     ['a fund without a target', '/insert/sinkingFund/edit', { originalName: 'Holiday', name: 'Holiday', target: 0, colour: '#000000' }],
+  ]);
+  expect(wrong).toEqual([]);
+});
+
+test('budgets that don’t fit are refused', async () => {
+  const user = openTestApp().addUser();
+  await user.post('/insert/budget', { budgets: PLAN });
+  const wrong = await notRefused(user, '/api/budgets', [
     ['a budget of nothing', '/insert/budget', { budgets: { '2025': { Fun: { amount: 0, categories: [] } } } }],
     ['a year that is none', '/insert/budget', { budgets: { soon: {} } }],
     ['an unknown budget', '/insert/budget/edit', { year: 2025, originalName: 'toString', name: 'X', amount: 5 }],
     ['a budget name in use', '/insert/budget/edit', { year: 2025, originalName: 'Fun', name: 'groceries', amount: 5 }],
-    ['a preset without a name', '/api/transaction/filter-presets', { name: ' ', filters: FILTERS }],
-    ['a preset of something else', '/api/transaction/filter-presets', { name: 'X', filters: { a: 1 } }],
-    ['an unknown preset', '/delete/transaction/filter-preset', { id: '7' }],
   ]);
-  expect(await Promise.all(['/api/config', '/api/cards', '/api/sinking-funds', '/api/budgets'].map((path) => user.get(path)))).toEqual(
-    before,
-  );
+  expect(wrong).toEqual([]);
 });
 
 test('a renamed fund keeps its place and money, and every change of it is on record', async () => {
@@ -81,19 +65,4 @@ test('editing a budget in a new year starts from the latest plan before it', asy
     __display_periods: { Food: 'weekly', __all__: 'monthly' },
   });
   expect(Object.keys(budgets['2026'])).toEqual(['Food', 'Fun']);
-});
-
-test('presets belong to their user', async () => {
-  const app = openTestApp();
-  const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
-  const { preset } = await ada.post('/api/transaction/filter-presets', { name: 'Food', filters: FILTERS });
-  expect(preset).toMatchObject({ name: 'Food', filters: FILTERS });
-  expect(await bob.post('/api/transaction/filter-presets', { id: preset.id, name: 'Mine', filters: FILTERS })).toMatchObject({
-    success: false,
-  });
-  expect(await bob.post('/delete/transaction/filter-preset', { id: preset.id })).toMatchObject({ success: false });
-  expect(await ada.post('/api/transaction/filter-presets', { id: String(preset.id), name: 'Meals', filters: FILTERS })).toMatchObject({
-    presets: [{ id: preset.id, name: 'Meals' }],
-  });
-  expect((await ada.post('/delete/transaction/filter-preset', { id: preset.id })).presets).toEqual([]);
 });

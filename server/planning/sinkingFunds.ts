@@ -8,8 +8,8 @@ import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { renameFilter } from '#server/ledger/filterPresets';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
-import { renameFilter } from './filterPresets';
 import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice, type FundSet } from './fundSets';
 
 interface Fund extends FundChoice {

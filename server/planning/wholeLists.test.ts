@@ -51,18 +51,6 @@ async function saveFrom(user: TestUser, path: string, field: string, before: obj
   expect(await user.post(path, { [field]: sent, before })).toMatchObject({ success: true });
 }
 
-test('an old device changes cards without taking back what others changed', async () => {
-  const user = openTestApp().addUser();
-  const old = { CREDIT: ['Amex', 'Visa'], DEBIT: ['Current'] };
-  await user.post('/insert/card', { cards: old });
-  await saveFrom(user, '/insert/card', 'cards', old, { CREDIT: ['Amex'], DEBIT: ['Current', 'Joint'] });
-  await saveFrom(user, '/insert/card', 'cards', old, { CREDIT: ['Visa'], DEBIT: ['Current', 'Amex'] });
-  expect((await user.get('/api/cards')).cards).toEqual({ CREDIT: [], DEBIT: ['Current', 'Amex', 'Joint'] });
-  expect(await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: ['Joint'] }, before: old })).toMatchObject({ success: true });
-  const last = { CREDIT: [], DEBIT: ['Amex', 'Joint'] };
-  expect(await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: [] }, before: last })).toMatchObject({ success: false });
-});
-
 const budget = (amount: number) => ({ amount, categories: ['Food'], onPreview: true });
 
 test('budgets changed at once are all kept, and a year that was only looked at is not saved', async () => {

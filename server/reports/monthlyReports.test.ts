@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { changeConfig } from '#server/config/config';
+import { writeCards } from '#server/ledger/cards';
 import { addEntry, addSpreadEntry } from '#server/ledger/entries';
 import { addReserveMovement } from '#server/ledger/reserve';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { writeBudgets } from '#server/planning/budgets';
-import { writeCards } from '#server/planning/cards';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { sendReports } from './reportMails';
 

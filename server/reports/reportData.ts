@@ -2,9 +2,9 @@ import { normaliseSpendingBuckets } from '#domain/config';
 import { currencies } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
+import { readCards } from '#server/ledger/cards';
 import { readReserve } from '#server/ledger/reserve';
 import { readBudgetData } from '#server/planning/budgets';
-import { readCards } from '#server/planning/cards';
 import type { ReportData } from './facts';
 
 export function readReportData(context: ServerContext, userId: number): ReportData {

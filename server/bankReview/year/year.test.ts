@@ -6,7 +6,7 @@ import type { BankConnection } from '#server/banks/storedConnections';
 import { syncDueAccounts } from '#server/banks/sync';
 import { addAccount } from '#server/brokerage/portfolio';
 import { DAY_MS } from '#server/core/time';
-import { writeCards } from '#server/planning/cards';
+import { writeCards } from '#server/ledger/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
 import { openTestApp } from '#server/testing/testApp';
 import { daysFrom } from '../days';

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { BulkRequest } from '#domain/ledger/bulk';
-import { writeCards } from '#server/planning/cards';
 import { addFund } from '#server/planning/sinkingFunds';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from '#server/testing/testApp';
+import { writeCards } from '../cards';
 import { addEntry, addSpreadEntry } from '../entries';
 import type { NewEntry } from '../storedEntry';
 import { movedBetween, readFigures, readRows } from '../testing/standing';
