@@ -10,15 +10,20 @@ const SESSION_SECONDS = 30 * DAY;
 
 /** Tells whose request it is; a session in use lives on. */
 export function authenticate(context: ServerContext): Authenticate {
-  const find = context.store.prepare('SELECT id, user_id, expires_at FROM sessions WHERE token_hash = ? AND expires_at > ?');
+  const find = context.store.prepare('SELECT id, user_id, expires_at FROM sessions WHERE token_hash = ?');
   const writes = new SpareWrites();
   const prolong = context.store.prepare('UPDATE sessions SET expires_at = ? WHERE id = ?');
   return (request) => {
     const token = readCookie(request, 'lumeto_auth');
     if (!token) return null;
     const now = secondsNow(context);
-    const session = find.get(tokenHash(token), now) as { id: number; user_id: number; expires_at: number } | undefined;
+    const session = find.get(tokenHash(token)) as { id: number; user_id: number; expires_at: number } | undefined;
     if (!session) return null;
+    if (session.expires_at <= now) {
+      // A window that stayed open over a long sleep learns by its stream that it has to sign in again.
+      context.streams.endSession(session.id);
+      return null;
+    }
     if (session.expires_at < now + SESSION_SECONDS - DAY) writes.try(() => prolong.run(now + SESSION_SECONDS, session.id));
     return sessionUser(context, session.user_id, session.id);
   };
@@ -35,7 +40,8 @@ export function startSession(context: ServerContext, userId: number, request: Fa
 export function addSession(context: ServerContext, userId: number): { token: string; session: SessionUser } {
   const token = randomToken();
   const now = secondsNow(context);
-  context.store.prepare('DELETE FROM sessions WHERE expires_at <= ?').run(now);
+  const runOut = context.store.prepare('DELETE FROM sessions WHERE expires_at <= ? RETURNING id').pluck().all(now) as number[];
+  for (const id of runOut) context.streams.endSession(id);
   const { lastInsertRowid } = context.store
     .prepare('INSERT INTO sessions (user_id, token_hash, expires_at) VALUES (?, ?, ?)')
     .run(userId, tokenHash(token), now + SESSION_SECONDS);

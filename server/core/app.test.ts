@@ -1,7 +1,7 @@
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { addSession } from '#server/accounts/sessions';
-import { openTestApp } from '#server/testing/testApp';
+import { openTestApp, type TestUser } from '#server/testing/testApp';
 import { repeat } from './repeat';
 
 test('a stream opens with all versions, tells a change before the write is answered, and ends with its session', async () => {
@@ -32,6 +32,24 @@ test('a stream opens with all versions, tells a change before the write is answe
   await ended;
   const refused = await fetch(`${address}/api/events`, { headers });
   expect([refused.status, await refused.json()]).toEqual([401, { success: false, message: 'Unauthorized' }]);
+});
+
+test('a window that stayed open while its session ran out learns it by its stream', async () => {
+  let day = Date.UTC(2026, 2, 1, 12);
+  const app = openTestApp({ now: () => new Date(day) });
+  const address = await app.server.listen({ port: 0, host: '127.0.0.1' });
+  app.addUser();
+  const news: [string, (user: TestUser) => unknown][] = [
+    ['the window asks for something', (user) => user.get('/api/cards')],
+    ['somebody signs in elsewhere', () => app.signIn('ada')],
+  ];
+  for (const [what, happens] of news) {
+    const user = app.signIn('ada');
+    const stream = await fetch(`${address}/api/events`, { headers: user.headers, signal: AbortSignal.timeout(3000) });
+    day += 31 * 24 * 3600_000;
+    await happens(user);
+    expect(await stream.text(), what).toContain('resources-snapshot');
+  }
 });
 
 test('a refused write leaves nothing behind, neither data nor versions', async () => {
