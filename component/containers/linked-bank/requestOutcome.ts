@@ -37,7 +37,12 @@ export function readBankRequest(reply: ReplyTo<'POST /goCardless/createRequisiti
   const { success, status, error, message } = reply;
   if (success === false || status === 'failed' || error) {
     const words = getErrorText((error as { detail?: unknown } | undefined)?.detail) || message;
-    return { title: 'Institution Down', message: words || 'Institution is down or under maintenance. Try again later.' };
+    // Lumeto's own server may have refused, on a full disk say.
+    const isBankDown = status === 'failed' || error || !message;
+    return {
+      title: isBankDown ? 'Institution Down' : 'Connection Failed',
+      message: words || 'Institution is down or under maintenance. Try again later.',
+    };
   }
   const connectionId = normaliseConnectionId(reply.connectionId);
   const link = String(reply.link ?? '').trim();

@@ -30,14 +30,15 @@ export class BrokerageStep {
   constructor(private readonly snapTradeService: SnapTradeService) {}
 
   async connectSnapTrade(): Promise<void> {
+    const reply = await this.snapTradeService.createPortal().catch(() => null);
     try {
-      const { success, portalUrl } = await this.snapTradeService.createPortal();
-      if (success !== true || !isApprovedPortal(portalUrl)) throw new Error('The reply leads to no portal.');
+      if (reply?.success !== true || !isApprovedPortal(reply.portalUrl)) throw new Error('The reply leads to no portal.');
       this.watchPortal();
-      await openExternalLink(portalUrl);
+      await openExternalLink(reply.portalUrl);
       showStatus({ tone: 'pending', text: pending });
     } catch {
-      showStatus({ tone: 'error', text: 'The read-only brokerage portal could not be opened.' });
+      const reason = reply?.success === false && reply.message;
+      showStatus({ tone: 'error', text: reason || 'The read-only brokerage portal could not be opened.' });
     }
   }
 

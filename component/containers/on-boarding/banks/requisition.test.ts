@@ -16,6 +16,7 @@ test('a request for consent can be followed only with a secure page and an id', 
   const refused: [object, RegExp][] = [
     [{ status: 'failed', error: { detail: 'The bank is closed.' } }, /^The bank is closed\.$/],
     [{ error: {} }, /^This bank is unavailable/],
+    [{ success: false, status: undefined, link: undefined, message: 'The disk is full.' }, /^The disk is full\.$/],
     [{ link: 'http://bank.example.com/consent' }, /invalid secure URL/],
     [{ link: undefined }, /invalid secure URL/],
     [{ connectionId: '7' }, /could not be tracked safely/],

@@ -15,8 +15,10 @@ function detailOf(error: unknown): string {
 
 /** What the server has started, or the text that says why nothing has. */
 export function readRequisition(reply: ReplyTo<'POST /goCardless/createRequisition'>): Requisition | string {
-  const { status, error } = reply;
+  const { success, status, error, message } = reply;
   if (status === 'failed' || error) return detailOf(error) || 'This bank is unavailable. Try again later.';
+  // Lumeto's own server has refused, on a full disk say: that is no fault of the bank.
+  if (!success && message) return message;
   const link = String(reply.link ?? '').trim();
   if (!URL.canParse(link) || new URL(link).protocol !== 'https:') return 'The bank returned an invalid secure URL.';
   const connectionId = normaliseConnectionId(reply.connectionId);
