@@ -246,6 +246,18 @@ test('a refund takes something off its purchase, and gives it back when it is re
   expect(await rows()).toEqual([['Spending', 'IKEA', 100]]);
 });
 
+test('what is bought where money came back from is filed as the purchases before it', async () => {
+  const { says, sync, pay, user } = await openHousehold();
+  await user.post('/insert/config', { feature_flag: { spendingBuckets: { flexible: ['Home'], fixed: [], irregular: [] } } });
+  const payment = { date: '01/05/2026', name: 'Tesco', region: 'United Kingdom' };
+  await user.post('/insert/spending', { ...payment, amount: 80, category: 'Home', card: 'Monzo' });
+  await user.post('/insert/income', { ...payment, amount: 30, category: 'Refund' });
+  says.current = [pay('TESCO STORES 3124', -1250)];
+  await sync();
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  expect(transaction[0]).toMatchObject({ ledger: 'Spending', name: 'Tesco', amount: 12.5, category: 'Home' });
+});
+
 test('payments abroad ask for their amount, and those to a brokerage are never spending by themselves', async () => {
   const { context, says, sync, pay, one, read, decide, rows, user } = await openHousehold();
   addAccount(context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });

@@ -37,7 +37,8 @@ function suggestPayment(household: Household, account: HouseholdAccount | undefi
   const name = found?.merchant.name ?? readableName(record.counterparty);
   const known = merchantChoices(household, name);
   const spending = { ledger: 'Spending', merchant: name, region: household.region } as const;
-  if (known?.card) return fill(household, account, record, { ...spending, category: known.category }, true);
+  if (known?.card)
+    return fill(household, account, record, { ...spending, category: purchaseCategory(household, name, known.category) }, true);
 
   const loan = household.loans.find((each) => mentions(text, each.name)) ?? dueLoan(household, record);
   if (loan && !found) {
@@ -83,6 +84,19 @@ function merchantChoices({ store, userId }: Household, name: string): { category
   return statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
     | { category: string; card: string }
     | undefined;
+}
+
+/** Money that came back since the last purchase has left a category of its own kind. */
+function purchaseCategory(household: Household, name: string, latest: string): string {
+  if (household.spendingCategory(latest) === latest) return latest;
+  const { store, userId } = household;
+  const category = statementOf(
+    store,
+    `SELECT category FROM ledger_entries WHERE user_id = ? AND ledger = 'Spending' AND name = ? COLLATE NOCASE ORDER BY day DESC LIMIT 1`,
+  )
+    .pluck()
+    .get(userId, name);
+  return (category as string | undefined) ?? '';
 }
 
 /** How the payee's last payment in the same direction stands in the ledger. */
