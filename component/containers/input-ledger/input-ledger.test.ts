@@ -255,6 +255,24 @@ test('another kind of entry asks for its own category, and the same kind keeps i
   expect(field('category').shadowRoot!.textContent).toContain('Select Category');
 });
 
+test('a shop that gave money back brings the category that such an entry had last', async () => {
+  const tesco = { name: 'Tesco', amount: 5, region: 'United Kingdom' };
+  FinancialState.TRANSACTION.LIST = [
+    { ...tesco, ledger: 'Income', category: 'Refund', date: '02/05/2026' },
+    { ...tesco, ledger: 'Spending', category: 'Gifts', card: 'Amex', date: '01/05/2026' },
+  ];
+  for (const [mode, category] of [
+    ['spending', 'Gifts'],
+    ['income', 'Refund'],
+  ]) {
+    EventBus.emit('InputLedger:OpenManual', { mode });
+    await userEvent.keyboard('tes');
+    await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
+    await userEvent.keyboard('{Enter}');
+    expect(field('category').value).toBe(category);
+  }
+});
+
 test('a cost is spread to the penny while one types, and any number of months leaves the page alive', async () => {
   await fillSpending('100');
   await type('spentDateInput', '31/01/2025');

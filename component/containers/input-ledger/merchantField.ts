@@ -1,5 +1,6 @@
 import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
 import { MerchantIconPreview } from './merchantIconPreview';
 
@@ -20,13 +21,13 @@ export class MerchantField {
     const known = this.resolver.getLocalMerchant(suggestion.name, region);
     MerchantIconPreview.choose(suggestion, (icon) => this.resolver.applyIcon(icon, suggestion));
     this.#choose('merchantRegion', suggestion.regionLabel || region);
-    this.#choose('category', suggestion.category || known.category);
+    this.#choose('category', suggestion.category || known.category, ...categoriesOf(suggestion.name));
     this.#choose('cardType', suggestion.card || known.card);
   }
 
   /** Others hear of it as of the user's own choice. */
-  #choose(selectId: string, text = ''): void {
-    const value = this.resolver.resolveSelectValue(selectId, text);
+  #choose(selectId: string, ...texts: (string | undefined)[]): void {
+    const value = this.resolver.resolveSelectValue(selectId, ...texts);
     if (value && value !== UiElement.getValue(selectId)) UiElement.getId(selectId).value(value).trigger('change');
   }
 }

@@ -62,12 +62,16 @@ export class MerchantResolver {
     return findLocalMerchant(name, region) ?? {};
   }
 
-  /** The value of the option that a text names, whatever its letter case; empty when there is none. */
-  resolveSelectValue(selectId: string, text = ''): string {
-    const wanted = text.trim().toLowerCase();
+  /** The value of the option that the first of the texts names that names any, whatever its letter case; else empty. */
+  resolveSelectValue(selectId: string, ...texts: (string | undefined)[]): string {
     const options = [...(document.getElementById(selectId)?.querySelectorAll('option') ?? [])];
-    const isNamed = (option: HTMLOptionElement) => [option.value, option.textContent].some((each) => each.trim().toLowerCase() === wanted);
-    return (wanted && options.find(isNamed)?.value) || '';
+    for (const text of texts) {
+      const wanted = text?.trim().toLowerCase();
+      const named =
+        wanted && options.find((option) => [option.value, option.textContent].some((each) => each.trim().toLowerCase() === wanted));
+      if (named) return named.value;
+    }
+    return '';
   }
 
   /** Draws the merchant's icon, or its letter while icons are switched off. */

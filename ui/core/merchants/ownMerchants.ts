@@ -30,6 +30,12 @@ function merchantsIn(region: string): [key: string, merchant: LedgerMerchant][] 
   return merchants;
 }
 
+/** What the user has filed a merchant under, the last first: purchases and refunds have categories of their own. */
+export function categoriesOf(name: string): string[] {
+  const wanted = normaliseName(name);
+  return merchantsIn('').find(([key]) => key === wanted)?.[1].categories.texts ?? [];
+}
+
 /** The user's own merchants whose name begins with what was typed: the exact one first, then by name. */
 export function findUserMerchants(typed: string, limit: number, region = ''): MerchantSuggestion[] {
   const [start, compactStart] = [normaliseName(typed), compactKey(typed)];

@@ -3,6 +3,7 @@ import '#containers/shared-ui/select/customSelect';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
 import type { BulkLedger, BulkUpdates } from '#domain/ledger/bulk';
 import type { BulkEditSeed } from '../bulkTopics';
@@ -140,11 +141,11 @@ export class BulkForm {
   /** A merchant that the user knows brings the category and card it last had. */
   #follow({ name, category, card, region, regionLabel }: MerchantSuggestion): void {
     const known = this.merchants.getLocalMerchant(name, region || regionLabel || valueOf('CurrentRegion') || UserState.REGION || '');
-    const choose = (id: string, text = '') => {
-      const value = this.merchants.resolveSelectValue(id, text);
+    const choose = (id: string, ...texts: (string | undefined)[]) => {
+      const value = this.merchants.resolveSelectValue(id, ...texts);
       if (value) UiElement.getId(id).value(value);
     };
-    choose('bulkEditNewCategory', category || known.category);
+    choose('bulkEditNewCategory', category || known.category, ...categoriesOf(name));
     if (this.ledger === 'Spending') choose('bulkEditNewCard', card || known.card);
     this.#note();
   }

@@ -7,6 +7,7 @@ import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
@@ -204,13 +205,13 @@ export class EditEngine {
       icon.replaceWith(...holder.children);
     }
     const wanted = {
-      region: suggestion.regionLabel || region,
-      category: suggestion.category || known.category,
-      card: suggestion.card || known.card,
+      region: [suggestion.regionLabel || region],
+      category: [suggestion.category || known.category, ...categoriesOf(suggestion.name)],
+      card: [suggestion.card || known.card],
     };
-    for (const [field, text] of Object.entries(wanted)) {
+    for (const [field, texts] of Object.entries(wanted)) {
       const select = form.control(field as keyof typeof wanted);
-      const value = select && this.#merchants.resolveSelectValue(select.id, text);
+      const value = select && this.#merchants.resolveSelectValue(select.id, ...texts);
       if (value && value !== select.value) new UiElement(select).value(value).trigger('change');
     }
   }
