@@ -67,7 +67,7 @@ export class AccountList {
     const hasCards = UserState.CARDS.ALL.length > 0;
     UiElement.getId('OB_bankEmptyState').boolToggle(!hasCards);
     UiElement.getId('OB_CardRowList').boolToggle(hasCards, 'grid');
-    this.bankConnection.syncConnectionLimit();
+    this.bankConnection.cards.syncConnectionLimit();
     const { DEBIT, CREDIT } = UserState.CARDS;
     setupDraft.note({ cards: { DEBIT, CREDIT } });
   }

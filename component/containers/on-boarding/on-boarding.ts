@@ -17,7 +17,8 @@ import type { CardLists } from '#domain/config';
 import type { LoginPayload } from '#domain/session';
 import { AccountList } from './accountList';
 import { applyRegion, chosenRegion, enteredAnswers, enteredBalances, resumeAnswers } from './answers';
-import { BankConnectionHelper, type BankCardMapping } from './banks/bankConnectionHelper';
+import { BankConnectionHelper } from './banks/bankConnectionHelper';
+import type { BankCardMapping } from './banks/linkedCards';
 import { BrokerageStep } from './brokerageStep';
 import { clearMessage } from './fieldMessages';
 import { isInputInvalid } from './pageChecks';
@@ -209,7 +210,7 @@ export class OnBoarding extends Container {
       ...enteredBalances(),
       year: Calendar.THIS_YEAR,
       cards: { DEBIT: [...DEBIT], CREDIT: [...CREDIT] },
-      bankMappings: await this.bankConnection.getBankCardMappings(),
+      bankMappings: await this.bankConnection.cards.getBankCardMappings(),
     };
   }
 
