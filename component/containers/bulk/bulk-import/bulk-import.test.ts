@@ -45,6 +45,26 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   });
 });
 
+test('an upload that is answered late was no failure', async () => {
+  await load();
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
+  click('[data-bulk-import-review-row-delete="8"]');
+  let answer = () => {};
+  server.isBusy = new Promise((resolve) => (answer = resolve));
+  vi.useFakeTimers();
+  click('#bulkImportUpload');
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  expect(said.at(-1)).toBe('No answer has come from the server yet. If you upload this file again, nothing is added twice.');
+  expect(texts('#bulkImportUpload')).toEqual(['Upload']);
+  answer();
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 9 transactions/));
+  expect(texts('#bulkImportUpload')).toEqual(['Uploaded']);
+});
+
 test('each step says what is missing, and keeps what was decided when one goes back', async () => {
   await load();
   click('#bulkImportNext');

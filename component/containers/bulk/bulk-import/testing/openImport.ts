@@ -18,6 +18,8 @@ export const server = {
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
+  /** Until then it answers no upload. */
+  isBusy: Promise.resolve(),
   known: [] as KnownPayment[],
 };
 let unsubscribe: () => void;
@@ -85,9 +87,9 @@ export function openImport(): void {
     UserState.CATEGORIES.SPENDING = ['Shopping', 'Transport'];
     UserState.CATEGORIES.INCOME = ['Sales'];
     said.length = 0;
-    Object.assign(server, { uploads: [], saved: [], saveKeys: [], isDown: false, known: [] });
+    Object.assign(server, { uploads: [], saved: [], saveKeys: [], isDown: false, isBusy: Promise.resolve(), known: [] });
     unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
-    answerRequests((path, options) => {
+    answerRequests(async (path, options) => {
       if (path.includes('resolve-aliases')) {
         const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
         return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
@@ -103,6 +105,7 @@ export function openImport(): void {
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
       const { transactions } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
+      await server.isBusy;
       return { body: { success: true, insertedCount: transactions.length, knownCount: 0, totalAmount: 1, olderCount: 2 } };
     });
     document.body.innerHTML = page;

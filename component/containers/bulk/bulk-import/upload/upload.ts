@@ -6,7 +6,7 @@ import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../revi
 import type { ImportSession } from '../session/importSession';
 import type { ImportWorkspace } from '../workspace';
 
-const noAnswer = 'No answer came from the server. Press Upload again: what has arrived already is not added twice.';
+const noAnswer = 'No answer has come from the server yet. If you upload this file again, nothing is added twice.';
 
 /** What one request may carry, with some room for what goes around it. */
 const maxBytes = 5 * 1024 * 1024 - 4096;
@@ -42,21 +42,36 @@ export async function uploadReviewTransactions(
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const request = () => service.ask('POST /api/bulk-import/transactions', { body });
   let isSentAgain = false;
+  let answer: ReturnType<typeof request> | undefined;
+  let isAnswered = false;
+  const finish = (stored: object) => {
+    session.upload = 'uploaded';
+    workspace.say(describe(stored as ImportResult, isSentAgain, knownCount));
+    // Another file may lie there by now.
+    if (workspace.session === session) workspace.refresh();
+  };
   const reply = await changeLedger({
-    // Rows that had arrived although no answer came are known by now, and don't come in twice.
-    send: () => request().catch(() => ((isSentAgain = true), request())),
+    async send() {
+      // Rows that had arrived although no answer came are known by now, and don't come in twice.
+      answer = request().catch(() => ((isSentAgain = true), request()));
+      const reply = await answer;
+      isAnswered = true;
+      return reply;
+    },
     reads: ['transactions', 'merchantMap'],
-    warn: ({ message }) => workspace.say(isSentAgain ? noAnswer : message || 'Bulk import upload failed.', true),
+    warn: ({ message }) => workspace.say(isAnswered ? message || 'Bulk import upload failed.' : noAnswer, true),
     record: {
       title: 'Bulk imported transactions',
       amount: fromPence(transactions.reduce((sum, { pence }) => sum + (pence ?? 0), 0)),
       details: [`${transactions.length} imported`],
     },
   });
-  session.upload = reply.success ? 'uploaded' : 'open';
-  if (reply.success) workspace.say(describe(reply as unknown as ImportResult, isSentAgain, knownCount));
-  // Another file may lie there by now.
+  if (reply.success) return finish(reply);
+  session.upload = 'open';
   if (workspace.session === session) workspace.refresh();
+  // Thousands of rows may need longer on a slow line than a change is waited for.
+  const late = isAnswered ? null : await answer?.catch(() => null);
+  if (late?.success && session.upload === 'open') finish(late);
 }
 
 function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTransaction): ImportedRow {
