@@ -1,4 +1,3 @@
-import { isCreditCard } from '#containers/input-ledger/fundChoice';
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
 import { isLineOfText } from '#core/elements/lineOfText';
@@ -11,15 +10,14 @@ import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
-import { toPence } from '#domain/money';
 import { merchantIcons } from '../rows/icons';
-import { editedKinds, NO_FUND } from './editedKinds';
+import { editedKinds } from './editedKinds';
 import { EditedRow } from './editedRow';
 import { LoanPaymentEdit } from './loanPaymentEdit';
 import { RowForm } from './rowForm';
+import { followCard, readUpdates, toRequest } from './rowUpdates';
 
 interface OpenEdit {
   /** The row's key in the list. */
@@ -87,7 +85,7 @@ export class EditEngine {
       showTransactionWarning(warning.title, 'This entry is no longer in your ledger.');
       return this.cancelTransactionEdit();
     }
-    const updates = this.#readUpdates(open.form, entry);
+    const updates = readUpdates(open.form, entry);
     if (!updates) return;
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
@@ -140,29 +138,6 @@ export class EditEngine {
     if (this.#open === open) this.cancelTransactionEdit();
     const [stored] = (reply as StoredRows).stored ?? [];
     if (stored) sayWhereItWent(stored);
-  }
-
-  /** What was changed; null when it can't be taken, which the person has been told. */
-  #readUpdates(form: RowForm, entry: LedgerEntry): RowUpdates | null {
-    const changes = form.changes();
-    if (!changes) return null;
-    const updates = { ...changes } as RowUpdates;
-    if ('sinkingFund' in updates && updates.sinkingFund === NO_FUND) updates.sinkingFund = null;
-    if ('description' in updates) updates.description ||= null;
-    const { sinkingFund: fund, card, amount } = { ...entry, ...(updates as Partial<LedgerEntry>) };
-    if (!fund || entry.ledger !== 'Spending') return updates;
-    if (isCreditCard(card)) {
-      form.mark('card', 'sinkingFund');
-      showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
-      return null;
-    }
-    const held =
-      toPence(Number(FinancialState.SINKING_FUND.DEPOSITS[fund]) || 0) + (fund === entry.sinkingFund ? toPence(entry.amount) : 0);
-    if (toPence(amount) <= held) return updates;
-    form.mark('amount');
-    const message = 'This edited amount is higher than the selected sinking fund balance. Lower the amount or choose another fund.';
-    showTransactionWarning('Sinking Fund Balance', message);
-    return null;
   }
 
   #mount(open: OpenEdit): void {
@@ -237,19 +212,6 @@ export class EditEngine {
     else return;
     event.preventDefault();
   }
-}
-
-/** Only money that leaves an account at once can come out of a fund. */
-function followCard(form: RowForm): void {
-  const fund = form.control('sinkingFund')!;
-  const isUnavailable = isCreditCard(form.value('card'));
-  if (isUnavailable) new UiElement(fund).value(NO_FUND);
-  fund.closest<HTMLElement>('.field')!.hidden = isUnavailable;
-}
-
-/** Amounts are sent as they are written. */
-function toRequest({ amount, ...updates }: RowUpdates): RowUpdates {
-  return amount === undefined ? updates : { ...updates, amount: String(amount) };
 }
 
 function findEntry(ledger: string | undefined, id: number | undefined): LedgerEntry | undefined {
