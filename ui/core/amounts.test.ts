@@ -41,6 +41,9 @@ test('compact money picks its unit before rounding', () => {
     [999.99, '£999.99'],
   ];
   for (const [amount, text] of amounts) expect(formatCompactMoney(amount)).toBe(text);
+  expect(formatCompactMoney(500)).toBe('£500.00');
+  UserState.REGION = 'Switzerland';
+  expect([500, 0.5].map(formatCompactMoney)).toEqual(['CHF500', 'CHF0.50']);
 });
 
 test('instalments add up to the amount, odd pennies first', () => {

@@ -38,11 +38,12 @@ const compactUnits = [
   { size: 1_000, letter: 'K' },
 ];
 
+/** For axes, which have a fixed width: beside a sign such as "CHF" there is no room for empty decimals. */
 export function formatCompactMoney(value: unknown): string {
   if (typeof value !== 'number') return String(value);
   const magnitude = Math.abs(value);
   const unit = compactUnits.find(({ size }) => magnitude >= size);
-  if (!unit || !Number.isFinite(value)) return formatMoney(value);
+  if (!unit || !Number.isFinite(value)) return formatMoney(value).replace(UserState.CURRENCY.length > 1 ? /\.00$/ : '', '');
   const text = (magnitude / unit.size).toFixed(1).replace('.0', '');
   return `${value < 0 ? '-' : ''}${UserState.CURRENCY}${text}${unit.letter}`;
 }

@@ -20,7 +20,7 @@ export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
 /** In a year without budgets, or before the first one. */
 export function noBudgets(): Markup {
   return html`<div class="empty-state">
-    <strong class="heading">No budgets here yet</strong>
+    <h3>No budgets here yet</h3>
     <p>Press "New Budget" above and choose what you want to spend on which categories.</p>
   </div>`;
 }

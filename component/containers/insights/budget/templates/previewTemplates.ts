@@ -131,7 +131,7 @@ function previewBudgetSummary(summary: PreviewSummaryModel, { isExpanded, ...opt
 export function previewBudgetComposite(summary: PreviewSummaryModel | null, options: RowOptions & { isExpanded: boolean }): Markup {
   if (summary) return html`<div class="previewBudgetPanel">${previewBudgetSummary(summary, options)}</div>`;
   return html`<div class="previewBudgetPanel previewBudgetPanelEmpty empty-state">
-    <strong class="heading">No budgets pinned to preview</strong>
+    <h3>No budgets pinned to preview</h3>
     <p>Create a budget, or open the expanded budget workspace and enable "Keep On Preview" on those you want surfaced here.</p>
     <button id="previewBudgetCreateFirst" class="previewBudgetCreateFirst control" type="button">
       <i class="icon-plus"></i>
