@@ -7,6 +7,7 @@ import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { paysFromFund } from './fundUse';
 
 const LONGEST_NAME = 100;
 
@@ -19,7 +20,13 @@ export const cards: Field = {
 
     routes.write('POST /insert/card', ({ user, body }, raise) => {
       const before = readCards(store, user.id);
-      recordChanges(context, user.id, before, writeCards(store, user.id, body.cards, body.before));
+      const after = writeCards(store, user.id, body.cards, body.before);
+      const newCredit = after.CREDIT.filter((name) => !before.CREDIT.includes(name));
+      if (newCredit.some((name) => paysFromFund(store, user.id, name)))
+        throw new Refusal(
+          'Cards used by sinking fund spending must stay as debit cards. Clear the sinking fund from those transactions before moving the card to credit.',
+        );
+      recordChanges(context, user.id, before, after);
       raise('cards');
     });
   },
