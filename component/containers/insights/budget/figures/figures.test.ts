@@ -22,6 +22,7 @@ afterEach(() => void (UserState.BUDGET = {}));
 
 test.each([
   ['a past month by week', 'weekly', {}, { totalValue: 135.48, spentValue: 101.61, balanceValue: 33.87, usagePercent: 75 }],
+  ['parts that add up as they are shown', 'weekly', { spent: 442.88 }, { totalValue: 135.48, spentValue: 100.01, balanceValue: 35.47 }],
   [
     'the running month by week',
     'weekly',

@@ -1,6 +1,7 @@
 import { getBudgetDisplayPeriod } from './displayPeriods';
 import type { BudgetDisplayPeriod, BudgetStat } from '#domain/budgets';
 import { daysInMonth } from '#domain/dates';
+import { fromPence, toPence } from '#domain/money';
 
 /** What the figures of a budget need, or those of several together. */
 export type ScopedFigures = Pick<BudgetStat, 'years' | 'total' | 'spent' | 'periodSpend'>;
@@ -25,8 +26,10 @@ export function getBudgetPeriodMetrics(key: string, figures: ScopedFigures, mont
   const period = getBudgetDisplayPeriod(key);
   const parts = countPeriods(period, months, figures.years);
   const running = figures.periodSpend?.[period];
-  const [total, spent] = [figures.total / parts, running ?? figures.spent / parts];
-  return { period, total, spent, remainder: total - spent, usage: running === undefined ? figures : { spent, total } };
+  // What is left follows from the two sums as they are shown.
+  const [total, spent] = [figures.total / parts, running ?? figures.spent / parts].map(toPence);
+  const shown = { total: fromPence(total), spent: fromPence(spent) };
+  return { period, ...shown, remainder: fromPence(total - spent), usage: running === undefined ? figures : shown };
 }
 
 function countPeriods(period: BudgetDisplayPeriod, months: readonly number[], years: readonly number[]): number {
