@@ -3,6 +3,7 @@ import type { ResourceName, ResourceVersions } from '#domain/resources';
 import { InterfaceVisibility } from '../appearance/interfaceVisibility';
 import { EventBus } from '../eventBus';
 import { refreshFigures } from '../ledger/figures';
+import { framePainted } from '../motion/drawingTurns';
 import type { LumetoService } from '../service/lumetoService';
 import { loadResource, resources } from '../state/resources';
 import { noteApplied } from '../state/storeVersions';
@@ -34,6 +35,8 @@ export async function refreshResources(
   const areSettingsNew = !isSame({ ...shownSettings, deskAppearance: null }, { ...UserState.CONFIG, deskAppearance: null });
   if (areSettingsNew) InterfaceVisibility.applyInterfaceVisibility();
   if (areSettingsNew || hasAny('isInLists')) {
+    // Reading a long ledger took up a frame of its own.
+    await framePainted();
     const skipTransactionRefresh = source === 'bank_sync_action';
     EventBus.emit('Financial:SpendingList', { skipTransactionRefresh, source: 'realtime' });
   }

@@ -2,7 +2,7 @@ import { dayOf } from '#domain/dates';
 import { isRecord, parseJson } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { clearResourceCaches, getStored, removeStored, tryStored } from '../state/storage';
+import { clearResourceCaches, getStored, removeStored, storeWhenIdle, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
 
 /** A reply under the versions of the resources it was made from, as they stood when it was asked for. */
@@ -11,8 +11,9 @@ interface CacheEnvelope {
   data: ApiReply;
 }
 
-/** The browser's store takes about five million characters in all; one reply that needs most of it would drive out the rest. */
-const longestCachedReply = 3_000_000;
+/** The browser writes a million characters in about 30 ms, in which the page stands still. */
+const longestCachedReply = 1_500_000;
+const longestWrittenAtOnce = 50_000;
 const tourBankAccount = 'tour-current-account';
 
 function parseRecord(text: string | null): Record<string, unknown> | null {
@@ -41,8 +42,9 @@ export function readCachedReply(key: string, signature: string): ApiReply | null
  * Keeps a reply's text. What can't be kept is asked for again; the reply itself never suffers from a full store.
  */
 export function cacheReply(key: string, signature: string, replyText: string): void {
-  if (replyText.length > longestCachedReply) removeStored(`cache.${key}`);
-  else tryStored(`cache.${key}`, `{"version":${JSON.stringify(signature)},"data":${replyText}}`);
+  if (replyText.length > longestCachedReply) return removeStored(`cache.${key}`);
+  const store = replyText.length > longestWrittenAtOnce ? storeWhenIdle : tryStored;
+  store(`cache.${key}`, `{"version":${JSON.stringify(signature)},"data":${replyText}}`);
 }
 
 /** Whether an entry of the bank lists is the one that the product tour shows. */

@@ -10,6 +10,7 @@ import {
   sealLocalStore,
   sessionStore,
   setStored,
+  storeWhenIdle,
   tryStored,
   uncoverLocalStore,
 } from './storage';
@@ -97,6 +98,22 @@ test('under a cover nothing is kept but what belongs to the session', () => {
   expect(getStored('cache.new')).toBe(null);
   uncoverLocalStore();
   expect({ ...localStorage }).toEqual({ csrfToken: 'new', kept: 'x', removed: 'x' });
+});
+
+test('what waits for an idle moment is read at once, and never written after it was removed', async () => {
+  storeWhenIdle('cache.ledger', 'rows');
+  storeWhenIdle('cache.loans', 'old');
+  storeWhenIdle('cache.removed', 'x');
+  expect([getStored('cache.ledger'), localStorage.length]).toEqual(['rows', 0]);
+  setStored('cache.loans', 'new');
+  removeStoredByPrefix('cache.rem');
+  await expect.poll(() => localStorage.getItem('cache.ledger')).toBe('rows');
+  expect({ ...localStorage }).toEqual({ 'cache.ledger': 'rows', 'cache.loans': 'new' });
+
+  storeWhenIdle('cache.own', 'x');
+  coverLocalStore();
+  expect(getStored('cache.own')).toBe(null);
+  uncoverLocalStore();
 });
 
 test('after sign-out late replies leave nothing behind', () => {

@@ -37,6 +37,24 @@ export function localStore(): Storage {
   return cover ?? uncoveredStore();
 }
 
+/** Long texts that are read as if they were stored already, and written once the page has nothing else to do. */
+const waiting = new Map<string, string>();
+let writing = 0;
+/** A page that stays busy writes all the same. */
+const longestWaitMs = 2000;
+
+/** For what the page can do without, and is long: the browser takes tens of milliseconds to write it, in which nothing moves. */
+export function storeWhenIdle(key: string, value: string): void {
+  waiting.set(key, value);
+  writing ||= requestIdleCallback(writeNext, { timeout: longestWaitMs });
+}
+
+function writeNext(): void {
+  const [next] = waiting;
+  if (next) tryStored(...next);
+  writing = waiting.size > 0 ? requestIdleCallback(writeNext, { timeout: longestWaitMs }) : 0;
+}
+
 function uncoveredStore(): Storage {
   return sealed ? memory : platformStore('localStorage');
 }
@@ -46,10 +64,12 @@ function uncoveredStore(): Storage {
  * tour shows examples, and none of them may be found later.
  */
 export function coverLocalStore(): void {
+  waiting.clear();
   cover ??= new CoveredStorage(uncoveredStore);
 }
 
 export function uncoverLocalStore(): void {
+  waiting.clear();
   cover = null;
 }
 
@@ -62,17 +82,19 @@ export function sessionStore(): Storage {
  * the page reloads must not leave one user's data behind for the next.
  */
 export function sealLocalStore(): void {
+  waiting.clear();
   sealed = true;
 }
 
 /** Empty texts and "null" count as absent. */
 export function getStored(key: string): string | null {
-  const value = localStore().getItem(key);
+  const value = waiting.get(key) ?? localStore().getItem(key);
   return value === '' || value === 'null' ? null : value;
 }
 
 /** Throws when the store is full. */
 export function setStored(key: string, value: string): void {
+  waiting.delete(key);
   try {
     localStore().setItem(key, value);
   } catch (failure) {
@@ -104,11 +126,13 @@ export function tryStored(key: string, value: string, { makesRoom = true } = {})
 }
 
 export function removeStored(key: string): void {
+  waiting.delete(key);
   localStore().removeItem(key);
 }
 
 export function removeStoredByPrefix(prefix: string): void {
   if (!prefix) return;
+  for (const key of waiting.keys()) if (key.startsWith(prefix)) waiting.delete(key);
   const store = localStore();
   for (let position = store.length - 1; position >= 0; position--) {
     const key = store.key(position);
@@ -133,6 +157,7 @@ export function clearResourceCaches(): void {
 }
 
 export function clearStorageExcept(keep: readonly string[] = []): void {
+  waiting.clear();
   const store = localStore();
   const kept = keep.map((key) => [key, store.getItem(key)] as const);
   store.clear();
