@@ -1,10 +1,10 @@
 import { dayOf, monthIndexOfDay } from '#domain/dates';
 import { addTrust, TRUST_SECONDS } from '#server/accounts/trustedDevices';
 import { addUser, findUser } from '#server/accounts/users';
-import { linkDemoAccount } from './demoBrokerage';
 import type { ServerContext } from '#server/core/context';
 import { noteSeen } from '#server/reports/monthlyReports';
 import { settings } from '#settings';
+import { linkDemoAccount } from './demoBrokerage';
 import { seedDemo } from './seed';
 
 const NAME = 'Demo';

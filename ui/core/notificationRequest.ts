@@ -1,5 +1,5 @@
-import type { Topic } from './eventBus';
 import type { NotificationTone } from '#domain/notifications';
+import type { Topic } from './eventBus';
 
 /** What any part of the workspace emits to tell the user something: a toast, kept in the history. */
 export interface NotificationRequest {

@@ -1,5 +1,5 @@
-import { EventBus } from '#core/eventBus';
 import { expect, test } from 'vitest';
+import { EventBus } from '#core/eventBus';
 import { Bulk } from './bulk';
 
 test('opens one dialog at a time, and leaves one alone that wants to stay open', async () => {

@@ -1,5 +1,5 @@
-import { Endpoints } from '../service/endpoints';
 import { institutions } from '#domain/institutions';
+import { Endpoints } from '../service/endpoints';
 
 /** The banks whose logo is known, each as its display name with id and logo address. */
 export const BANK_INSTITUTIONS: readonly Record<string, { id: string; logo: string }>[] = institutions.map(({ name, id, logo }) => ({

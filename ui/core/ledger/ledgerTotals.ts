@@ -1,9 +1,9 @@
-import { FinancialState } from '../state/financialState';
-import { UserState } from '../state/userState';
 import { kindRules } from '#domain/ledger/kinds';
 import type { LedgerTotals } from '#domain/ledger/replies';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { ledgerTotals as addUp } from '#domain/ledger/totals';
+import { FinancialState } from '../state/financialState';
+import { UserState } from '../state/userState';
 import { getToolbarDateFilters } from './toolbarFilters';
 
 let isKnown = false;

@@ -1,8 +1,8 @@
+import { kindRules } from '#domain/ledger/kinds';
+import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { titleCase } from '../markup';
 import { FinancialState } from '../state/financialState';
 import { UserState } from '../state/userState';
-import { kindRules } from '#domain/ledger/kinds';
-import { normaliseName, type MerchantRecord } from '#domain/merchants';
 import { canonicalRegion, regionHashFor } from './merchantIcons';
 
 /** Counts texts and knows the most frequent one. */

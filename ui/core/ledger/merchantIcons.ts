@@ -1,8 +1,8 @@
+import { currencies } from '#domain/currencies';
+import type { MerchantRecord } from '#domain/merchants';
 import { normaliseName, titleCase } from '../markup';
 import { Endpoints } from '../service/endpoints';
 import { UserState } from '../state/userState';
-import { currencies } from '#domain/currencies';
-import type { MerchantRecord } from '#domain/merchants';
 
 /** Points every country's name, currency and country code to its name; a code that several share points nowhere. */
 const REGION_ALIASES = regionAliases();

@@ -1,5 +1,3 @@
-import { Calendar } from '../constants';
-import { normaliseNumericSelection, toTextList } from '../state/selections';
 import { filterTokens } from '#domain/ledger/filters';
 import {
   ALL_MONTHS,
@@ -11,6 +9,8 @@ import {
   type FilterToken,
 } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
+import { Calendar } from '../constants';
+import { normaliseNumericSelection, toTextList } from '../state/selections';
 
 /** One token, several, or "none". */
 export type FilterSelection = FilterToken | FilterToken[];

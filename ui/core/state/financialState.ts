@@ -1,11 +1,11 @@
-import type { LoanRepayment } from '#domain/ledger/replies';
-import type { LoanRecord } from '#domain/loans';
-import { emptyLoans } from './emptyLoans';
 import type { LedgerEntry, RestEasyMovement, SubscriptionFlag, TrackedSubscription } from '#domain/ledger/entry';
 import type { CardBalance } from '#domain/ledger/replies';
+import type { LoanRepayment } from '#domain/ledger/replies';
+import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import type { PortfolioHolding, PortfolioSummary } from '#domain/portfolio';
 import type { FinancialSummary } from '#domain/summary';
+import { emptyLoans } from './emptyLoans';
 import { emptyFilterOptions } from './filterOptions';
 
 type StoreRecord = Record<string, unknown>;

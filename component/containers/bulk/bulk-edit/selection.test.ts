@@ -1,5 +1,5 @@
-import type { LedgerEntry } from '#domain/ledger/entry';
 import { expect, test } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { describeDeletion } from './consequences';
 import type { BulkRule } from './rule';
 import { selectEntries } from './selection';

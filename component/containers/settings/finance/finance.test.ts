@@ -1,5 +1,5 @@
-import { FinancialState } from '#core/state/financialState';
 import { expect, test, vi } from 'vitest';
+import { FinancialState } from '#core/state/financialState';
 import { answers, choose, element, names, openSettings, save, sent, type, warnings } from '../testing/openSettings';
 
 openSettings();

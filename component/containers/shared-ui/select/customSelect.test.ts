@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../../../ui/styles/main.css';
 import { UiElement } from '#core/elements/element';
+import '../../../../ui/styles/main.css';
 import { openStage } from '../testing/stage';
 import { CustomSelect, type CustomSelectEventDetail } from './customSelect';
 

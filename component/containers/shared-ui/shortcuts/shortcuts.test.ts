@@ -1,6 +1,6 @@
-import '#containers/shared-ui/select/customSelect';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import '#containers/shared-ui/select/customSelect';
 import { Calendar } from '#core/constants';
 import { EventBus } from '#core/eventBus';
 import { UserState } from '#core/state/userState';

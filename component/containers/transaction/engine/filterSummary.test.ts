@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Calendar } from '#core/constants';
+import { readToolbarFilters, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 import type { RestEasyMovement } from '#domain/ledger/entry';
 import { buildFilterSummary, buildSummaryFilterList } from './filterSummary';
 import { toProcessQuery } from './ledgerQuery';
 import { getRestEasyTransactionEntries } from './reserveRows';
-import { readToolbarFilters, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /** Stands in for the tool bar's controls: anything with a value. */
 function setControls(values: Record<string, unknown>): void {

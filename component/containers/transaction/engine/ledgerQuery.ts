@@ -1,3 +1,4 @@
+import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
@@ -10,7 +11,6 @@ import {
   stripRestEasyFiltersFromGroups,
   stripRestEasyFiltersFromSelection,
 } from './reserveRows';
-import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /** What the tool bar asks of the ledger proper, without the reserve's filters. */
 function toLedgerQuery(state: LedgerFilterState) {

@@ -1,11 +1,11 @@
 import { formatAmount } from '#core/amounts';
+import { toSelection, type FilterSelection, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 import { restEasyMovementLabel, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import { filterTokens, REST_EASY } from '#domain/ledger/filters';
 import type { FilterGroups, FilterToken } from '#domain/ledger/query';
 import { scopeMatcher } from '#domain/ledger/scope';
 import { searchMatcher } from '#domain/ledger/search';
 import { numberOf } from '../rows/rowData';
-import { toSelection, type FilterSelection, type LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 /**
  * Movements of the reserve are kept apart from the ledger, so the server never

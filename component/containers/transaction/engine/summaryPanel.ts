@@ -1,10 +1,10 @@
 import { isBelowZero } from '#core/amounts';
 import { write } from '#core/elements/write';
+import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 import { NumberTween } from '#core/motion/numberTween';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { buildFilterSummary, type FilterSummary } from './filterSummary';
-import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 
 const CHIPS = 3;
 

@@ -1,4 +1,12 @@
 import { EventBus } from '#core/eventBus';
+import { applyLedgerTotals, recountLedgerTotals } from '#core/ledger/ledgerTotals';
+import {
+  chosenFilters,
+  getToolbarDateFilters,
+  matchesScope,
+  readToolbarFilters,
+  type LedgerFilterState,
+} from '#core/ledger/toolbarFilters';
 import type { Markup } from '#core/markup';
 import { drawFirst, framePainted } from '#core/motion/drawingTurns';
 import { pause } from '#core/motion/motion';
@@ -23,20 +31,12 @@ import { IdleWork } from './idleWork';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
 import { findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
 import { LedgerRows } from './ledgerRows';
-import { applyLedgerTotals, recountLedgerTotals } from '#core/ledger/ledgerTotals';
 import { LoanLedger } from './loanLedger';
 import { getRestEasyTransactionEntries, shownKinds } from './reserveRows';
 import { addKnowledge, rowSources } from './rowKnowledge';
 import { sameRows } from './sameRows';
 import { SessionTransactionOrder } from './sessionTransactionOrder';
 import { SummaryPanel } from './summaryPanel';
-import {
-  chosenFilters,
-  getToolbarDateFilters,
-  matchesScope,
-  readToolbarFilters,
-  type LedgerFilterState,
-} from '#core/ledger/toolbarFilters';
 
 interface TransactionEngineOptions {
   bankImportPresentation?: BankImportPresentation;

@@ -1,7 +1,7 @@
 import { bindBridge } from '#core/hostBridge';
+import type { SavedMapping } from '#domain/savedMapping';
 import { readCsvTable, type CsvTable } from '../reading/csvColumns';
 import { findDoubt, saveAsUtf8 } from '../reading/doubts';
-import type { SavedMapping } from '#domain/savedMapping';
 import type { ImportWorkspace } from '../workspace';
 
 /** A file from wherever it came. */

@@ -1,7 +1,7 @@
-import { getBudgetDisplayPeriod } from './displayPeriods';
 import type { BudgetDisplayPeriod, BudgetStat } from '#domain/budgets';
 import { daysInMonth } from '#domain/dates';
 import { fromPence, toPence } from '#domain/money';
+import { getBudgetDisplayPeriod } from './displayPeriods';
 
 /** What the figures of a budget need, or those of several together. */
 export type ScopedFigures = Pick<BudgetStat, 'years' | 'total' | 'spent' | 'periodSpend'>;
