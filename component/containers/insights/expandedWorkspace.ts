@@ -1,10 +1,19 @@
 import { reducedMotion } from '#core/motion/motion';
 import { mountExpanded, returnToPanel, unmountExpanded } from './expandedLayer';
 
-export interface ExpansionOptions {
+interface ExpansionOptions {
   animate?: boolean;
   /** False when the sender sets the tool bar itself. */
   syncToolbarContext?: boolean;
+}
+
+declare module '#core/eventBus' {
+  interface Topics {
+    'Shortcut:ExpandBudget': ExpansionOptions | undefined;
+    'Shortcut:ExpandLoans': ExpansionOptions | undefined;
+    'Budget:CollapseRequested': ExpansionOptions | undefined;
+    'Loans:CollapseRequested': ExpansionOptions | undefined;
+  }
 }
 
 interface Surface {

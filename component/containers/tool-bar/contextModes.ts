@@ -9,18 +9,11 @@ interface ToolBarContext {
   loanHasLoans?: boolean;
 }
 
-interface CollapseRequest {
-  animate?: boolean;
-  syncToolbarContext?: boolean;
-}
-
 declare module '#core/eventBus' {
   interface Topics {
     'ToolBar:Context': ToolBarContext | undefined;
     'Loans:ToolbarAction': { action: string; portfolioView?: string };
     'Budget:CloseNewBudgetDropdown': void;
-    'Budget:CollapseRequested': CollapseRequest | undefined;
-    'Loans:CollapseRequested': CollapseRequest | undefined;
   }
 }
 

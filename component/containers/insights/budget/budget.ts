@@ -9,7 +9,7 @@ import { Retry } from '#core/service/retry';
 import { readFresh } from '#core/state/fresh';
 import type { BudgetInsights } from '#domain/budgets';
 import { leaveAtEscape } from '../expandedLayer';
-import { ExpandedWorkspace, type ExpansionOptions } from '../expandedWorkspace';
+import { ExpandedWorkspace } from '../expandedWorkspace';
 import { BudgetCards } from './cards/budgetCards';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
 import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
@@ -22,12 +22,6 @@ import { BudgetPreview } from './preview/budgetPreview';
 import { togglePreviewBudgetSummaryDetails } from './preview/heroHeader';
 import { PreviewBudgetMenu } from './preview/previewBudgetMenu';
 import { viewBudgetTransactions } from './viewTransactions';
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'Shortcut:ExpandBudget': ExpansionOptions | undefined;
-  }
-}
 
 /** What the server last said, and of which months and years. */
 interface ReadInsights {

@@ -1,17 +1,5 @@
 import { EventBus } from '#core/eventBus';
 
-interface Expansion {
-  animate?: boolean;
-  /** False when the sender sets the tool bar itself. */
-  syncToolbarContext?: boolean;
-}
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'Shortcut:ExpandLoans': Expansion | undefined;
-  }
-}
-
 const panels = {
   budget: {
     collapse: 'Budget:CollapseRequested',
