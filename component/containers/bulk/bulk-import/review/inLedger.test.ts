@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ReviewTransaction } from './reviewRows';
-import { findInLedger, getInLedgerNote } from './inLedger';
+import { findInLedger, getInLedgerNote, getOtherCardNote } from './inLedger';
 
 const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
   ledger,
@@ -54,4 +54,12 @@ test('a fare that an earlier file brought is not taken for that of the next day,
   expect(findInLedger(rows, fare)).toEqual([rows[0]]);
   expect(findInLedger(rows, fare, new Set([7]))).toEqual([]);
   expect(findInLedger([row(3, 'spending', '01/03/2026', 999), ...rows], fare, new Set([7]))).toEqual([rows[0]]);
+});
+
+test('a file that comes in again under another card is noticed, two equal fares on two cards are not', () => {
+  const paid = (name: string, date: string, card = 'Giro') => entry('Spending', date, 3.2, { name, card });
+  const rows = [1, 2, 3].map((index) => row(index, 'spending', `0${index}/03/2026`, 320, 'Visa'));
+  const known = [paid('Row 1', '01/03/2026'), paid('row 2', '02/03/2026')];
+  expect(getOtherCardNote(rows, known)).toMatch(/^2 of these payments stand in your ledger already, as paid with Giro\./);
+  expect(getOtherCardNote(rows, [...known, paid('Row 1', '01/03/2026', 'Visa')])).toBe('');
 });

@@ -57,6 +57,24 @@ export function getInLedgerNote(found: readonly ReviewTransaction[]): string {
   return `${found.length} transactions, the first from ${first.merchant}, look like payments that your ledger has already.`;
 }
 
+/** A file that comes in once more under another card: all of it would stand in the ledger twice. */
+export function getOtherCardNote(
+  transactions: readonly ReviewTransaction[],
+  ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
+): string {
+  const purchase = (name: string, date: string, pence: Pence | null) => `${parseDay(date)} ${pence} ${name.toLowerCase()}`;
+  const spent = transactions.filter(({ mode }) => mode === 'spending');
+  const cards = new Map(spent.map(({ merchant, date, pence }) => [purchase(merchant, date, pence), new Set<string>()]));
+  for (const entry of ledger)
+    if (entry.ledger === 'Spending') cards.get(purchase(entry.name, entry.date, toPence(entry.amount)))?.add(entry.card ?? '');
+  const others = spent.flatMap(({ merchant, date, pence, card }) => {
+    const [other, ...more] = cards.get(purchase(merchant, date, pence))!;
+    return other === undefined || other === card || more.includes(card) ? [] : [other];
+  });
+  if (others.length < 2 || others.length * 2 < spent.length) return '';
+  return `${others.length} of these payments stand in your ledger already, as paid with ${others[0]}. Check the card before you upload them.`;
+}
+
 const nameOf = (mode: LedgerMode | 'loan', pence: Pence, card = '') => `${mode} ${pence} ${card}`;
 
 /** What the bank's file would say of an entry. */

@@ -1,4 +1,4 @@
-import { getInLedgerNote } from './inLedger';
+import { getInLedgerNote, getOtherCardNote } from './inLedger';
 import { getKnownNote } from './knownPayments';
 import { countOlderThanOpening, getOlderNote, getRefundNote, type ReviewTransaction } from './reviewRows';
 
@@ -18,7 +18,9 @@ export function showNotes({ coming, known, alike }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = known.length === 0 ? '' : known.length === 1 ? ', 1 stays out' : `, ${known.length} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
-  const notes = [getKnownNote(known), getOlderNote(countOlderThanOpening(coming)), getRefundNote(coming)].filter(Boolean);
+  const notes = [getKnownNote(known), getOtherCardNote(coming), getOlderNote(countOlderThanOpening(coming)), getRefundNote(coming)].filter(
+    Boolean,
+  );
   element('bulkImportReviewNote').textContent = notes.join(' ');
   element('bulkImportReviewNote').hidden = notes.length === 0;
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
