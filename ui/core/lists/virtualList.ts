@@ -1,6 +1,7 @@
 import { Platform } from '../constants';
 import { drawingTurn } from '../motion/drawingTurns';
 import { ListContent, type ContentOptions } from './listContent';
+import { movedSince, placesInView } from './readingPlace';
 import { RowHeights } from './rowHeights';
 import { buildRows, byIndex, byText, joinRows, toSource, type RowSource, type ShownRow, type VirtualRows } from './virtualRows';
 
@@ -40,12 +41,6 @@ const defaults: VirtualListOptions = {
 
 /** How long a jump through the list must have rested before the rows around the view are written as well. */
 const restMs = 80;
-
-/** A row in view, and how far below the top of the view it stands. */
-interface Place {
-  row: ShownRow;
-  distance: number;
-}
 
 function findElement(place: string | HTMLElement, role: string): HTMLElement {
   const found = typeof place === 'string' ? document.getElementById(place) : place;
@@ -185,13 +180,17 @@ export class VirtualList {
   }
 
   #replaceRows(rows: RowSource, addedInFront: number, reset = false): void {
-    const places = this.#places();
+    const view = { scroller: this.#scroller, content: this.#content };
+    const places = placesInView(this.#shown, view);
     this.#rows = rows;
     this.#heights.resize(rows.length, addedInFront);
     this.#isOutdated = true;
     if (reset) this.#forget();
     this.#render(this.#isBrief);
-    if (places.length) this.#returnTo(places, addedInFront);
+    const moved = places.length ? movedSince(places, this.#shown, addedInFront, view) : 0;
+    if (!moved) return;
+    this.#scroller.scrollTop += moved;
+    this.#render();
   }
 
   #fillUp(): void {
@@ -203,29 +202,6 @@ export class VirtualList {
   #forget(): void {
     this.#shown = [];
     this.#isBlank = true;
-  }
-
-  /** Where the reader is. Nowhere at the very top: there, new rows should come into view. */
-  #places(): Place[] {
-    const { scrollTop, clientHeight } = this.#scroller;
-    if (scrollTop <= 0) return [];
-    const places = this.#shown.map((row) => ({ row, distance: this.#topOf(row.el) }));
-    return places.filter(({ row, distance }) => distance + row.el.offsetHeight > 0 && distance < clientHeight);
-  }
-
-  #topOf(el: HTMLElement): number {
-    return el.offsetTop - this.#content.offsetTop - this.#scroller.scrollTop;
-  }
-
-  /** To the first row that is still there; without any, to the row in the first one's place. */
-  #returnTo(places: readonly Place[], addedInFront: number): void {
-    const elements = new Set(this.#shown.map(({ el }) => el));
-    const { row, distance } = places.find((place) => elements.has(place.row.el)) ?? places[0];
-    const el = elements.has(row.el) ? row.el : this.#shown.find(({ index }) => index === row.index + addedInFront)?.el;
-    const moved = el ? this.#topOf(el) - distance : 0;
-    if (!moved) return;
-    this.#scroller.scrollTop += moved;
-    this.#render();
   }
 
   /** Whether none of the rows in the page is in view any more. */
