@@ -165,3 +165,17 @@ test('an account is read again soon after the clock was put right', async () => 
   await sync([payment('1', 20, 'Tea')]);
   expect(records()).toHaveLength(1);
 });
+
+test('an account that was linked while the clock was ahead takes payments for new once the clock is right', async () => {
+  const { sync, link, turnClock, records } = openAccount();
+  turnClock(400);
+  link('connection-2');
+  await sync([payment('1', 20, 'Before')]);
+  turnClock(-400);
+  await sync();
+  await sync([payment('1', 20, 'Before'), payment('2', 21, 'After')]);
+  expect(records().map(({ counterparty, state }) => [counterparty, state])).toEqual([
+    ['Before', 'baseline'],
+    ['After', 'needs_review'],
+  ]);
+});

@@ -41,23 +41,25 @@ function syncAccount(
   raise: Raise,
 ): void {
   const { store, now } = context;
-  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId }) as SyncedAccount;
-  const [at, since] = [now().toISOString(), historyStart(now())];
+  const [at, since, today] = [now().toISOString(), historyStart(now()), isoDate(now())];
+  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today }) as SyncedAccount;
   const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
     firstState(account, transaction),
   );
   store
     .prepare(
       `UPDATE bank_accounts
-       SET balance = @balance, last_success_at = @at, last_status = 'success', is_after_pause = 0, next_sync_at = iif(auto_sync, @next, NULL)
+       SET balance = @balance, last_success_at = @at, last_status = 'success', is_after_pause = 0,
+           imports_from = @importsFrom, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
-    .run({ balance, userId, accountId, at, next: nextSync(now()) });
+    .run({ balance, userId, accountId, at, importsFrom: account.importsFrom, next: nextSync(now()) });
   sortNews(context, userId, accountId, kept, at, raise);
 }
 
+/** An account that was linked while the clock was ahead would take nothing for new until that day. */
 const SYNCED_ACCOUNT = `
-  SELECT currency, imports_from AS importsFrom, last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
+  SELECT currency, min(imports_from, @today) AS importsFrom, last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
 
