@@ -56,9 +56,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     .slice(0, mostAtOnce)
     .map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) }));
   const reply = rows.length
-    ? await service
-        .ask('POST /api/merchant-icons/resolve-aliases', { body: { region: getImportRegions(session)[0], rows } })
-        .catch(() => null)
+    ? await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null)
     : { success: true, resolutions: [] };
   const byId = new Map(unknown.map((value) => [value.id, value]));
   for (const { id, resolution } of reply?.resolutions ?? []) {

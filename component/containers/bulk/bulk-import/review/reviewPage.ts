@@ -1,15 +1,11 @@
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { VirtualList } from '#core/lists/virtualList';
-import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
-import { UserState } from '#core/state/userState';
-import { toPence } from '#domain/money';
 import { MappedRows } from '../rows/mappedRows';
 import type { ImportSession } from '../session/importSession';
-import { getValidCategory } from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
@@ -17,13 +13,14 @@ import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findInLedger } from './inLedger';
 import { KnownPayments } from './knownPayments';
 import { showNotes } from './reviewNotes';
-import { isEdited, keepEdit } from './rowEdit';
+import { isEdited, keepEdit } from './keepEdit';
+import { RowEditor } from './rowEditor';
 
 const element = (id: string) => document.getElementById(id)!;
 
 /** Every payment as it will stand in the ledger, to be put right before it does. */
 export class ReviewPage implements ImportPage {
-  readonly #resolver: MerchantResolver;
+  readonly #editor: RowEditor;
   #transactions: ReviewTransaction[] = [];
   #known: KnownPayments | null = null;
   /** Those that an earlier file brought: they stay out. */
@@ -31,12 +28,10 @@ export class ReviewPage implements ImportPage {
   /** Those that look like one in the ledger. */
   #inLedger: ReadonlySet<ReviewTransaction> = new Set();
   #list: VirtualList | null = null;
-  /** The row that is being edited, as its fields say it now. */
-  #draft: ReviewTransaction | null = null;
   #session: ImportSession | null = null;
 
   constructor(private readonly workspace: ImportWorkspace) {
-    this.#resolver = new MerchantResolver(workspace.service);
+    this.#editor = new RowEditor(workspace.service, () => this.#draw());
   }
 
   attach(): void {
@@ -53,8 +48,8 @@ export class ReviewPage implements ImportPage {
     onRow('add', (row) => this.#add(row));
     UiEvents.onClick('#bulkImportLeaveKnownOut', () => this.#leaveOut([...this.#inLedger]));
     // Scrolling takes a row out of the page and writes it anew.
-    content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#attachFields());
-    for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#follow(target as HTMLInputElement));
+    content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#editor.attachFields());
+    for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#editor.follow(target as HTMLInputElement));
     content.addEventListener('keydown', (event) => {
       const isField = event.target instanceof HTMLInputElement;
       if (event.key !== 'Enter' || !isField || event.defaultPrevented) return;
@@ -66,7 +61,7 @@ export class ReviewPage implements ImportPage {
 
   /** Nothing may go to the ledger while one row is neither this nor that. */
   get isEditing(): boolean {
-    return this.#draft !== null && this.#session === this.workspace.session;
+    return this.#editor.draft !== null && this.#session === this.workspace.session;
   }
 
   /** Leaves the row as it was before; false when none is being edited here. */
@@ -97,13 +92,13 @@ export class ReviewPage implements ImportPage {
 
   render(): void {
     const { session } = this.workspace;
-    const draft = this.#session === session ? this.#draft : null;
+    const draft = this.#session === session ? this.#editor.draft : null;
     if (this.#session !== session) this.#known = new KnownPayments(session);
     this.#session = session;
     this.#transactions = getReviewTransactions(session, new MappedRows(session));
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
-    this.#draft = edited ? { ...draft, index: edited.index } : null;
+    this.#editor.draft = edited ? { ...draft, index: edited.index } : null;
     this.#show(session);
     void this.#recognise(session);
   }
@@ -128,8 +123,8 @@ export class ReviewPage implements ImportPage {
   #draw(): void {
     const markup = (index: number) => {
       const transaction = this.#transactions[index];
-      return this.#draft?.rowIndex === transaction.rowIndex
-        ? reviewEditRow(this.#draft)
+      return this.#editor.draft?.rowIndex === transaction.rowIndex
+        ? reviewEditRow(this.#editor.draft)
         : reviewTransactionRow(transaction, { isInLedger: this.#inLedger.has(transaction), staysOut: this.#knownOnes.has(transaction) });
     };
     const rows = { length: this.#transactions.length, markup };
@@ -138,33 +133,16 @@ export class ReviewPage implements ImportPage {
       const empty = { no_data_text: 'No transactions to preview.', no_data_class: 'muted' };
       this.#list = new VirtualList({ rows, scrollId: 'bulkImportReviewList', contentId: 'bulkImportReviewContent', tag: 'div', ...empty });
     }
-    this.#attachFields();
-  }
-
-  #field(name: string): HTMLInputElement | null {
-    return element('bulkImportReviewContent').querySelector(`[data-bulk-import-review-edit-field="${name}"]`);
-  }
-
-  #attachFields(): void {
-    const merchant = this.#field('merchant');
-    const amount = this.#field('amount');
-    if (!merchant || !amount) return;
-    MoneyField.mark(amount);
-    this.#resolver.attach({
-      input: merchant,
-      delay: 90,
-      resolveRegion: () => this.#draft?.region,
-      onSelect: (suggestion) => this.#chooseMerchant(suggestion),
-    });
+    this.#editor.attachFields();
   }
 
   #edit(row: number): void {
     // What was typed in another row counts.
     if (this.#hasChanged() && !this.#save()) return;
     const transaction = this.#find(row);
-    this.#draft = transaction ? { ...transaction } : null;
+    this.#editor.draft = transaction ? { ...transaction } : null;
     this.#draw();
-    this.#field('merchant')?.focus();
+    this.#editor.field('merchant')?.focus();
   }
 
   #find(row: number): ReviewTransaction | undefined {
@@ -172,12 +150,12 @@ export class ReviewPage implements ImportPage {
   }
 
   #hasChanged(): boolean {
-    return this.#draft !== null && isEdited(this.#draft, this.#find(this.#draft.rowIndex));
+    return this.#editor.draft !== null && isEdited(this.#editor.draft, this.#find(this.#editor.draft.rowIndex));
   }
 
   #cancel(): void {
-    const index = this.#draft?.index ?? 1;
-    this.#draft = null;
+    const index = this.#editor.draft?.index ?? 1;
+    this.#editor.draft = null;
     this.#draw();
     this.#focusRow(index);
   }
@@ -189,52 +167,19 @@ export class ReviewPage implements ImportPage {
       ?.focus({ preventScroll: true });
   }
 
-  #follow({ dataset, value }: HTMLInputElement): void {
-    const draft = this.#draft;
-    const field = dataset.bulkImportReviewEditField;
-    if (!draft || !field) return;
-    if (field === 'amount') return this.#keepAmount();
-    if (field === 'merchant' && value !== draft.merchant) draft.merchantHash = '';
-    const hasNewLedger = field === 'mode' && value !== draft.mode;
-    Object.assign(draft, { [field]: value });
-    if (!hasNewLedger) return;
-    // The other ledger has other categories, and repayments only go to credit cards.
-    const isRepayment = draft.mode === 'creditRepayment';
-    draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
-    this.#draw();
-    this.#field('mode')?.focus();
-  }
-
-  #keepAmount(): void {
-    const { amount } = MoneyField.read(this.#field('amount'));
-    if (this.#draft) this.#draft.pence = typeof amount === 'number' ? toPence(amount) : null;
-  }
-
-  #chooseMerchant({ name, hash, category, card }: MerchantSuggestion): void {
-    const draft = this.#draft;
-    if (!draft) return;
-    const known = this.#resolver.getLocalMerchant(name, draft.region);
-    draft.merchant = name;
-    draft.merchantHash = hash || (known.hash ?? '');
-    draft.category = getValidCategory(category || (known.category ?? ''), draft.mode) || draft.category;
-    // The statement knows better with which card this one was paid.
-    if (draft.mode === 'spending' && !draft.card && UserState.CARDS.ALL.includes(card)) draft.card = card;
-    this.#draw();
-  }
-
   /** False when the row can't be left like this. */
   #save(): boolean {
-    const draft = this.#draft;
+    const draft = this.#editor.draft;
     if (!draft) return true;
     if (!draft.pence) {
-      const field = this.#field('amount');
+      const field = this.#editor.field('amount');
       if (field) MoneyField.refuse(field, MoneyField.read(field).problem ?? 'Enter an amount above zero.');
       else this.show(draft);
       return false;
     }
     const { index } = draft;
     const others = keepEdit(this.workspace.session, draft, this.#transactions);
-    this.#draft = null;
+    this.#editor.draft = null;
     this.workspace.render();
     const text = others === 1 ? ' 1 other that reads alike follows.' : ` ${others} others that read alike follow.`;
     this.#focusRow(index);

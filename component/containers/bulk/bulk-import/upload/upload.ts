@@ -40,7 +40,7 @@ export async function uploadReviewTransactions(
   session.upload = 'uploading';
   workspace.refresh();
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
-  const request = () => service.ask('POST /api/bulk-import/transactions', { body });
+  const request = () => service.importBulkTransactions(body);
   let isSentAgain = false;
   let answer: ReturnType<typeof request> | undefined;
   let isAnswered = false;
