@@ -15,6 +15,7 @@ import { answerPageOnly, PAGE_ORIGINS } from './pageOrigin';
 import { repeat } from './repeat';
 import type { Authenticate } from './routes';
 import { Routes } from './routes';
+import { followTimeZone } from './time';
 import { explainTrouble, isDamage } from './trouble';
 
 const DAY_CHECK_MS = 60_000;
@@ -82,7 +83,10 @@ export function buildApp(options: AppOptions): App {
   const routes = new Routes(server, context, options.authenticate(context));
   for (const field of options.fields) field.routes(routes, context);
 
-  repeat(server, DAY_CHECK_MS, () => streams.users().forEach((userId) => context.days.note(userId)));
+  repeat(server, DAY_CHECK_MS, () => {
+    followTimeZone();
+    streams.users().forEach((userId) => context.days.note(userId));
+  });
   return {
     server,
     context,
