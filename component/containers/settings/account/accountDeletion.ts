@@ -5,11 +5,12 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { QemClient } from '#core/usage/qemClient';
+import { writeStatus } from './accountStatus';
 
-type Tone = 'error' | 'success' | 'warning';
 type Field = 'settingsDeleteAccountPassword' | 'settingsDeleteAccountConfirmInput';
 
 const fieldIds: Field[] = ['settingsDeleteAccountPassword', 'settingsDeleteAccountConfirmInput'];
+const statusId = 'settingsDeleteAccountStatus';
 const farewellMs = 2000;
 const unavailable = 'Unable to delete your account right now. Please try again.';
 
@@ -56,7 +57,7 @@ export class AccountDeletion {
 
   #clear(): void {
     for (const id of fieldIds) field(id).value = '';
-    this.#showStatus('');
+    writeStatus(statusId, '');
     this.#syncSubmit();
   }
 
@@ -64,13 +65,6 @@ export class AccountDeletion {
     const submit = button('settingsDeleteAccountSubmit');
     submit.disabled = this.#isDeleting || !field(fieldIds[0]).value || field(fieldIds[1]).value.trim() !== 'DELETE';
     submit.textContent = this.#isDeleting ? 'Deleting' : 'Delete Account';
-  }
-
-  #showStatus(text: string, tone?: Tone): void {
-    const line = document.getElementById('settingsDeleteAccountStatus')!;
-    line.textContent = text;
-    if (tone) line.dataset.tone = tone;
-    else delete line.dataset.tone;
   }
 
   #setDeleting(isDeleting: boolean): void {
@@ -86,7 +80,7 @@ export class AccountDeletion {
     if (this.#isDeleting || button('settingsDeleteAccountSubmit').disabled) return;
     const [currentPassword, confirmation] = fieldIds.map((id) => field(id).value);
     this.#setDeleting(true);
-    this.#showStatus('Deleting account.', 'warning');
+    writeStatus(statusId, 'Deleting account.', 'warning');
     try {
       await QemClient.prepareForAccountDeletion();
       const reply = await this.service.deleteAccount({ currentPassword, confirmation: confirmation.trim() });
@@ -95,7 +89,7 @@ export class AccountDeletion {
       // At once: the cached ledger must not outlive the account.
       forgetUser();
       if (reply.accountDeletionPending) return this.#waitForOthers(reply.deletionReceiptToken ?? '', reply.message);
-      this.#showStatus(reply.message || 'Account deleted.', 'success');
+      writeStatus(statusId, reply.message || 'Account deleted.', 'success');
       await UiEvents.wait(farewellMs);
       await leaveWorkspace();
     } catch {
@@ -105,7 +99,7 @@ export class AccountDeletion {
 
   #refuse(message = unavailable): void {
     this.#setDeleting(false);
-    this.#showStatus(message, 'error');
+    writeStatus(statusId, message, 'error');
     if (message.toLowerCase().includes('password')) UiElement.getId(fieldIds[0]).invalidInput().focus();
   }
 
@@ -114,12 +108,12 @@ export class AccountDeletion {
     for (const id of fieldIds) field(id).value = '';
     Object.assign(button('settingsDeleteAccountSubmit'), { disabled: false, textContent: 'Check status' });
     Object.assign(button('settingsDeleteAccountCancel'), { disabled: false, textContent: 'Sign out' });
-    this.#showStatus(message, 'warning');
+    writeStatus(statusId, message, 'warning');
   }
 
   async #askStatus(receipt: string): Promise<void> {
     const reply = await this.service.getAccountDeletionStatus(receipt).catch(() => null);
-    if (reply) this.#showStatus(reply.message || 'Deletion status is temporarily unavailable.', 'warning');
-    else this.#showStatus('Status is temporarily unavailable. Deletion will continue automatically.', 'error');
+    if (reply) writeStatus(statusId, reply.message || 'Deletion status is temporarily unavailable.', 'warning');
+    else writeStatus(statusId, 'Status is temporarily unavailable. Deletion will continue automatically.', 'error');
   }
 }

@@ -2,20 +2,28 @@ import { UiElement } from '#core/elements/element';
 
 type Tone = 'error' | 'success' | 'warning';
 
+/** Without a tone it is only a note. */
+export function writeStatus(id: string, text: string, tone?: Tone): void {
+  const line = document.getElementById(id)!;
+  line.textContent = text;
+  if (tone) line.dataset.tone = tone;
+  else delete line.dataset.tone;
+}
+
+const pageStatusId = 'accountSettingsStatus';
+
 /** The line at the foot of the account's page, in sight wherever one has scrolled to. */
 export const AccountStatus = {
   show(text: string, tone: Tone = 'error'): void {
-    const line = document.getElementById('accountSettingsStatus')!;
+    const line = document.getElementById(pageStatusId)!;
+    // First, or a screen reader wouldn't read what comes in.
     line.hidden = false;
-    line.dataset.tone = tone;
-    line.textContent = text;
+    writeStatus(pageStatusId, text, tone);
     new UiElement(line).fadeIn(100, 'block', 0, null, false);
   },
 
   clear(): void {
-    const line = document.getElementById('accountSettingsStatus')!;
-    line.hidden = true;
-    line.textContent = '';
-    delete line.dataset.tone;
+    document.getElementById(pageStatusId)!.hidden = true;
+    writeStatus(pageStatusId, '');
   },
 };

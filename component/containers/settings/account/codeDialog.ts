@@ -3,11 +3,10 @@ import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import type { LumetoService } from '#core/service/lumetoService';
-import { AccountStatus } from './accountStatus';
+import { AccountStatus, writeStatus } from './accountStatus';
 import { isDuplicateAddress, showDuplicateAddress } from './duplicateAddress';
 
-type Tone = 'error' | 'success';
-
+const statusId = 'settingsEmailVerificationStatus';
 const successPauseMs = 850;
 const verified = 'Email verified. Save settings to apply it.';
 const digitIds = [0, 1, 2, 3, 4].map((position) => `settingsEmailVerificationDigit${position}`);
@@ -41,7 +40,7 @@ export class CodeDialog {
     this.#address = address;
     this.#code.clear();
     this.#setSuccess(false);
-    this.#showStatus(message || 'Enter the 5-digit verification code from your email.');
+    writeStatus(statusId, message || 'Enter the 5-digit verification code from your email.');
     UiElement.getId('settingsEmailVerificationTarget').text(`Code sent to ${address}`);
     this.#syncSubmit();
     this.#modal.open();
@@ -68,13 +67,6 @@ export class CodeDialog {
     button.textContent = this.#isVerifying ? 'Checking' : 'Verify';
   }
 
-  #showStatus(text: string, tone?: Tone): void {
-    const line = document.getElementById('settingsEmailVerificationStatus')!;
-    line.textContent = text;
-    if (tone) line.dataset.tone = tone;
-    else delete line.dataset.tone;
-  }
-
   #setSuccess(isSuccess: boolean): void {
     document.getElementById('settingsEmailVerificationForm')!.classList.toggle('is-success', isSuccess);
   }
@@ -82,23 +74,23 @@ export class CodeDialog {
   async #verify(): Promise<void> {
     if (this.#isVerifying || !this.#address) return;
     if (!this.#code.isComplete) {
-      this.#showStatus('Enter the full 5-digit verification code.', 'error');
+      writeStatus(statusId, 'Enter the full 5-digit verification code.', 'error');
       return this.#code.focusFirstEmpty();
     }
     this.#setVerifying(true);
-    this.#showStatus('Checking code.');
+    writeStatus(statusId, 'Checking code.');
     const email = this.#address;
     const reply = await this.service.verifyAccountEmailCode({ email, code: this.#code.code }).catch(() => null);
     if (reply?.success === true) return this.#finish(reply.email || email, reply.message);
     this.#setVerifying(false);
     if (reply) this.#refuse(reply.message);
-    else this.#showStatus('Unable to verify that code right now. Please try again.', 'error');
+    else writeStatus(statusId, 'Unable to verify that code right now. Please try again.', 'error');
   }
 
   #refuse(message = 'Unable to verify that code. Please try again.'): void {
     this.#code.clear();
     this.#syncSubmit();
-    this.#showStatus(isDuplicateAddress(message) ? '' : message, 'error');
+    writeStatus(statusId, isDuplicateAddress(message) ? '' : message, 'error');
     if (isDuplicateAddress(message)) showDuplicateAddress();
     this.#code.focusFirst();
   }
@@ -107,7 +99,7 @@ export class CodeDialog {
   async #finish(address: string, message = verified): Promise<void> {
     this.onVerified(address.trim().toLowerCase());
     this.#setSuccess(true);
-    this.#showStatus(message, 'success');
+    writeStatus(statusId, message, 'success');
     await UiEvents.wait(successPauseMs);
     this.#setVerifying(false);
     this.close();
