@@ -3,6 +3,7 @@ import { openExternalLink } from '#core/hostBridge';
 import { addressOf } from '#core/service/address';
 import { isApprovedPortal, type SnapTradeService } from '#core/service/snapTradeService';
 import type { BrokerageConnectionsReply } from '#domain/brokerages';
+import { leaveEndedSession } from './endedSession';
 
 interface Status {
   tone: 'neutral' | 'pending' | 'success' | 'error';
@@ -31,6 +32,7 @@ export class BrokerageStep {
 
   async connectSnapTrade(): Promise<void> {
     const reply = await this.snapTradeService.createPortal().catch(() => null);
+    if (leaveEndedSession(reply)) return;
     try {
       if (reply?.success !== true || !isApprovedPortal(reply.portalUrl)) throw new Error('The reply leads to no portal.');
       this.watchPortal();

@@ -20,6 +20,7 @@ import { applyRegion, chosenRegion, enteredAnswers, enteredBalances, resumeAnswe
 import { BankConnectionHelper } from './banks/bankConnectionHelper';
 import type { BankCardMapping } from './banks/linkedCards';
 import { BrokerageStep } from './brokerageStep';
+import { leaveEndedSession } from './endedSession';
 import { clearMessage } from './fieldMessages';
 import { isInputInvalid } from './pageChecks';
 import { isPopupOpen } from './popups';
@@ -220,11 +221,7 @@ export class OnBoarding extends Container {
       throw new Error('Lumeto could not reach the server. Your answers are kept, so you can try again.');
     });
     if (reply.success === true && reply.hasOnboarded === true) return reply as LoginPayload;
-    if (reply.message === 'Unauthorized') {
-      // The page starts anew and signs in, or asks to; the answers are kept.
-      window.location.reload();
-      throw new Error('You have been signed out. Sign in again to finish: your answers are kept.');
-    }
+    if (leaveEndedSession(reply)) throw new Error('You have been signed out. Sign in again to finish: your answers are kept.');
     if (reply.code === 'ONBOARDING_SETUP_REJECTED') this.completionPayload = null;
     throw new Error(reply.message || 'Your setup has not been confirmed. Please try again.');
   }

@@ -10,6 +10,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { normaliseConnectionId, resolveConnectionStatus } from '#core/state/bankConnections';
 import { UserState } from '#core/state/userState';
 import type { ConnectionUpdate } from '#domain/banks';
+import { leaveEndedSession } from '../endedSession';
 import type { ConnectionState } from '../onboardingTemplates';
 import { closePopup, isPopupOpen, openPopup } from '../popups';
 import { setupDraft, type AwaitedConsent, type SetupDraft } from '../setupDraft';
@@ -107,6 +108,7 @@ export class BankConnectionHelper {
     this.syncBankPickerConnectState();
     const request = { bank: institution.value, name: institution.label, region: UserState.REGION };
     const reply = await this.lumetoService.bankConnect(request).catch(() => null);
+    if (leaveEndedSession(reply)) return;
     this.isStarting = false;
     this.syncBankPickerConnectState();
 
