@@ -43,6 +43,9 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
     originalMerchant: 'TFL TRAVEL CHARGE',
     category: 'Transport',
   });
+  click('[data-bulk-import-review-row-delete="0"]');
+  expect(said.at(-1)).toBe('Transaction 1 is in your ledger now. Change or delete it there.');
+  expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
 });
 
 test('an upload that is answered late was no failure', async () => {

@@ -41,10 +41,10 @@ export class ReviewPage implements ImportPage {
       UiEvents.onClick(`[data-bulk-import-review-row-${name}]`, (_event, button) =>
         run(Number(button.getAttribute(`data-bulk-import-review-row-${name}`))),
       );
-    onRow('edit', (row) => this.#edit(row));
+    onRow('edit', (row) => this.#mayChange(row) && this.#edit(row));
     onRow('save', () => this.#save());
     onRow('cancel', () => this.#cancel());
-    onRow('delete', (row) => this.#delete(row));
+    onRow('delete', (row) => this.#mayChange(row) && this.#delete(row));
     onRow('add', (row) => this.#add(row));
     UiEvents.onClick('#bulkImportLeaveKnownOut', () => this.#leaveOut([...this.#inLedger]));
     // Scrolling takes a row out of the page and writes it anew.
@@ -134,6 +134,14 @@ export class ReviewPage implements ImportPage {
       this.#list = new VirtualList({ rows, scrollId: 'bulkImportReviewList', contentId: 'bulkImportReviewContent', tag: 'div', ...empty });
     }
     this.#editor.attachFields();
+  }
+
+  /** Once on its way, nothing that is done here reaches the ledger. */
+  #mayChange(row: number): boolean {
+    const { upload } = this.workspace.session;
+    const uploaded = `Transaction ${this.#find(row)?.index} is in your ledger now. Change or delete it there.`;
+    if (upload !== 'open') this.workspace.say(upload === 'uploaded' ? uploaded : 'Wait until the upload is through.', true);
+    return upload === 'open';
   }
 
   #edit(row: number): void {
