@@ -1,6 +1,35 @@
-interface Position {
+export interface Position {
   x: number;
   y: number;
+}
+
+export interface BlockCondition {
+  id: string;
+  value: string;
+  /** "DD/MM/YYYY"; empty is open. */
+  from: string;
+  to: string;
+}
+
+/** Lets some rows of a column through and says what they are. */
+export interface ConditionBlock {
+  id: string;
+  position: Position;
+  collapsed: boolean;
+  conditions: BlockCondition[];
+}
+
+/** Gives every row the same value. */
+export interface LabelBlock {
+  id: string;
+  text: string;
+  /** The first of `values`. */
+  value: string;
+  values: string[];
+  collapsed: boolean;
+  /** Beside which target it stands until the user moves it. */
+  autoAlignTarget: string;
+  position: Position;
 }
 
 /** How a bank's file was mapped, in a form that next month's file can follow. */
@@ -9,21 +38,8 @@ export interface MappingContent {
   csvFileName: string;
   headers: { id: string; label: string; position: Position }[];
   connections: { source: string; target: string }[];
-  labelBlocks: {
-    id: string;
-    text: string;
-    value: string;
-    values: string[];
-    collapsed: boolean;
-    autoAlignTarget: string;
-    position: Position;
-  }[];
-  conditionBlocks: {
-    id: string;
-    collapsed: boolean;
-    position: Position;
-    conditions: { id: string; value: string; from: string; to: string }[];
-  }[];
+  labelBlocks: LabelBlock[];
+  conditionBlocks: ConditionBlock[];
   /** Rows with one of these values in a column aren't payments. */
   leftOut: { column: string; values: string[] }[];
 }

@@ -26,7 +26,7 @@ interface AddressProof extends CodeRequest {
 
 interface FirstSetUp {
   region: string;
-  /** Texts with exactly two decimals. */
+  /** Texts with exactly two decimals, so that no amount passes through a rounded number. */
   baseline: string;
   reserve: string;
   year: number;

@@ -13,12 +13,11 @@ import { LumetoService } from '#core/service/lumetoService';
 import { SnapTradeService } from '#core/service/snapTradeService';
 import { getStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
-import type { CardLists } from '#domain/config';
+import type { BodyOf } from '#domain/api/contract';
 import type { LoginPayload } from '#domain/session';
 import { AccountList } from './accountList';
 import { applyRegion, chosenRegion, enteredAnswers, enteredBalances, resumeAnswers } from './answers';
 import { BankConnectionHelper } from './banks/bankConnectionHelper';
-import type { BankCardMapping } from './banks/linkedCards';
 import { BrokerageStep } from './brokerageStep';
 import { leaveEndedSession } from './endedSession';
 import { clearMessage } from './fieldMessages';
@@ -28,15 +27,7 @@ import { firstPage, lastPage, showPage, syncCompletionControls, syncProgressUi }
 import { setupDraft } from './setupDraft';
 import { settleWarnings, warn } from './warnings';
 
-interface OnboardingPayload {
-  region: string;
-  /** Texts with two decimals, so that no amount passes through a rounded number. */
-  baseline: string;
-  reserve: string;
-  year: number;
-  cards: CardLists;
-  bankMappings: BankCardMapping[];
-}
+type OnboardingPayload = BodyOf<'POST /onboarded'>;
 
 declare module '#core/eventBus' {
   interface Topics {

@@ -8,7 +8,7 @@ import { onboardingTemplates, type ConnectionState } from '../onboardingTemplate
 import { setupDraft, type SetupDraft } from '../setupDraft';
 import { describeLimit } from './connectionLimit';
 
-export interface BankCardMapping {
+interface BankCardMapping {
   accountId: string;
   card: string;
 }

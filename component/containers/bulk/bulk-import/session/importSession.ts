@@ -1,14 +1,12 @@
 import type { Pence } from '#domain/money';
+import type { ConditionBlock, LabelBlock, Position } from '#domain/savedMapping';
 import type { LedgerMode } from './attributes';
 import type { HistoryEntry } from './history';
 import type { MerchantChoice } from './merchantChoices';
 
-export type ImportStep = 'headers' | 'categories' | 'review';
+export type { BlockCondition, ConditionBlock, LabelBlock, Position } from '#domain/savedMapping';
 
-export interface Position {
-  x: number;
-  y: number;
-}
+export type ImportStep = 'headers' | 'categories' | 'review';
 
 /** One distinct value of a column. */
 export interface CsvValue {
@@ -31,35 +29,6 @@ export interface CsvHeader {
   readonly valueIndexes: Uint32Array;
   /** Where the user put its block. */
   position?: Position;
-}
-
-export interface BlockCondition {
-  id: string;
-  value: string;
-  /** "DD/MM/YYYY"; empty is open. */
-  from: string;
-  to: string;
-}
-
-/** Lets some rows of a column through and says what they are. */
-export interface ConditionBlock {
-  id: string;
-  position: Position;
-  collapsed: boolean;
-  conditions: BlockCondition[];
-}
-
-/** Gives every row the same value. */
-export interface LabelBlock {
-  id: string;
-  text: string;
-  /** The first of `values`. */
-  value: string;
-  values: string[];
-  collapsed: boolean;
-  /** Beside which target it stands until the user moves it. */
-  autoAlignTarget: string;
-  position: Position;
 }
 
 /** What the review can change in one row. Merchants and categories are decided for all rows that read alike. */
