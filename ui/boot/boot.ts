@@ -1,7 +1,9 @@
 import { Loader } from '#containers/loader/loader';
-import { loadContainers } from '#core/containers/containerHost';
+import { loadContainers, preloadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { warmFadeEngine } from '#core/motion/fadeEngine';
+import { breathe } from '#core/motion/motion';
+import { QemClient } from '#core/usage/qemClient';
 import { normaliseLoginPayload, type LoginPayload } from '#domain/session';
 import { offerOnDemand } from './onDemand';
 import { publicContainers, publicServices } from './publicGroups';
@@ -10,9 +12,9 @@ import { publicContainers, publicServices } from './publicGroups';
 const loadSession = () => import('./session');
 
 /** Counts from the first moment. Nobody is kept out because counting fails. */
-async function startUsage(): Promise<void> {
+function startUsage(): void {
   try {
-    (await import('#core/usage/qemClient')).QemClient.boot();
+    QemClient.boot();
   } catch (failure) {
     console.warn('Usage can’t be counted:', failure);
   }
@@ -20,11 +22,11 @@ async function startUsage(): Promise<void> {
 
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
+  preloadContainers([...Loader.registry, ...publicContainers]);
   void warmFadeEngine();
-  const usageStarted = startUsage();
+  startUsage();
   Loader.initStatusSubscription();
   if (!(await loadContainers(Loader.registry))) return;
-  await usageStarted;
 
   // A trusted device may sign in while the other public containers are still loading.
   let openGate = () => {};
@@ -45,5 +47,8 @@ export async function bootRenderer(): Promise<void> {
   for (const { service } of publicServices) void new service().onInit();
   document.addEventListener('dragstart', (event) => event.preventDefault());
   openGate();
+  // Not in the way of the first screen.
+  await breathe();
+  await breathe();
   void loadSession();
 }

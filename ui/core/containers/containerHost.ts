@@ -138,7 +138,7 @@ export async function loadContainer(entry: ContainerEntry, baseFolder = defaultF
  * Asks for the files of all these containers at once, so that loading them one
  * after another doesn't wait for each. Also useful long before they are needed.
  */
-function preloadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): void {
+export function preloadContainers(entries: readonly ContainerEntry[], baseFolder = defaultFolder): void {
   for (const entry of entries) {
     const placement = place(entry, baseFolder);
     if (!customElements.get(placement.tag)) fetchAhead(placement);
