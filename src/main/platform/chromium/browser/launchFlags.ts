@@ -19,6 +19,8 @@ const UNUSED_FEATURES = [
   'LocalNetworkAccessChecks',
   'MediaRouter',
   'OptimizationHints',
+  // Another process, started beside the first page for a next site that never comes.
+  'SpareRendererForSitePerProcess',
   'Translate',
   // Windows checks only in the languages that are installed there; the browser's own checker has our dictionary.
   'WinUseBrowserSpellChecker',

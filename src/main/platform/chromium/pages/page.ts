@@ -59,8 +59,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   private readonly keys = new Keys(this);
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
-  /** The page takes its scripts in their order, so the last one stands for all. */
-  private isPrepared: Promise<unknown> = Promise.resolve();
+  /** Settles when the next document will run its scripts. The page takes these in their order, so the last one stands for all. */
+  prepared: Promise<unknown> = Promise.resolve();
   /** One after the other, in the order they were sent. */
   private messages: Promise<void> = Promise.resolve();
   /** Addresses the host itself has asked for: these pass no rule. */
@@ -106,8 +106,6 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   async load(url: string): Promise<void> {
     const address = toPageUrl(url);
     this.ownLoads.push(address);
-    // The browser navigates at once, but a busy page takes its scripts late: the next document would have no bridge.
-    await this.isPrepared;
     const { loaderId, errorText } = await this.ask<{ loaderId?: string; errorText?: string }>('Page.navigate', { url: address });
     // Without the address, which may hold a secret.
     if (errorText) throw new Error(`A page could not be loaded: ${errorText}`);
@@ -147,7 +145,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   /** In every document from the next one on. */
   private runFirst(source: string): void {
-    this.isPrepared = this.ask('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {});
+    this.prepared = this.ask('Page.addScriptToEvaluateOnNewDocument', { source }).catch(() => {});
   }
 
   private deliver(text: string, contextId: number): void {

@@ -1,20 +1,30 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { pageOrigin } from '../../address.ts';
 import type { Browser } from '../browser/browser.ts';
 import { Page } from './page.ts';
+import { RequestGate } from './requests.ts';
 
-it('A page that is slow to take its bridge loads nothing before', async () => {
+it('a page that is slow to take its bridge gets no document before', async () => {
   const asked: string[] = [];
   let takeScript = (): void => {};
   const send = (method: string): Promise<object> => {
     asked.push(method);
     return new Promise((resolve) => (method === 'Page.addScriptToEvaluateOnNewDocument' ? (takeScript = () => resolve({})) : resolve({})));
   };
-  const browser = { listen() {}, order: send, send } as Partial<Browser> as Browser;
+  let pause = (_request: object): void => {};
+  const on = (_event: string, listener: typeof pause): void => void (pause = listener);
+  const browser = { listen() {}, on, order: send, send } as unknown as Browser;
   const page = new Page(browser, 'target', 'session', { binding: 'desktop', answers: 'answers', source: '' });
-  const loaded = page.load('lumeto://app/');
+  new RequestGate(
+    browser,
+    () => page,
+    async () => ({ status: 200, headers: {}, body: Buffer.from('') }),
+  );
+  await page.load('lumeto://app/');
+
+  pause({ requestId: '1', frameId: 'target', resourceType: 'Document', request: { url: `${pageOrigin}/`, headers: {} } });
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(asked).not.toContain('Page.navigate');
+  expect(asked).not.toContain('Fetch.fulfillRequest');
   takeScript();
-  await loaded;
-  expect(asked).toContain('Page.navigate');
+  await vi.waitFor(() => expect(asked).toContain('Fetch.fulfillRequest'));
 });

@@ -26,10 +26,15 @@ export class RequestGate {
   }
 
   private async decide(paused: PausedRequest): Promise<void> {
-    const { requestId, request } = paused;
+    const { requestId, request, resourceType, frameId } = paused;
     try {
-      if (!this.isAdmitted(paused)) await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      else if (!isPageUrl(request.url)) await this.browser.send('Fetch.continueRequest', { requestId });
+      if (!this.isAdmitted(paused)) {
+        await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+        return;
+      }
+      // A page that is busy, or has only just begun, takes its scripts late: a document that came sooner would have no bridge.
+      if (resourceType === 'Document') await this.findPage(frameId)?.prepared;
+      if (!isPageUrl(request.url)) await this.browser.send('Fetch.continueRequest', { requestId });
       else await this.answer(requestId, request);
     } catch {
       // The page has gone, or moved on, while its request was looked at.
