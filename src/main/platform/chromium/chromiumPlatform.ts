@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
-import { plainWindow } from '../nativeWindow.ts';
+import { plainWindow, type Size } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
 import { claimSingleInstance, type Instance } from '../singleInstance.ts';
 import { watchSleep } from '../sleep.ts';
@@ -19,7 +19,6 @@ import type {
   Platform,
   PlatformEvents,
   PlatformWindow,
-  Rectangle,
   SchemeReply,
   SchemeRequest,
   WindowOptions,
@@ -75,8 +74,6 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
 
   private readonly openWindows = new Set<Window>();
   private localServer: LocalServer | null = null;
-  /** Opened at once: the connection is ready by the time there is a window to place. */
-  private readonly x11Opening = process.platform === 'linux' && !isHeadless ? X11Desktop.open() : Promise.resolve(null);
   private x11: X11Desktop | null = null;
   private pages: Pages | null = null;
   private announceBrowser: (browser: Browser) => void = () => {};
@@ -104,8 +101,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   async start(localServer: LocalServer | null): Promise<void> {
     if (!process.env.LUMETO_BROWSER) throw new Error(NO_BROWSER);
     this.localServer = localServer;
-    [this.x11] = await Promise.all([this.x11Opening, waitForProfile(this.profileFolder)]);
-    this.screen.pixelRatio = this.x11?.pixelRatio ?? 1;
+    await waitForProfile(this.profileFolder);
     watchSleep(() => this.emit('resume'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
   }
@@ -190,22 +186,23 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
-    const { pixelRatio } = this.screen;
-    const pixels = await this.x11?.centre({ width: options.width * pixelRatio, height: options.height * pixelRatio });
-    const { x = 0, y = 0 } = pixels ?? {};
-    const bounds = { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width: options.width, height: options.height };
     const { alwaysOnTop = false, frameless = false, mayClose } = options;
-    const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
-    const before = [...this.openWindows].find(({ givesWay }) => givesWay);
-    const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
     const isFirst = this.pages === null;
-    const pages = (this.pages ??= this.launch(bounds));
+    const pages = (this.pages ??= this.launch(options));
     const attached = pages.next(options.bridgeScript ?? '', (page) => {
       if (mayClose) holdOpen(page, mayClose);
       if (!guest) return;
       page.setRules(guest.rules);
       page.load(guest.url).catch((error: Error) => console.error(error.message));
     });
+    if (isFirst) await this.openDesktop();
+    const { pixelRatio } = this.screen;
+    const pixels = await this.x11?.centre({ width: options.width * pixelRatio, height: options.height * pixelRatio });
+    const { x = 0, y = 0 } = pixels ?? {};
+    const bounds = { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width: options.width, height: options.height };
+    const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
+    const before = [...this.openWindows].find(({ givesWay }) => givesWay);
+    const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
     const native = before?.passOn(style) ?? this.x11?.nextWindow(pages.browser.pid ?? 0, style, cover, attached);
     if (before) pages.replace(before.page);
     else if (!isFirst) pages.browser.openWindow(bounds, guest?.url);
@@ -223,12 +220,19 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     return window;
   }
 
-  private launch(bounds: Rectangle): Pages {
+  /** While the browser starts: its window comes much later, and is placed before it appears. */
+  private async openDesktop(): Promise<void> {
+    if (process.platform !== 'linux' || isHeadless) return;
+    this.x11 = await X11Desktop.open();
+    if (this.x11) this.screen.pixelRatio = this.x11.pixelRatio;
+  }
+
+  private launch({ width, height }: Size): Pages {
     this.spellChecker.placeDictionaries();
     const browser = new Browser(process.env.LUMETO_BROWSER ?? '', {
       profileFolder: this.profileFolder,
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
-      bounds,
+      bounds: { x: 0, y: 0, width, height },
       theme: this.theme.override,
       spelling: this.spellChecker,
       headless: isHeadless,
@@ -242,7 +246,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       screen: this.screen,
       theme: this.theme,
       spellChecker: this.spellChecker,
-      x11: this.x11,
+      x11: () => this.x11,
       serve: (request) => this.serve(request),
       allows: (request) => this.permissionRule(request),
       created: (page) => this.created(page),

@@ -12,7 +12,7 @@ export class Cover {
 
   constructor(
     private readonly connection: XConnection,
-    bounds: Rectangle,
+    readonly bounds: Rectangle,
     colour: number,
   ) {
     this.id = connection.createCover(bounds, colour);

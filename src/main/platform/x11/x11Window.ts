@@ -38,6 +38,8 @@ export class X11Window implements NativeWindow {
   ) {
     this.hasTitleBar = !style.frameless;
     this.setBackground(style.background);
+    // Before the window appears, the window manager takes its place for granted.
+    if (cover) connection.place(id, cover.bounds);
     this.holdFrame();
     this.stop = connection.on('event', ({ wid, name, atom }) => {
       if (wid !== id) return;

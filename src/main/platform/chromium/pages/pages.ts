@@ -23,7 +23,8 @@ interface PageSurroundings {
   screen: Screen;
   theme: BrowserTheme;
   spellChecker: BrowserSpellChecker;
-  x11: X11Desktop | null;
+  /** Known before the first window appears. */
+  x11(): X11Desktop | null;
   serve(request: SchemeRequest): Promise<SchemeReply>;
   allows(request: PermissionRequest): boolean;
   /** The moment to give a new page its rules. */
@@ -121,7 +122,7 @@ export class Pages {
       void this.findProcess(page);
       void this.readTitle(page);
     });
-    page.locatePointer = (place) => screen.pointerHeld(place, x11);
+    page.locatePointer = (place) => screen.pointerHeld(place, x11());
     page.on('message', ({ frame, message, contextId }) => {
       if (message.kind === 'invoke' || message.kind === 'send') bridge.receive(page, frame, contextId, message);
       else if (message.kind === 'theme' && !theme.override) theme.systemChanged(message.dark);
