@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
@@ -5,6 +6,7 @@ import { confirmStart, runForcedUpdateGate, type UpdateSource } from './autoUpda
 import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { ContextMenu } from './ipc/contextMenu.ts';
+import type { LumetoProxy } from './ipc/fragments/lumetoProxy.ts';
 import { hwid } from './ipc/hwid.ts';
 import { createNetwork, networkIPC } from './ipc/network.ts';
 import { notifyPage } from './ipc/notifyPage.ts';
@@ -33,6 +35,9 @@ import { setWindowMode } from './windows/windowMode.ts';
 import { rememberWishedSize } from './windows/wishedSize.ts';
 
 const DEV_SERVER_URL = process.env.LUMETO_DEV_URL || 'http://127.0.0.1:5556';
+
+/** From the page's last file to a sign-in page that can be seen. */
+const SIGN_IN_APPEARS_MS = 200;
 
 export async function startLumeto(platform: Platform, launchArguments: string[], updates: Partial<UpdateSource> = {}): Promise<void> {
   const mainWindow = new MainWindow(platform);
@@ -65,6 +70,19 @@ export async function startLumeto(platform: Platform, launchArguments: string[],
   }
 }
 
+/**
+ * The browser has the computer to itself until the sign-in page stands: nobody types faster than the server starts
+ * after that. Only for a user whom this device knows does the page ask it for something at once.
+ */
+async function wakeInTime(apiServer: ApiServer, proxy: LumetoProxy, loading: Promise<void>): Promise<void> {
+  const isAwaited = await proxy.getLumetoTrustState().then(
+    ({ hasTrustUser }) => hasTrustUser,
+    () => true,
+  );
+  if (!isAwaited) await loading.then(() => pause(SIGN_IN_APPEARS_MS)).catch(() => {});
+  apiServer.wake();
+}
+
 /** Every bridge channel is offered before the workspace loads. */
 async function onReady(
   platform: Platform,
@@ -83,13 +101,10 @@ async function onReady(
   if (!(await runForcedUpdateGate({ platform, appearance, store: openStore('lumeto') }, updateSource))) return;
   configureApplicationMenu(platform, mainWindow);
   registerAppProtocol(platform);
-  const window = await mainWindow.createWindow(appearance);
+  // The browser takes its time to start: what doesn't need the window is made ready meanwhile.
+  const opening = mainWindow.createWindow(appearance);
   const refreshLumeto = (): void => mainWindow.refreshLumeto();
   const contextMenu = new ContextMenu(platform, refreshLumeto);
-  enableEditShortcuts(window);
-  enableReloadShortcut(window, refreshLumeto);
-  contextMenu.enableContextMenuMetadata(window);
-
   const network = createNetwork(platform, locateServer);
   rememberWishedSize(openStore('window-state'), process.env.LUMETO_SIZE);
   windows(platform, openStore('window-state'));
@@ -103,14 +118,20 @@ async function onReady(
   contextMenu.registerContextMenuActions();
   registerPrivilegedIpcHandler(platform.bridge, 'app:get-version', () => platform.version);
   registerPrivilegedIpcHandler(platform.bridge, 'review:take-pending', () => protocolUrls.takePendingReview());
-
-  setWindowMode(window, 'login');
-  wireWindowState(window, openStore('window-state'));
   WindowManagementIcons(platform);
   startAppMetrics(platform);
+
+  const window = await opening;
+  enableEditShortcuts(window);
+  enableReloadShortcut(window, refreshLumeto);
+  contextMenu.enableContextMenuMetadata(window);
+  setWindowMode(window, 'login');
+  wireWindowState(window, openStore('window-state'));
   window.page.setZoomFactor(1);
   for (const cookie of (await apiServer?.demoCookies) ?? []) await platform.cookies.set(cookie);
-  await window.page.load(platform.isPackaged ? appOrigin : DEV_SERVER_URL);
+  const loading = window.page.load(platform.isPackaged ? appOrigin : DEV_SERVER_URL);
+  if (apiServer) void wakeInTime(apiServer, network.proxy, loading);
+  await loading;
   protocolUrls.finishPendingCallback();
   platform.on('resume', () => mainWindow.refreshLumeto());
   const ownServer = { hostname: settings.apiHost, path: '/generate_204' };

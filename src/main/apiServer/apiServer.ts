@@ -8,8 +8,6 @@ import { replaceFile } from '../utils/replaceFile.ts';
 import { createKeyPair, isUsable, keyFingerprint, type KeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
-/** The browser takes longest to start, so it is sent off before the server. */
-const BROWSER_FIRST_MS = 100;
 const NOT_READY = 'Lumeto is still getting ready: please wait a moment.';
 
 export interface ApiServer {
@@ -19,6 +17,8 @@ export interface ApiServer {
   locateServer: LocateServer;
   /** Why the network seems to be away although it isn't: the page's check of it ends at this server. Null where it goes further. */
   explainOutage(): string | null;
+  /** For whoever will need it soon; the first that asks it for something does the same. */
+  wake(): void;
   /** The demo's sign-in, for the jar before the workspace loads. Nothing else waits for the server. */
   demoCookies: Promise<Cookie[]>;
 }
@@ -29,8 +29,8 @@ const localHosts = [...new Set<string>(Object.values(settings))].filter(
 );
 
 /**
- * Starts the API server that comes with the application. Its port is open at once, and
- * requests wait there until it answers, so that the window needn't wait for it.
+ * Makes the API server that comes with the application ready to start. Its port is open at once, and requests
+ * wait there until it answers: the window needn't wait for it, nor share the computer with it before anybody needs it.
  */
 export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userDataPath' | 'on'>): Promise<ApiServer | null> {
   if (!localHosts.includes(settings.apiHost)) return null;
@@ -42,13 +42,19 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
   const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port);
   platform.on('before-quit', () => server.leave());
   const isDemo = process.env.LUMETO_DEMO === '1';
-  const demoCookies = isDemo ? server.start(socket) : Promise.resolve([]);
-  if (!isDemo) setTimeout(() => void server.start(socket), BROWSER_FIRST_MS);
+  let wake = (): void => {};
+  const wanted = new Promise<void>((resolve) => {
+    wake = resolve;
+    socket.once('connection', () => resolve());
+  });
+  if (isDemo) wake();
+  const started = server.start(socket, wanted);
   return {
     local: { hosts: localHosts, address: LOOPBACK, port, keyFingerprint: keyFingerprint(certificate) },
     locateServer: (hostname) => (localHosts.includes(hostname) ? { address: LOOPBACK, port, certificate } : null),
     explainOutage: () => (localHosts.includes(settings.connectivityHost) ? (server.trouble ?? NOT_READY) : server.trouble),
-    demoCookies,
+    wake,
+    demoCookies: isDemo ? started : Promise.resolve([]),
   };
 }
 

@@ -34,15 +34,15 @@ export class ServerProcess {
     private readonly port: number,
   ) {}
 
-  /** Answers what the demo signs in with, and for everybody else nothing, at once. */
-  async start(port: Server, delay = 0): Promise<Cookie[]> {
+  /** Answers what the demo signs in with, and for everybody else nothing, at once. Who connects before it is wanted waits too. */
+  async start(port: Server, wanted: Promise<unknown> = Promise.resolve()): Promise<Cookie[]> {
     const early: Socket[] = [];
     port.on('connection', (connection) => early.push(connection));
     const turnAway = (): void => {
       port.close();
       for (const connection of early) connection.destroy();
     };
-    if (delay > 0) await pause(delay);
+    await wanted;
     if (this.isLeaving) {
       turnAway();
       return [];
@@ -97,7 +97,7 @@ export class ServerProcess {
     this.nextPause = Math.min(delay * 2, LONGEST_PAUSE_MS);
     try {
       // Whoever asks before the next one is there waits, and is not turned away.
-      await this.start(await openPort(this.port), delay);
+      await this.start(await openPort(this.port), pause(delay));
     } catch (error) {
       await pause(delay);
       await this.ended((error as Error).message, 0);
