@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { FinancialState } from '#core/state/financialState';
 import { answers, choose, element, names, openSettings, save, sent, type, warnings } from '../testing/openSettings';
 
+vi.mock('../reloadWorkspace', () => ({ reloadWorkspace: async () => {} }));
+
 openSettings();
 
 test('cards keep to their rules: one debit card at least, one name once, and no debt lost unseen', async () => {
