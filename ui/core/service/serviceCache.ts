@@ -11,8 +11,8 @@ interface CacheEnvelope {
   data: ApiReply;
 }
 
-/** The browser writes a million characters in about 30 ms, in which the page stands still. */
-const longestCachedReply = 1_500_000;
+/** The browser writes a million characters in 30 ms or more, in which the page stands still; the server has them sooner. */
+const longestCachedReply = 500_000;
 const longestWrittenAtOnce = 50_000;
 const tourBankAccount = 'tour-current-account';
 
