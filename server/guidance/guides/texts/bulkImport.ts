@@ -21,7 +21,9 @@ export const bulkImport: Guide = {
         <h2>By keyboard</h2>
         <p>Press <kbd>Enter</kbd> on a column, then <kbd>Enter</kbd> on an attribute. <kbd>Escape</kbd> leaves the line undrawn.</p>
         <h2>Where the file says nothing</h2>
-        <p>A <strong>Label</strong> gives all payments the same value, such as your card. An <strong>If Block</strong> decides by what a column says, for example whether an amount is above or below zero.</p>`,
+        <p>A <strong>Label</strong> gives all payments the same value, such as your card. An <strong>If Block</strong> decides by what a column says, for example whether an amount is above or below zero.</p>
+        <h2>Money in and out in two columns</h2>
+        <p>Import the file twice, each time with one of the two as the amount. Press <strong>View</strong> on that column and take out its blank values.</p>`,
     },
     {
       id: 'bulkImportSavedMappings',
@@ -58,6 +60,8 @@ export const bulkImport: Guide = {
         <p>Look through the payments before they enter your ledger. You can still correct each of them here.</p>
         <h2>Files that overlap</h2>
         <p>Payments that an earlier file brought stay out, however you changed them. If one is another payment that only looks the same, add it with <strong>+</strong>.</p>
+        <h2>Several accounts in one file</h2>
+        <p>Connect the column that names the account with <strong>Card Type</strong>. Choose a card for one payment here, and all others of that account follow.</p>
         <h2>Upload</h2>
         <p>Lumeto tells you which payment still lacks something. If no answer comes, press <strong>Upload</strong> again: what has arrived already isn’t added twice.</p>`,
     },
