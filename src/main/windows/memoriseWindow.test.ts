@@ -71,6 +71,17 @@ describe('saving', () => {
     expect(store.values).toEqual({ 'mainWindow.bounds': bounds, 'mainWindow.isMaximized': true });
   });
 
+  test('remembers a window that is closed in fullscreen as it was before', () => {
+    const { window, store } = open();
+    setWindowMode(window, 'main');
+    window.maximise();
+    window.setFullscreen(true);
+    // As the browser says of a window in fullscreen.
+    window.maximised = false;
+    window.close();
+    expect(store.values).toEqual({ 'mainWindow.isMaximized': true });
+  });
+
   test('saves a move that the closing cuts short', () => {
     const { window, store } = open();
     setWindowMode(window, 'main');

@@ -92,7 +92,7 @@ export function wireWindowState(window: PlatformWindow, store: SettingsStore): v
     if (isSaving() && !window.isMinimised() && !window.isMaximised() && !window.isFullscreen()) save(BOUNDS_KEY, window.getBounds());
   };
   const saveMaximised = (): void => {
-    if (isSaving() && !window.isMinimised()) save(MAXIMISED_KEY, window.isMaximised());
+    if (isSaving() && !window.isMinimised() && !window.isFullscreen()) save(MAXIMISED_KEY, window.isMaximised());
   };
   const saveBoundsSoon = (): void => {
     clearTimeout(saveTimer);

@@ -25,6 +25,8 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   readonly id = ++lastId;
   private state: WindowState = 'normal';
   private beforeMinimised: WindowState = 'normal';
+  /** Fullscreen and minimising leave it as it is: the window comes back to it. */
+  private maximisedBelow = false;
   private bounds: Rectangle;
   private normalBounds: Rectangle;
   private focused = true;
@@ -307,10 +309,11 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (state === before.state) return;
     this.tellEdges();
     if (state === 'minimized') return;
-    if (before.state === 'maximized') this.emit('unmaximise');
     if (before.state === 'fullscreen') this.emit('leave-fullscreen');
-    if (state === 'maximized') this.emit('maximise');
-    if (state === 'fullscreen') this.emit('enter-fullscreen');
+    if (state === 'fullscreen') return this.emit('enter-fullscreen');
+    if (this.isMaximised() === this.maximisedBelow) return;
+    this.maximisedBelow = this.isMaximised();
+    this.emit(this.maximisedBelow ? 'maximise' : 'unmaximise');
   }
 
   /** Window managers hold an application to its own limits, so they rest while it changes the window itself. */
