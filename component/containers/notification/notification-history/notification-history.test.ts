@@ -104,6 +104,12 @@ test('the focus stays in the panel when its button is drawn anew or goes', async
   element('clearOlderNotifications').focus();
   await publish({ clearing: true });
   expect(document.activeElement?.id).toBe('notificationHistoryScroll');
+  await publish({ clearing: false, syncError: 'Could not be cleared.' });
+  expect(document.activeElement?.id).toBe('clearOlderNotifications');
+
+  await publish({ entries: [] });
+  await publish({ entries: [entry('c')] });
+  expect(document.activeElement?.id).toBe('notificationHistoryScroll');
 });
 
 test('a click elsewhere and Escape close the panel; only the key takes the focus back', () => {

@@ -23,6 +23,8 @@ export class NotificationHistory extends Container {
   /** While open: what the user had not read when it opened, and what has come since. */
   private readonly newEntryIds = new Set<string>();
   private returnFocus: Element | null = null;
+  /** The button that had the focus when it was disabled or hidden. */
+  private waitingButton = '';
   private subscriptions: Remover[] = [];
 
   private get panel(): HTMLElement | null {
@@ -122,15 +124,21 @@ export class NotificationHistory extends Container {
     const clearAll = document.getElementById('clearOlderNotifications') as HTMLButtonElement | null;
     if (clearAll) clearAll.disabled = state.clearing || state.loading;
     if (hadFocus) this.keepFocus(focused as HTMLElement);
+    if (!state.loading && !state.clearing) this.waitingButton = '';
   }
 
-  /** Whoever works by keyboard stays in the panel when their button is drawn anew, disabled or gone. */
+  /** Whoever works by keyboard stays in the panel when their button is drawn anew or gone, and finds it again after a request. */
   private keepFocus(focused: HTMLElement): void {
-    if (focused.isConnected && !focused.matches(':disabled, [hidden]')) return;
+    const isUsable = (element?: Element | null) => element?.isConnected === true && !element.matches(':disabled, [hidden]');
+    const list = document.getElementById('notificationHistoryScroll');
+    if (focused !== list && isUsable(focused)) return;
+    if (focused !== list) this.waitingButton = focused.id;
     const { notificationId } = focused.dataset;
     const entries = this.panel?.querySelectorAll<HTMLElement>('[data-notification-id]') ?? [];
-    const heir = notificationId && Array.from(entries).find(({ dataset }) => dataset.notificationId === notificationId);
-    (heir || document.getElementById('notificationHistoryScroll'))?.focus({ preventScroll: true });
+    const heir = notificationId
+      ? Array.from(entries).find(({ dataset }) => dataset.notificationId === notificationId)
+      : document.getElementById(this.waitingButton);
+    (isUsable(heir) ? heir : list)?.focus({ preventScroll: true });
   }
 
   private renderEntries(newEntries: NotificationEntry[], olderEntries: NotificationEntry[]): void {
