@@ -75,6 +75,11 @@ test('what the server refuses shows again as it is, beside the reason', async ()
   toggle('m1').click();
   await vi.waitFor(() => expect(element('bankMappingsError').textContent).toBe('The card is gone.'));
   expect(toggle('m1').checked).toBe(true);
+  answer = () => ({ success: false, message: 'No answer.' });
+  toggle('m1').click();
+  await vi.waitFor(() => expect(list()).toBe(''));
+  await vi.waitFor(() => expect(document.activeElement).toBe(element('bankMappingsClose')));
+  expect(element('bankMappingsRetry').hidden).toBe(false);
 });
 
 test('a list that can not be read is asked for again, and a late one never shows under another account', async () => {

@@ -55,16 +55,17 @@ export class MappingsDialog {
     this.#modal.close();
   }
 
-  async #load(): Promise<void> {
-    if (this.#accountId === null) return;
+  /** False when there is nothing to show but the way to try again. */
+  async #load(): Promise<boolean> {
+    if (this.#accountId === null) return true;
     const reading = (this.#reading += 1);
     this.#say('');
     write(listId, html`<p class="muted">Loading transaction mappings…</p>`);
     const reply = await this.#service.getBankTransactionMappings(this.#accountId).catch(() => null);
-    if (reading !== this.#reading) return;
-    if (reply?.success) return write(listId, mappingList(reply.mappings ?? []));
-    write(listId, '');
-    this.#say(reply?.message || 'Transaction mappings could not be loaded.', true);
+    if (reading !== this.#reading) return true;
+    write(listId, reply?.success ? mappingList(reply.mappings ?? []) : '');
+    if (!reply?.success) this.#say(reply?.message || 'Transaction mappings could not be loaded.', true);
+    return reply?.success === true;
   }
 
   async #delete(id: string): Promise<void> {
@@ -90,8 +91,8 @@ export class MappingsDialog {
       write(listId, mappingList(reply.mappings ?? []));
       EventBus.emit('BankSync:Refresh');
     } else {
-      await this.#load();
-      this.#say(reply?.message || `The mapping could not be ${target === 'deleted' ? 'deleted' : 'saved'}. Please try again.`);
+      const isShown = await this.#load();
+      this.#say(reply?.message || `The mapping could not be ${target === 'deleted' ? 'deleted' : 'saved'}. Please try again.`, !isShown);
     }
     const next = document.querySelector<HTMLElement>(`#${listId} .bankMappingStatus[data-mapping-id="${CSS.escape(id)}"]`);
     (next ?? document.getElementById('bankMappingsClose'))?.focus();
