@@ -39,6 +39,15 @@ test('save sends what was edited, and what the server refuses stays unsaved besi
   expect(reloadWorkspace).toHaveBeenCalledOnce();
 });
 
+test('what was discarded is asked about once, also when a tour starts afterwards', async () => {
+  element('toggleLoans').click();
+  element('closeSettingsSideBar').click();
+  await vi.waitFor(() => expect(element('settingsUnsavedChangesPopup').ariaHidden).toBe('false'));
+  element('discardSettingsChanges').click();
+  await vi.waitFor(() => expect(isSaveShown()).toBe(false));
+  expect(await EventBus.emitAsync('ProductTour:LeaveWork')).toEqual([true]);
+});
+
 test('edits stay while somebody else changes the settings', () => {
   element('toggleLoans').click();
   fillConfig({ ...config, interface: { Loans: true, Budgets: true }, catIncome: ['Salary', 'Gift'] });

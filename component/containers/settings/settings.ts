@@ -85,8 +85,9 @@ export class Settings extends Container implements SettingsPanel {
 
   async openTab(id: string): Promise<void> {
     const pages = await this.#load();
-    if (!this.#isOpen) this.#open();
-    if (!pages.select(id)) pages.select(defaultTab);
+    const wasOpen = this.#isOpen;
+    if (!wasOpen) this.#open();
+    if (!pages.select(id, wasOpen)) pages.select(defaultTab, wasOpen);
     const panel = document.getElementById('settingsContainer')!;
     if (!panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
   }
@@ -153,7 +154,7 @@ export class Settings extends Container implements SettingsPanel {
     const pages = await this.#load();
     this.draft.reset();
     this.#render();
-    pages.select(id);
+    pages.select(id, this.#isOpen);
   }
 
   async #save(): Promise<void> {
@@ -204,6 +205,9 @@ export class Settings extends Container implements SettingsPanel {
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = false;
     if (this.#returnFocus instanceof HTMLElement) this.#returnFocus.focus();
     UiElement.getId('settingsContainer').fadeOut(FADE_MS, 0, false);
+    // Nobody is asked about them again.
+    this.draft.reset();
+    this.syncDirtyState();
     // It had to wait for what was edited here.
     this.#showCurrency();
   }

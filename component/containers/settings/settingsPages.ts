@@ -19,8 +19,8 @@ export class SettingsPages {
     for (const tab of this.tabs.values()) tab.onInit?.();
   }
 
-  /** False when there is no such tab. */
-  select(id: string): boolean {
+  /** False when there is no such tab. Its content comes in softly where it takes the place of another that was in sight. */
+  select(id: string, wasInSight = true): boolean {
     const entry = tabs.find((tab) => tab.id === id);
     if (!entry) return false;
     const isSwitch = this.#activeTab !== '' && this.#activeTab !== id;
@@ -32,14 +32,12 @@ export class SettingsPages {
       // In a narrow window they stand in one line that scrolls.
       if (isActive) option.scrollIntoView({ block: 'nearest', inline: 'center' });
     }
-    for (const block of document.querySelectorAll<HTMLElement>('.settingsBlock')) {
-      block.hidden = block.dataset.settingsTab !== id;
-      if (!block.hidden && isSwitch) animateSettingsWave(block.querySelectorAll('.setting > *'));
-    }
+    for (const block of document.querySelectorAll<HTMLElement>('.settingsBlock')) block.hidden = block.dataset.settingsTab !== id;
     UiElement.getId('settingsTitle').text(entry.title ?? entry.label);
     UiElement.getId('settingsIntro').text(entry.intro ?? '');
     if (isSwitch) UiElement.getId('settingsPage').scrollTop(0);
     this.tabs.get(id)?.onShow?.();
+    if (isSwitch && wasInSight) animateSettingsWave(document.querySelectorAll('.settingsBlock:not([hidden]) .setting > *'));
     return true;
   }
 }

@@ -56,5 +56,5 @@ export function shortcuts(groups: readonly ShortcutGuideGroup[]): Markup {
         <p class="caption">Some shortcuts need their feature to be enabled or a field to be unfocused. Saving a row edit takes priority over opening Sinking Funds.</p>
       </div>
     </div>
-    <div class="shortcutsWorkspaceGrid">${groups.filter((group) => group.shortcuts.length > 0).map(shortcutGroup)}</div>`;
+    <div class="setting shortcutsWorkspaceGrid">${groups.filter((group) => group.shortcuts.length > 0).map(shortcutGroup)}</div>`;
 }
