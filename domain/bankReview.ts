@@ -36,6 +36,12 @@ export interface MappingOutcome {
   message: string;
 }
 
+/** Every record that a decision touched, as it stands now. */
+export interface ReviewUpdate {
+  affectedBankImportIds: string[];
+  transactions: BankReviewRow[];
+}
+
 export interface BankImportResult {
   rowId?: number;
   alreadyImported?: boolean;
@@ -68,8 +74,7 @@ export interface BankReconcileRequest {
 
 export interface BankReconcileResult {
   changedResources: ResourceName[];
-  /** Every record that the decision touched, as it stands now. */
-  reviewUpdate: { affectedBankImportIds: string[]; transactions: BankReviewRow[] };
+  reviewUpdate: ReviewUpdate;
   /** In a refusal: "BANK_IMPORT_RECONCILIATION_CONFLICT" when the question has changed meanwhile. */
   code?: string;
 }

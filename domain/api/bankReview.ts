@@ -8,6 +8,7 @@ import type {
   BankReconcileRequest,
   BankReconcileResult,
   MappingOutcome,
+  ReviewUpdate,
 } from '../bankReview';
 import { form, type RouteTable } from './route';
 
@@ -22,6 +23,10 @@ interface ReviewFilters {
   limit: number;
 }
 
+interface Outcome {
+  reviewUpdate: ReviewUpdate;
+}
+
 /** What banks report, and how it becomes the ledger. */
 export const bankReview = {
   /** Newest booking first; `nextCursor` is empty at the end. */
@@ -29,15 +34,15 @@ export const bankReview = {
     query: form<ReviewFilters>(),
     answers: form<{ transactions: BankReviewRow[]; nextCursor: string }>(),
   },
-  'POST /api/bank-sync/review/{id}/import': { body: form<BankImportRequest>(), answers: form<BankImportResult>() },
+  'POST /api/bank-sync/review/{id}/import': { body: form<BankImportRequest>(), answers: form<BankImportResult & Outcome>() },
   'POST /api/bank-sync/review/{id}/reconcile': { body: form<BankReconcileRequest>(), answers: form<BankReconcileResult>() },
-  'POST /api/bank-sync/review/{id}/ignore': { body: form<BankDecision>() },
-  'POST /api/bank-sync/review/{id}/keep': { body: form<BankDecision>() },
-  'POST /api/bank-sync/review/{id}/remove': { body: form<BankDecision>() },
-  'POST /api/bank-sync/review/{id}/restore': { body: form<BankDecision>() },
+  'POST /api/bank-sync/review/{id}/ignore': { body: form<BankDecision>(), answers: form<Outcome>() },
+  'POST /api/bank-sync/review/{id}/keep': { body: form<BankDecision>(), answers: form<Outcome>() },
+  'POST /api/bank-sync/review/{id}/remove': { body: form<BankDecision>(), answers: form<Outcome>() },
+  'POST /api/bank-sync/review/{id}/restore': { body: form<BankDecision>(), answers: form<Outcome>() },
   'POST /api/bank-sync/review/{id}/brokerage-transfer': {
     body: form<BankBrokerageTransferRequest>(),
-    answers: form<{ mapping: MappingOutcome }>(),
+    answers: form<{ mapping: MappingOutcome } & Outcome>(),
   },
   'POST /api/bank-sync/imports/seen': { body: form<{ bankImportIds: string[] }>() },
 

@@ -176,6 +176,22 @@ test('a decision counts for what was seen, once, on any number of devices', asyn
   expect((await read())[0].lumetoBankTransaction).toMatchObject({ importState: 'needs_review', canImport: true, ledgerLink: null });
 });
 
+test('money moved between own accounts comes back as both payments, and the answer tells of both', async () => {
+  const { context, accounts, says, sync, pay, read, rows, user, decide } = await openHousehold();
+  writeCards(context.store, user.id, { CREDIT: [], DEBIT: ['Monzo', 'Amex'] });
+  says.current = [pay('AMERICAN EXPRESS', -30_000)];
+  says.credit = [pay('MONZO', 30_000)];
+  await sync();
+  expect([await rows(), await read()]).toEqual([[], []]);
+  const [moved] = await read('importState=ignored&history=true');
+  const { reviewUpdate } = await decide(moved.lumetoBankTransaction, 'restore');
+  const states = reviewUpdate.transactions.map(({ accountId, lumetoBankTransaction }: BankReviewRow) => [
+    accountId,
+    lumetoBankTransaction.importState,
+  ]);
+  expect(new Map(states)).toEqual(new Map(Object.values(accounts).map((id) => [id, 'needs_review'])));
+});
+
 test('what was typed before is found, and asked about where the names differ', async () => {
   const { says, sync, pay, one, decide, rows, user, read } = await openHousehold();
   const typed = { ...details, date: '06/05/2026', isDpa: '0', description: '', sinkingFund: null };

@@ -1,22 +1,14 @@
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
-import {
-  checkSeen,
-  hasEffect,
-  ignoreRecord,
-  keepRecord,
-  leaveToBrokerage,
-  openDesk,
-  removeRecord,
-  restoreRecord,
-  takeRecord,
-} from './decide';
+import { checkSeen, hasEffect, ignoreRecord, keepRecord, leaveToBrokerage, removeRecord, restoreRecord, takeRecord } from './decide';
 import { Household } from './household';
 import { deleteMapping, pauseMapping, readMappings } from './mappings/mappings';
 import { mappingMigrations } from './mappings/storedMappings';
 import { importByHand } from './importing';
 import { reconcile } from './reconcile';
+import { tellOutcome } from './outcome';
 import { readReview } from './reading';
+import { openDesk } from './rows';
 
 /** What linked banks report, on its way into the ledger. */
 export const bankReview: Field = {
@@ -30,7 +22,7 @@ export const bankReview: Field = {
       const { result, resourceVersions } = context.changes.commit(user.id, (raise) => {
         raise('bankSync');
         const desk = openDesk(context, user.id, raise);
-        return importByHand(desk, takeRecord(desk, params.id), body);
+        return { ...importByHand(desk, takeRecord(desk, params.id), body), ...tellOutcome(desk) };
       });
       // The question is kept: the page reads it next.
       if (result.reviewRequired)
@@ -53,15 +45,17 @@ export const bankReview: Field = {
         raise('bankSync');
         const desk = openDesk(context, user.id, raise);
         const record = takeRecord(desk, params.id);
-        if (hasEffect(record, name)) return;
-        checkSeen(record, body.expectedMatcherToken);
-        decisions[name](desk, record);
+        if (!hasEffect(record, name)) {
+          checkSeen(record, body.expectedMatcherToken);
+          decisions[name](desk, record);
+        }
+        return tellOutcome(desk);
       });
 
     routes.write('POST /api/bank-sync/review/{id}/brokerage-transfer', ({ user, params, body }, raise) => {
       raise('bankSync');
       const desk = openDesk(context, user.id, raise);
-      return leaveToBrokerage(desk, takeRecord(desk, params.id), body);
+      return { ...leaveToBrokerage(desk, takeRecord(desk, params.id), body), ...tellOutcome(desk) };
     });
 
     routes.read('GET /api/bank-sync/mappings', ({ user, query }) =>

@@ -1,25 +1,19 @@
 import type { MappingOutcome } from '#domain/bankReview';
 import { selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
-import type { Raise } from '#server/core/changes';
-import type { ServerContext } from '#server/core/context';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
 import { matcherToken } from './describe';
-import { Household } from './household';
 import { findRecord, note } from './links';
 import { nothingToRemember, saveMapping } from './mappings/storedMappings';
 import { changeAmount, removeRow, type Desk } from './rows';
 import { sortRecord } from './sort';
 
-export function openDesk(context: ServerContext, userId: number, raise: Raise): Desk {
-  return { context, userId, raise, household: new Household(context.store, userId) };
-}
-
-export function takeRecord({ context, userId }: Desk, id: string): StoredRecord {
+export function takeRecord({ context, userId, touched }: Desk, id: string): StoredRecord {
   const record = findRecord(context.store, userId, id.toLowerCase());
   if (!record) throw new Refusal('This bank transaction is no longer there. Refresh Bank Activity.');
+  touched.add(record.importId);
   return record;
 }
 
@@ -37,7 +31,7 @@ export function hasEffect({ state, entryId }: StoredRecord, decision: 'ignore' |
 
 export function ignoreRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
-  note(desk.context.store, record, { state: 'ignored', question: null });
+  note(desk, record, { state: 'ignored', question: null });
   reconsider(desk, [record.importId]);
 }
 
@@ -46,13 +40,13 @@ export function restoreRecord(desk: Desk, record: StoredRecord): void {
   const { store } = desk.context;
   const mate = record.mateId === null ? undefined : findRecord(store, desk.userId, record.mateId);
   const back = { state: 'needs_review', isManual: 1, mateId: null } as const;
-  if (mate) note(store, mate, { ...back, keptApart: [...mate.keptApart, record.importId] });
-  note(store, record, back);
+  if (mate) note(desk, mate, { ...back, keptApart: [...mate.keptApart, record.importId] });
+  note(desk, record, back);
 }
 
 export function keepRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
-  note(desk.context.store, record, {
+  note(desk, record, {
     state: 'imported',
     question: null,
     agreedAmount: record.amount,
@@ -66,7 +60,7 @@ export function removeRecord(desk: Desk, record: StoredRecord): void {
   const row = record.entryId === null ? undefined : findEntry(store, desk.userId, record.entryId);
   if (row && record.role === 'refund') changeAmount(desk, row.id, row.pence + record.amount);
   else if (row) removeRow(desk, row.id);
-  note(store, record, { state: 'ignored', entryId: null, role: null, question: null });
+  note(desk, record, { state: 'ignored', entryId: null, role: null, question: null });
   reconsider(desk, [record.importId]);
 }
 
@@ -88,8 +82,8 @@ export function leaveToBrokerage(
   return { mapping: { saved: true, message: '' } };
 }
 
-/** Asks again, or no more, what rested on records that have just been decided. Answers whom it has touched. */
-export function reconsider(desk: Desk, decided: readonly string[], entries: readonly number[] = []): string[] {
+/** Asks again, or no more, what rested on records that have just been decided. */
+export function reconsider(desk: Desk, decided: readonly string[], entries: readonly number[] = []): void {
   const { context, userId } = desk;
   const asking = selectRecords(
     context.store,
@@ -97,7 +91,6 @@ export function reconsider(desk: Desk, decided: readonly string[], entries: read
     userId,
   ).filter(({ importId, question }) => !decided.includes(importId) && restsOn(question!, decided, entries));
   for (const record of asking) sortRecord(desk, record, '');
-  return asking.map(({ importId }) => importId);
 }
 
 function restsOn(question: BankQuestion, records: readonly string[], entries: readonly number[]): boolean {

@@ -38,12 +38,14 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
     row && (statementOf(store, IMPORT).get(row.id) as Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'> | undefined);
   const classification = row ? classificationOf(household, record, row) : suggestion.classification;
   const reconciliation = reconciliationOf(household, record, row);
+  // Withdrawn before it reached the ledger, it is listed nowhere.
+  const isGone = record.goneAt !== null && !row;
   return {
     bankImportId: record.importId,
     accountId,
     accountLabel: account?.label ?? '',
     bookingStatus: status,
-    importState: state === 'held' ? 'baseline' : state,
+    importState: isGone ? 'superseded' : state === 'held' ? 'baseline' : state,
     canImport: row ? state === 'needs_review' : state !== 'ignored' && state !== 'superseded' && record.goneAt === null,
     ...(waitsForBooking(household, record) ? { waitsForBooking: true } : {}),
     ...(record.currency === household.currency ? {} : { asksAmount: true }),

@@ -36,7 +36,7 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
 
 /** What looks like another payment, or like a row that was typed, is never added without asking. */
 function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
-  const { household, context } = desk;
+  const { household } = desk;
   // The user wants it now: a pending payment is looked at as closely as a booked one.
   const verdict = judge({ ...record, status: 'booked' }, lookAround(household, record, ''), suggest(household, record));
   if (verdict.is === 'new') return false;
@@ -44,7 +44,7 @@ function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
     settle(desk, record, verdict.record, 'manual');
     return false;
   }
-  note(context.store, record, { state: 'needs_review', question: questionOf(verdict) });
+  note(desk, record, { state: 'needs_review', question: questionOf(verdict) });
   return true;
 }
 

@@ -25,16 +25,21 @@ const columns = {
 } as const;
 
 /** Writes down what became of a record, also into the one in hand. */
-export function note(store: Store, record: StoredRecord, change: Partial<Pick<StoredRecord, keyof typeof columns>>): void {
+export function note(
+  { context, touched }: Pick<Desk, 'context' | 'touched'>,
+  record: StoredRecord,
+  change: Partial<Pick<StoredRecord, keyof typeof columns>>,
+): void {
   const names = Object.keys(change) as (keyof typeof columns)[];
   const values = names.map((name) => {
     const value = change[name] ?? null;
     return typeof value === 'object' && value !== null ? JSON.stringify(value) : value;
   });
-  store
+  context.store
     .prepare(`UPDATE bank_records SET ${names.map((name) => `${columns[name]} = ?`).join(', ')} WHERE import_id = ?`)
     .run(...values, record.importId);
   Object.assign(record, change);
+  touched.add(record.importId);
 }
 
 export function findRecord(store: Store, userId: number, importId: string): StoredRecord | undefined {
@@ -43,14 +48,15 @@ export function findRecord(store: Store, userId: number, importId: string): Stor
 
 /** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */
 export function link(
-  { context, userId, raise, household }: Desk,
+  desk: Desk,
   record: StoredRecord,
   entryId: number,
   { source, role = null, isTyped = false }: { source: ImportSource; role?: StoredRecord['role']; isTyped?: boolean },
 ): void {
+  const { context, userId, raise, household } = desk;
   const { store, now } = context;
   const at = now().toISOString();
-  note(store, record, { state: 'imported', entryId, role, question: null, agreedAmount: record.amount, dismissed: null, isManual: 0 });
+  note(desk, record, { state: 'imported', entryId, role, question: null, agreedAmount: record.amount, dismissed: null, isManual: 0 });
   const isStamped = store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id = ?').get(entryId);
   if (!isStamped)
     stampImport(store, userId, entryId, {
@@ -92,7 +98,7 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
   const { store } = desk.context;
   if (record.entryId !== null && record.currency === desk.household.currency)
     changeAmount(desk, record.entryId, Math.max(0, owedBy(store, record.entryId, record.amount)));
-  note(store, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
+  note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
 }
 
 /**
@@ -110,13 +116,13 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, 
   // Ignored stays ignored, and the opening balance knows of what was there before.
   const isDecided = earlier.state === 'ignored' || earlier.state === 'baseline';
   const state = entryId !== null ? 'imported' : isDecided ? earlier.state : record.state;
-  note(store, earlier, { state: 'superseded', supersededBy: record.importId, entryId: null, role: null, mateId: null, question: null });
+  note(desk, earlier, { state: 'superseded', supersededBy: record.importId, entryId: null, role: null, mateId: null, question: null });
   const said = {
     ...pending,
     confirmedOn: record.confirmedOn ?? earlier.confirmedOn,
     keptApart: [...record.keptApart, ...earlier.keptApart],
   };
-  note(store, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null });
+  note(desk, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null });
   if (mateId !== null) store.prepare('UPDATE bank_records SET mate_id = ? WHERE import_id = ?').run(record.importId, mateId);
   if (entryId === null) return;
   store
@@ -124,7 +130,7 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, 
     .run(record.importId, entryId, earlier.importId);
   if (role === null && takesAmount) adoptAmount(desk, record);
   else if (role === null && record.amount !== agreedAmount)
-    note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
+    note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   desk.raise('transactions');
 }
 
@@ -155,7 +161,7 @@ export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, sour
       [out, back],
       [back, out],
     ])
-      note(store, record, { state: 'ignored', mateId: mate.importId, entryId: null, role: null, question: null });
+      note(desk, record, { state: 'ignored', mateId: mate.importId, entryId: null, role: null, question: null });
     raise('bankSync');
     return;
   }

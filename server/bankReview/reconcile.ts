@@ -10,9 +10,10 @@ import { findEntry } from '#server/ledger/entries';
 import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
 import { keepRecord, reconsider, takeRecord } from './decide';
-import { describeRecord, reconciliationOf } from './describe';
+import { reconciliationOf } from './describe';
 import { judge, questionOf } from './engine';
-import { adoptAmount, findRecord, joinSides, link, note, refund, settle } from './links';
+import { adoptAmount, joinSides, link, note, refund, settle } from './links';
+import { tellOutcome } from './outcome';
 import { changeDay, type Desk } from './rows';
 import { hasDoubtfulDate, sortRecord } from './sort';
 import { lookAround } from './surroundings';
@@ -29,7 +30,7 @@ export function reconcile(desk: Desk, id: string, request: Request): BankReconci
       desk.raise(...resources);
     },
   };
-  const { context, userId, household } = desk;
+  const { context, userId, household, touched } = desk;
   const record = takeRecord(desk, id);
   const row = record.entryId === null ? undefined : findEntry(context.store, userId, record.entryId);
   const question = reconciliationOf(household, record, row);
@@ -40,18 +41,10 @@ export function reconcile(desk: Desk, id: string, request: Request): BankReconci
   const candidate = findCandidate(question, request);
   const named = question.candidates.flatMap(({ bankImportId }) => bankImportId ?? []);
   answer(noting, record, request, question, candidate);
-  const others = reconsider(noting, [record.importId, ...named], candidate?.ledgerId ? [candidate.ledgerId] : []);
-  const ids = [...new Set([record.importId, ...named, ...others])];
-  return {
-    changedResources: [...changed],
-    reviewUpdate: {
-      affectedBankImportIds: ids,
-      transactions: ids.flatMap((each) => {
-        const now = findRecord(context.store, userId, each);
-        return now ? [describeRecord(household, now)] : [];
-      }),
-    },
-  };
+  reconsider(noting, [record.importId, ...named], candidate?.ledgerId ? [candidate.ledgerId] : []);
+  // What they ask may rest on it.
+  for (const each of named) touched.add(each);
+  return { changedResources: [...changed], ...tellOutcome(desk) };
 }
 
 function findCandidate({ candidates }: BankReconciliation, request: Request): BankReconciliationCandidate | undefined {
@@ -68,7 +61,6 @@ function answer(
   question: BankReconciliation,
   candidate: BankReconciliationCandidate | undefined,
 ): void {
-  const { store } = desk.context;
   const { entryId } = record;
   const isLinked = entryId !== null;
   if (request.action === 'date') return confirmDate(desk, record, request.confirmedDate);
@@ -84,7 +76,7 @@ function answer(
     if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
     settle(desk, record, other, 'manual');
     if (record.entryId === null && record.state === 'needs_review') {
-      note(store, record, { state: 'new' });
+      note(desk, record, { state: 'new' });
       sortRecord(desk, record, '');
     }
     return;
@@ -104,27 +96,25 @@ function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
 
 /** They are different payments, and nobody asks again. */
 function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconciliation): void {
-  const { store } = desk.context;
   const apart = candidates.map(({ bankImportId, ledgerId }) => bankImportId ?? String(ledgerId));
-  note(store, record, { keptApart: [...new Set([...record.keptApart, ...apart])] });
+  note(desk, record, { keptApart: [...new Set([...record.keptApart, ...apart])] });
   if (record.entryId !== null) return keepRecord(desk, record);
   askTheRest(desk, record);
 }
 
 /** What is left to ask is asked; without a question the user goes on with the details. */
 function askTheRest(desk: Desk, record: StoredRecord): void {
-  const { household, context } = desk;
+  const { household } = desk;
   const question = questionOf(judge(record, lookAround(household, record, ''), suggest(household, record)));
-  note(context.store, record, { state: question ? 'needs_review' : 'new', question });
+  note(desk, record, { state: question ? 'needs_review' : 'new', question });
 }
 
 function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {
-  const { store, now } = desk.context;
   const text = textOf(value);
   const day = /^\d{4}-\d\d-\d\d$/.test(text) ? parseDay(text.split('-').toReversed().join('/')) : null;
   if (day === null) throw new Refusal('Choose the date of the purchase.');
-  if (day > dayOf(now())) throw new Refusal('The purchase date can’t be in the future.');
-  note(store, record, { confirmedOn: text });
+  if (day > dayOf(desk.context.now())) throw new Refusal('The purchase date can’t be in the future.');
+  note(desk, record, { confirmedOn: text });
   if (record.entryId !== null) changeDay(desk, record.entryId, day);
   else if (!hasDoubtfulDate(record)) askTheRest(desk, record);
 }

@@ -12,7 +12,7 @@ import { checkLoanPayment } from '#server/ledger/loanPayments';
 import { insertCreditMovement, insertIncome, insertLoanPayment, insertSpending } from '#server/ledger/insertion';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { dayOfIso, ledgerDate } from './days';
-import type { Household } from './household';
+import { Household } from './household';
 
 /** One piece of work on a user's bank records, inside one transaction. */
 export interface Desk {
@@ -20,6 +20,12 @@ export interface Desk {
   userId: number;
   raise: Raise;
   household: Household;
+  /** The records that say something else by now. */
+  touched: Set<string>;
+}
+
+export function openDesk(context: ServerContext, userId: number, raise: Raise): Desk {
+  return { context, userId, raise, household: new Household(context.store, userId), touched: new Set() };
 }
 
 /** What a new row says beside its day. */
@@ -60,9 +66,11 @@ export function addRow(
 }
 
 /** Takes a row out of the ledger with all it has moved; the records it stood for are ignored from then on. */
-export function removeRow({ context, userId, raise }: Desk, id: number): void {
+export function removeRow({ context, userId, raise, touched }: Desk, id: number): void {
   const row = findEntry(context.store, userId, id);
   if (!row) return;
+  const records = context.store.prepare('SELECT import_id FROM bank_records WHERE entry_id = ?').pluck().all(id) as string[];
+  for (const importId of records) touched.add(importId);
   if (row.ledger === 'LoanRepay') deleteLoanPayment(context, userId, { repaymentId: id }, raise);
   else if (row.ledger === 'CreditRepay') deleteCreditMovement(context, userId, { id }, raise);
   else deleteTransaction(context, userId, row.ledger, { db_id: id }, raise);

@@ -12,7 +12,7 @@ import { findTyped, judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
 import { Household } from './household';
 import { adoptAmount, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
 import { noteMatch } from './mappings/storedMappings';
-import type { Desk, RowChoices } from './rows';
+import { openDesk, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
 
 /** A purchase is rarely booked so long after the day for which it counts: the user says which of the two holds. */
@@ -20,7 +20,7 @@ const DOUBTFUL_DAYS = 12;
 
 /** What a sync has brought becomes rows of the ledger where it is clear, and questions where it isn't. */
 export function sortNews(context: ServerContext, userId: number, accountId: string, kept: KeptRecords, at: string, raise: Raise): void {
-  const desk: Desk = { context, userId, raise, household: new Household(context.store, userId) };
+  const desk = openDesk(context, userId, raise);
   const read = (ids: readonly string[]) => ids.flatMap((id) => findRecord(context.store, userId, id) ?? []);
   const touched = [...read(kept.changed), ...read(kept.added)];
   for (const record of touched) if (record.entryId !== null) followChange(desk, record);
@@ -31,7 +31,7 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // What was bought on a credit card may come back before the purchase is booked.
   if (desk.household.accounts.get(accountId)?.isCredit)
     for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
-  for (const record of selectRecords(context.store, LOST, userId, accountId, at)) note(context.store, record, { state: 'needs_review' });
+  for (const record of selectRecords(context.store, LOST, userId, accountId, at)) note(desk, record, { state: 'needs_review' });
 }
 
 const UNEXPLAINED = `INDEXED BY bank_records_by_account
@@ -49,12 +49,12 @@ export function sortWaiting(context: ServerContext, userId: number, accountId: s
     .prepare(`SELECT import_id FROM bank_records WHERE ${waiting} ORDER BY booked_on`)
     .pluck()
     .all(userId, accountId);
-  sortAgain({ context, userId, raise, household: new Household(context.store, userId) }, ids as string[]);
+  sortAgain(openDesk(context, userId, raise), ids as string[]);
 }
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
 export function sortRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {
-  sortAgain({ context, userId, raise, household: new Household(context.store, userId, isWanted) }, ids);
+  sortAgain({ ...openDesk(context, userId, raise), household: new Household(context.store, userId, isWanted) }, ids);
 }
 
 /** Each is read when its turn comes: an earlier one may have taken it along. */
@@ -81,19 +81,18 @@ function settleExactly(desk: Desk, record: StoredRecord, at: string): boolean {
 
 /** Decides what is clear about a record that stands in no ledger row, and writes down what isn't. */
 export function sortRecord(desk: Desk, record: StoredRecord, at: string): void {
-  const { store } = desk.context;
   // What the bank has withdrawn becomes nothing until it is back.
   if (record.goneAt !== null) return;
   const suggestion = suggest(desk.household, record);
   const verdict = judge(record, lookAround(desk.household, record, at), suggestion);
-  if (verdict.is === 'doubtful') return note(store, record, { state: 'needs_review', question: verdict.question });
+  if (verdict.is === 'doubtful') return note(desk, record, { state: 'needs_review', question: verdict.question });
   if (verdict.is !== 'new' && !(record.isManual && verdict.is !== 'settlement')) {
-    if (!apply(desk, record, verdict)) return note(store, record, { state: 'needs_review', question: null });
+    if (!apply(desk, record, verdict)) return note(desk, record, { state: 'needs_review', question: null });
     if (verdict.is === 'settlement' && isOpen(record)) sortRecord(desk, record, at);
     return;
   }
-  if (record.status === 'pending') return note(store, record, { state: record.isManual ? 'needs_review' : 'new', question: null });
-  if (hasDoubtfulDate(record)) return note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
+  if (record.status === 'pending') return note(desk, record, { state: record.isManual ? 'needs_review' : 'new', question: null });
+  if (hasDoubtfulDate(record)) return note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   sortClear(desk, record, suggestion, findBrokerages(desk.household, record, suggestion));
 }
 
@@ -104,7 +103,7 @@ function sortClear(desk: Desk, record: StoredRecord, suggestion: Suggestion, bro
   const at = context.now().toISOString();
   if (mapping?.brokerageAccountId && brokerages.some(({ accountId }) => accountId === mapping.brokerageAccountId) && !record.isManual) {
     noteMatch(context.store, mapping.id, at);
-    return note(context.store, record, { state: 'ignored', question: null });
+    return note(desk, record, { state: 'ignored', question: null });
   }
   const isClear = isSure && !record.isManual && brokerages.length === 0;
   if (isClear && isAutomatic && !isOwnMove && attempt(desk, () => importRecord(desk, record, choicesOf(record, suggestion), 'automatic'))) {
@@ -113,7 +112,7 @@ function sortClear(desk: Desk, record: StoredRecord, suggestion: Suggestion, bro
   }
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
   const isReady = (isClear && !isAutomatic) || (isOwnMove && !record.isManual);
-  note(context.store, record, { state: isReady ? 'new' : 'needs_review', question: null });
+  note(desk, record, { state: isReady ? 'new' : 'needs_review', question: null });
 }
 
 export function hasDoubtfulDate({ valuedOn, bookedOn, pendingOn, confirmedOn, status }: StoredRecord): boolean {
@@ -151,22 +150,21 @@ function attempt({ context }: Desk, work: () => void): boolean {
 
 /** The bank says something new of a payment that stands in the ledger. */
 function followChange(desk: Desk, record: StoredRecord): void {
-  const { store } = desk.context;
   if (record.role !== null) return;
   if (record.amount === record.agreedAmount) {
     // It was missing, or another amount was taken back.
-    if (record.state === 'needs_review') note(store, record, { state: 'imported', question: null, dismissed: null });
+    if (record.state === 'needs_review') note(desk, record, { state: 'imported', question: null, dismissed: null });
     return;
   }
   // With its new amount it may turn out to be a row that was typed.
   const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
   if (typed.length > 0) {
     const question = { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate' as const] };
-    return note(store, record, { state: 'needs_review', question });
+    return note(desk, record, { state: 'needs_review', question });
   }
   const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
   const isRecent = daysFrom(ledgerDate(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;
   if (isSettlement && isRecent && followsBank(desk, record) && attempt(desk, () => adoptAmount(desk, record))) return;
   const reasons = isSettlement && !isRecent ? (['settlement_outside_automatic_window'] as const) : [];
-  note(store, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [...reasons] } });
+  note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [...reasons] } });
 }

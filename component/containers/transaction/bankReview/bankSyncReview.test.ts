@@ -71,6 +71,16 @@ let reads: number;
 let views: LedgerViews;
 let review: BankSyncReview;
 
+/** How the server tells of a decision. */
+function decided(path: string) {
+  const [, id, action] = path.split('/');
+  const importState = action === 'import' ? 'imported' : 'ignored';
+  const transactions = records
+    .filter(({ lumetoBankTransaction }) => lumetoBankTransaction.bankImportId === id)
+    .map((row) => ({ ...row, lumetoBankTransaction: { ...row.lumetoBankTransaction, importState } }));
+  return { reviewUpdate: { affectedBankImportIds: [id], transactions } };
+}
+
 const rowOf = (name: string) => [...document.querySelectorAll<HTMLElement>('.bankReviewRow')].find((row) => row.textContent.includes(name));
 const names = () => [...document.querySelectorAll('#bankSyncReviewList .editName')].map(({ textContent }) => textContent);
 const button = (name: string, label: string) =>
@@ -110,7 +120,7 @@ beforeEach(async () => {
     }
     if (!rest) return { body: { success: true, activities: [], loans: [], repayments: [], total: 0 } };
     sent.push([rest, JSON.parse(String(init?.body ?? '{}')) as Record<string, unknown>]);
-    return { body: { success: true, rowId: 7, ...answers } };
+    return { body: { success: true, rowId: 7, ...decided(rest), ...answers } };
   });
   views = new LedgerViews();
   views.attachListeners();

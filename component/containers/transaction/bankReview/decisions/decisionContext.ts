@@ -1,6 +1,7 @@
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
-import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import type { BankReviewRow } from '#domain/bankRecords';
+import type { ReviewUpdate } from '#domain/bankReview';
 import type { ApiReply } from '#domain/reply';
 import type { BankActivity } from '../records/bankActivity';
 import type { ReviewChoices } from '../records/reviewChoices';
@@ -13,6 +14,8 @@ export interface DecisionContext {
   choices: ReviewChoices;
   feedback: RowFeedback;
 }
+
+export type Decided = ApiReply & { reviewUpdate?: ReviewUpdate };
 
 export const idOf = (row: BankReviewRow): string => row.lumetoBankTransaction.bankImportId;
 export const changeSource = 'bank_sync_action';
@@ -50,15 +53,20 @@ export function acknowledge({ resourceVersions }: ApiReply): void {
   });
 }
 
-/** Puts a decided record in its place. */
-export function settleRecord(
-  { activity, choices, feedback }: DecisionContext,
-  row: BankReviewRow,
-  news: Partial<BankTransactionMeta>,
-  text: string,
-): void {
-  choices.forget(idOf(row));
-  feedback.finish(idOf(row), text);
-  const current = activity.find(idOf(row)) ?? row;
-  activity.replace([{ ...current, lumetoBankTransaction: { ...current.lumetoBankTransaction, waitsForBooking: undefined, ...news } }]);
+/** Shows the records that a decision has touched as they stand now. */
+export async function showOutcome({ activity, choices }: DecisionContext, row: BankReviewRow, { reviewUpdate }: Decided): Promise<void> {
+  const { affectedBankImportIds = [], transactions = [] } = reviewUpdate ?? {};
+  const news = new Map(transactions.map((record) => [idOf(record), record]));
+  const isWhole = affectedBankImportIds.includes(idOf(row)) && affectedBankImportIds.every((id) => news.has(id));
+  if (!isWhole) await activity.refresh();
+  const current = news.get(idOf(row)) ?? activity.find(idOf(row));
+  if (current) choices.renew(current);
+  if (isWhole) activity.replace(transactions);
+}
+
+/** Ends a decision after which there is nothing left to choose. */
+export async function settleRecord(context: DecisionContext, row: BankReviewRow, reply: Decided, text: string): Promise<void> {
+  context.choices.forget(idOf(row));
+  context.feedback.finish(idOf(row), text);
+  await showOutcome(context, row, reply);
 }

@@ -5,7 +5,6 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankImportRequest } from '#domain/bankReview';
 import { NO_FUND, type ReviewChoices, type ReviewField, type ReviewValues } from '../records/reviewChoices';
 import { recordAmount, recordDay } from '../records/recordWords';
-import { regularPart } from '../markup/loanFields';
 
 const needed: Record<ReviewValues['ledger'], readonly ReviewField[]> = {
   Spending: ['name', 'category', 'card', 'region'],
@@ -57,35 +56,4 @@ export function buildImportRequest(row: BankReviewRow, choices: ReviewChoices): 
     return { ...decision, ...money, name: card, card, action: values.action === 'cash_advance' ? 'cash_advance' : 'repayment' };
   if (ledger === 'Income') return { ...decision, ...money, name: name.trim(), category, region };
   return { ...decision, ...money, name: name.trim(), category, card, region, sinkingFund: fund === NO_FUND ? null : fund };
-}
-
-/** What the record says of its ledger row from now on; the next reading brings the server's own words. */
-export function importedClassification(row: BankReviewRow, request: BankImportRequest) {
-  const { classification } = row.lumetoBankTransaction;
-  const { ledger, loanId, overpaymentAmount = 0, name = classification.merchant } = request;
-  if (ledger !== 'LoanRepay' || !loanId) {
-    const { category = '', card = '', region = '', sinkingFund, action } = request;
-    return {
-      ...classification,
-      ledger,
-      merchant: name,
-      category,
-      card,
-      region,
-      sinkingFund,
-      action,
-      reviewReasons: [],
-      loanRepayment: undefined,
-    };
-  }
-  const totalAmount = Math.abs(recordAmount(row));
-  const known = {
-    expectedScheduledAmount: 0,
-    expectedTotalAmount: 0,
-    paymentRail: '',
-    rememberable: false,
-    ...classification.loanRepayment,
-  };
-  const loanRepayment = { ...known, loanId, overpaymentAmount, totalAmount, scheduledAmount: regularPart(row, overpaymentAmount) ?? 0 };
-  return { ...classification, ledger, reviewReasons: [], loanRepayment };
 }

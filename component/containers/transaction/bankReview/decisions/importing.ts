@@ -2,11 +2,19 @@ import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankImportRequest, BankImportResult, MappingOutcome } from '#domain/bankReview';
-import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
 import { canImport } from '../markup/actionButtons';
-import { acknowledge, changeSource, confirmSource, failDecision, idOf, settleRecord, type DecisionContext } from './decisionContext';
-import { buildImportRequest, checkChoices, importedClassification } from './importRequest';
+import {
+  acknowledge,
+  changeSource,
+  confirmSource,
+  failDecision,
+  idOf,
+  settleRecord,
+  type Decided,
+  type DecisionContext,
+} from './decisionContext';
+import { buildImportRequest, checkChoices } from './importRequest';
 
 function changedBy(row: BankReviewRow, { ledger, sinkingFund }: BankImportRequest): ResourceName[] {
   const { ledgerLink } = row.lumetoBankTransaction;
@@ -18,7 +26,7 @@ function changedBy(row: BankReviewRow, { ledger, sinkingFund }: BankImportReques
   return names;
 }
 
-type ImportReply = ApiReply & Partial<Omit<BankImportResult, 'code'>>;
+type ImportReply = Decided & Partial<Omit<BankImportResult, 'code'>>;
 
 function describe({ reclassifiedExisting, updatedExisting, alreadyImported }: ImportReply, { ledger }: BankImportRequest): string {
   if (reclassifiedExisting) return 'Transaction updated.';
@@ -61,15 +69,5 @@ export async function importRecord(context: DecisionContext, row: BankReviewRow,
   acknowledge(reply);
   await feedback.succeed(id);
   sayIfNotRemembered(request.rememberMapping, reply.mapping);
-  const { ledgerLink, importedAt, importSource } = row.lumetoBankTransaction;
-  const rowId = Number(reply.rowId) || ledgerLink?.id;
-  const news = {
-    importState: 'imported',
-    classification: importedClassification(row, request),
-    importedAt: importedAt ?? new Date().toISOString(),
-    importSource: importSource ?? 'manual',
-    ledgerLink: rowId ? { id: rowId, type: request.ledger } : null,
-    reconciliation: undefined,
-  } as const;
-  settleRecord(context, row, news, describe(reply, request));
+  await settleRecord(context, row, reply, describe(reply, request));
 }

@@ -3,7 +3,7 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankReconcileRequest, BankReconcileResult, ReconcileAction } from '#domain/bankReview';
 import type { ApiReply } from '#domain/reply';
 import { detailUpdates } from '../records/detailChanges';
-import { acknowledge, changeSource, idOf, type DecisionContext } from './decisionContext';
+import { acknowledge, changeSource, idOf, showOutcome, type DecisionContext } from './decisionContext';
 
 const conflict = 'The bank or ledger details changed. Refresh Bank Activity and review again.';
 
@@ -41,7 +41,7 @@ async function showNewQuestion({ activity, feedback, choices }: DecisionContext,
 
 /** Answers which payments are one and the same, or when one was made. */
 export async function reconcileRecord(context: DecisionContext, row: BankReviewRow, button: HTMLElement): Promise<void> {
-  const { lumetoService, activity, choices, feedback } = context;
+  const { lumetoService, choices, feedback } = context;
   const { reconciliation } = row.lumetoBankTransaction;
   const id = idOf(row);
   if (!reconciliation?.requiresAction) return;
@@ -72,11 +72,5 @@ export async function reconcileRecord(context: DecisionContext, row: BankReviewR
   const goesOn = action === 'separate' || action === 'date';
   if (!goesOn) choices.forget(id);
   feedback.finish(id, 'Review saved.');
-  const { affectedBankImportIds = [], transactions = [] } = reply.reviewUpdate ?? {};
-  const known = new Set(transactions.map(idOf));
-  const isWhole = affectedBankImportIds.includes(id) && affectedBankImportIds.every((affected) => known.has(affected));
-  if (!isWhole) await activity.refresh();
-  const current = transactions.find((record) => idOf(record) === id) ?? activity.find(id);
-  if (goesOn && current) choices.renew(current);
-  if (isWhole) activity.replace(transactions);
+  await showOutcome(context, row, reply);
 }

@@ -1,10 +1,18 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import { sendChange } from '#core/state/fresh';
-import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
+import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankDecision } from '#domain/bankReview';
-import type { ApiReply } from '#domain/reply';
 import { sayIfNotRemembered } from './importing';
-import { acknowledge, changeSource, confirmSource, failDecision, idOf, settleRecord, type DecisionContext } from './decisionContext';
+import {
+  acknowledge,
+  changeSource,
+  confirmSource,
+  failDecision,
+  idOf,
+  settleRecord,
+  type Decided,
+  type DecisionContext,
+} from './decisionContext';
 
 export type Resolution = 'restore' | 'ignore' | 'keep' | 'remove';
 
@@ -29,15 +37,7 @@ const words: Record<Resolution, Words> = {
   },
 };
 
-function outcome(resolution: Resolution, { classification }: BankTransactionMeta): Partial<BankTransactionMeta> {
-  const closed = { canImport: false, reconciliation: undefined };
-  if (resolution === 'restore') return { importState: 'needs_review', canImport: true };
-  if (resolution === 'keep') return { ...closed, importState: 'imported', classification: { ...classification, reviewReasons: [] } };
-  if (resolution === 'ignore') return { ...closed, importState: 'ignored' };
-  return { ...closed, importState: 'ignored', importedAt: null, importSource: null, ledgerLink: null };
-}
-
-function send({ lumetoService }: DecisionContext, resolution: Resolution, row: BankReviewRow, decision: BankDecision): Promise<ApiReply> {
+function send({ lumetoService }: DecisionContext, resolution: Resolution, row: BankReviewRow, decision: BankDecision): Promise<Decided> {
   const request = { bankImportId: idOf(row), ...decision };
   if (resolution === 'restore') return lumetoService.restoreBankSyncTransaction(request);
   if (resolution === 'ignore') return lumetoService.ignoreBankSyncTransaction(request);
@@ -52,7 +52,7 @@ export async function resolveRecord(
   resolution: Resolution,
   control: HTMLElement,
 ): Promise<void> {
-  const { activity, choices, feedback } = context;
+  const { choices, feedback } = context;
   const { pending, complete, failure } = words[resolution];
   const meta = row.lumetoBankTransaction;
   if (!confirmSource(context, row) || !feedback.begin(idOf(row), pending, control)) return;
@@ -73,9 +73,7 @@ export async function resolveRecord(
 
   acknowledge(reply);
   await feedback.succeed(idOf(row));
-  settleRecord(context, row, outcome(resolution, meta), complete);
-  // Its partner in the question has changed with it.
-  if (meta.reconciliation) await activity.refresh();
+  await settleRecord(context, row, reply, complete);
 }
 
 /** The payment went to a brokerage account that counts it already. */
@@ -93,5 +91,5 @@ export async function confirmTransfer(context: DecisionContext, row: BankReviewR
   acknowledge(reply);
   await feedback.succeed(id);
   sayIfNotRemembered(rememberMapping, reply.mapping);
-  settleRecord(context, row, { importState: 'ignored', canImport: false, ledgerLink: null }, 'Left to the brokerage account.');
+  await settleRecord(context, row, reply, 'Left to the brokerage account.');
 }
