@@ -91,7 +91,11 @@ export class LoanSections {
     const loans = FinancialState.LOANS.LIST.filter(({ isArchived }) => isArchived === isArchivedView);
     const rows = loans.map((loan, index) => loanRow(index + 1, loan).text);
     VirtualListRegistry.ROW.LOANS = rows.length > 0 ? rows : [clusterEmpty(...emptyLists[this.portfolioView]).text];
+    const focused = document.activeElement?.closest<HTMLElement>('#loanListContent [data-loan_id]');
     renderVirtualList('LOANS', 'loanListScroll', 'loanListContent');
+    // What had the focus was written anew, or is gone, such as a rate that was removed.
+    if (focused?.isConnected === false)
+      document.querySelector<HTMLElement>(`.loanMenuToggle[data-loan_id="${focused.dataset.loan_id}"]`)?.focus({ preventScroll: true });
     this.#syncLoanPortfolioTabs();
   }
 

@@ -234,6 +234,20 @@ test('a held Enter opens the question and does not answer it', async () => {
   await userEvent.keyboard('{/Enter}');
 });
 
+test('the keyboard stays with a loan whose rate was removed, and goes on in the form that edits it', async () => {
+  openSection('portfolio');
+  document.querySelector<HTMLElement>('.viewLoanRateStructure')!.click();
+  answer = () => {
+    loans = [{ ...car, periods: [{ rate: 0.05 }] }, kitchen];
+    return { success: true };
+  };
+  document.querySelector<HTMLElement>('.deleteLoanPeriod')!.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement?.ariaLabel, soon).toBe('Open Car <b> menu');
+  await userEvent.keyboard('{Enter}{End}{ArrowUp}{Enter}');
+  await expect.poll(() => document.activeElement?.id, soon).toBe('refinanceInterest');
+});
+
 test('the product tour finds the section again that it left', () => {
   openSection('portfolio');
   const snapshot: { loans?: { option: 'portfolio'; portfolioView: 'active'; selected: null } } = {};

@@ -248,7 +248,7 @@ export class Loans extends Container {
     this.#menu.close();
     if (id === null) return;
     await this.selectLoan(id);
-    this.#refinance.choose(id);
     this.#sections.loanOptionsToggle('refinance');
+    this.#refinance.begin(id);
   }
 }

@@ -15,7 +15,7 @@ import { loanMarkers } from './monthMarkers';
 import { fitPayments } from './paymentAxis';
 
 type Line = ChartDataset<'line', number[]> & { readonly legendColor?: string };
-type Bar = ChartDataset<'bar', number[]> & { legendHidden?: boolean };
+type Bar = ChartDataset<'bar', number[]> & { legendColor?: string; legendHidden?: boolean };
 
 interface LoanChartOptions {
   animateReveal?: boolean;
@@ -109,6 +109,7 @@ function bars(label: string, data: number[], now: number | null, { base, past, f
     stack,
     backgroundColor: ({ dataIndex }) => faded(base, now !== null && dataIndex > now ? future : past),
     hoverBackgroundColor: base,
+    legendColor: base,
     borderRadius: 8,
     borderSkipped: false,
     maxBarThickness: 16,

@@ -101,7 +101,7 @@ export class InterestStructure {
         else remaining -= months;
       }
     }
-    // What came before may have left nothing for it.
+    // Without any rate there is no schedule.
     if (filled.every(({ rate }) => !(rate.value >= 0))) faults.push(rateField(1));
     return faults;
   }

@@ -31,8 +31,10 @@ export class RefinanceForm {
     document.getElementById('refinanceMonthlyPaymentField')!.hidden = mode !== 'KEEP_MONTHLY_PAYMENT';
   }
 
-  choose(loanId: number): void {
+  /** The loan is chosen already: its new rate comes first. */
+  begin(loanId: number): void {
     UiElement.getId('refinanceLoanOption').value(loanId);
+    document.getElementById('refinanceInterest')!.focus();
   }
 
   async refinanceLoan(): Promise<void> {
