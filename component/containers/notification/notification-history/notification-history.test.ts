@@ -127,3 +127,16 @@ test('a click elsewhere and Escape close the panel; only the key takes the focus
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect([panel.inert, document.activeElement?.id]).toEqual([true, 'openNotifications']);
 });
+
+test('whoever opens an entry by keyboard is not left nowhere, and a focus elsewhere stays there', () => {
+  document.body.appendChild(document.createElement('input')).id = 'field';
+  for (const [focused, expected] of [
+    ['closeNotificationHistory', 'openNotifications'],
+    ['field', 'field'],
+  ]) {
+    EventBus.emit('Notification:OpenHistory');
+    element(focused).focus();
+    EventBus.emit('Notification:CloseHistory');
+    expect(document.activeElement?.id).toBe(expected);
+  }
+});

@@ -36,7 +36,8 @@ export class NotificationHistory extends Container {
       EventBus.subscribe('Notification:HistoryChanged', (state) => this.follow(state)),
       EventBus.subscribe('Notification:ToggleHistory', () => (this.isOpen ? this.close() : this.open())),
       EventBus.subscribe('Notification:OpenHistory', () => this.open()),
-      EventBus.subscribe('Notification:CloseHistory', () => this.close(false)),
+      // An entry that leads somewhere closes the panel under the focus, which would be nowhere then.
+      EventBus.subscribe('Notification:CloseHistory', () => this.close(this.panel?.contains(document.activeElement))),
     ];
     UiEvents.onClick('#closeNotificationHistory', () => this.close());
     UiEvents.onClick('#loadOlderNotifications', () => EventBus.emit('Notification:LoadMore'));
