@@ -187,3 +187,16 @@ test('a setting of an account is saved at once, and put back when it is refused'
   await vi.waitFor(() => expect([toggle().checked, toggle().disabled, document.activeElement]).toEqual([true, false, toggle()]));
   expect(document.querySelector('.bankSyncAccountSettings')!.classList).toContain('is-open');
 });
+
+test('a bank that is disconnected already, though choices for its payments are kept, can’t be disconnected again', async () => {
+  const kept = { ...account, connectionActive: false, mappingCounts: { active: 0, paused: 1 } };
+  const disconnect = () => document.querySelectorAll('.bankSyncAccountCard .revokeBankConnection');
+  for (const [attention, count] of [
+    [[{ connectionId: ids[0], ...monzo, id: ['a1'], status: 'expired' }], 1],
+    [[], 0],
+  ] as const) {
+    server = { ...server, attention: [...attention] as unknown as BankConnection[], accounts: [kept] };
+    EventBus.emit('Realtime:BanksChanged');
+    await vi.waitFor(() => expect([cards()[0], disconnect().length]).toEqual(['Monzo account', count]));
+  }
+});

@@ -7,6 +7,7 @@ const account = (accountId: string, institutionId: string, institutionName: stri
     accountId,
     institutionId,
     institutionName,
+    connectionActive: true,
     autoSyncEnabled: true,
     nextSyncAt: '2026-01-05T23:07:00Z',
     timezone: 'UTC',
@@ -22,9 +23,9 @@ test('times are told in the account’s own zone, and what is not known in words
   expect(formatDateTime('2026-01-05T23:07:00Z', 'Asia/Tokyo')).toBe('6 Jan, 08:07');
   expect(formatDate('2026-01-05T23:07:00Z', 'Nowhere/Land')).toBe('5 January 2026');
   expect([formatDateTime(null), formatDate('soon')]).toEqual(['Not yet', 'Unavailable']);
-  expect([{}, { nextSyncAt: null }, { autoSyncEnabled: false }].map((change) => formatNextSync({ ...shown, ...change }))).toEqual([
-    '23:07',
-    'Being scheduled',
-    'Automatic sync is off',
-  ]);
+  expect(
+    [{}, { nextSyncAt: null }, { connectionActive: false }, { autoSyncEnabled: false }].map((change) =>
+      formatNextSync({ ...shown, ...change }),
+    ),
+  ).toEqual(['23:07', 'Being scheduled', 'Unavailable', 'Automatic sync is off']);
 });

@@ -20,8 +20,9 @@ export function formatDate(value: string | null | undefined, timeZone = 'UTC'): 
   return format(value, timeZone, { day: 'numeric', month: 'long', year: 'numeric' }) || 'Unavailable';
 }
 
-export function formatNextSync({ autoSyncEnabled, nextSyncAt, timezone }: BankAccount): string {
+export function formatNextSync({ autoSyncEnabled, connectionActive, nextSyncAt, timezone }: BankAccount): string {
   if (!autoSyncEnabled) return 'Automatic sync is off';
+  if (!connectionActive) return 'Unavailable';
   return format(nextSyncAt, timezone || 'UTC', clock) || 'Being scheduled';
 }
 

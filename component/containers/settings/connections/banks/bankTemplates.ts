@@ -8,6 +8,7 @@ export interface ShownAccount extends BankAccount {
   logo: string;
   /** Of its connection, for requests about that. */
   bank: string;
+  /** Empty once the bank is disconnected: only the account's mappings are left. */
   connectionId: string;
   name: string;
   lastSyncedLabel: string;
@@ -84,12 +85,15 @@ function recoverButton(connectionId: string): Markup {
   return html`<button class="control recoverBankActivity" type="button" data-connection-id="${connectionId}">Recover missed days</button>`;
 }
 
+function disconnectSetting(connection: Partial<BankConnection>): Markup {
+  return html`<div class="accountSetting"><span>Connection</span><button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(connection)}>Disconnect</button></div>`;
+}
+
 /** One synced account: a row, and below it what can be chosen for it. */
 export function bankSyncAccount(account: ShownAccount, cards: readonly string[]): Markup {
   const { accountId, accountLabel, configuredCard, recovery, connectionId, isOpen } = account;
   const isInactive = account.connectionActive === false;
   const status = isInactive ? 'Reconnect required' : 'Connected';
-  const data = { bank: account.bank, connectionId, name: account.name };
   const off = isInactive ? ' disabled' : '';
   const zones = [...new Set([account.timezone, 'Europe/London', 'UTC'])].filter(Boolean);
   return html`<article class="serviceConnectionCard bankSyncAccountCard" aria-label="${accountLabel}">${row({
@@ -111,6 +115,6 @@ ${zones.map((zone) => optionMarkup({ value: zone, label: zone, selected: zone ==
 <div class="accountSetting"><span>Next sync</span><span>${account.nextSyncLabel}</span></div>
 <div class="accountSetting"><span>Connection ends</span><span>${account.connectionEndsLabel}</span></div>
 <div class="accountSetting"><span>Transaction mappings</span><button class="control bankSyncMappings" type="button" aria-label="View transaction mappings of ${accountLabel}" data-bank_sync_account="${accountId}">View</button></div>
-<div class="accountSetting"><span>Connection</span><button class="control revokeConnection revokeBankConnection" type="button" ${connectionData(data)}>Disconnect</button></div>
+${connectionId ? disconnectSetting({ bank: account.bank, connectionId, name: account.name }) : ''}
 </div></div></article>`;
 }
