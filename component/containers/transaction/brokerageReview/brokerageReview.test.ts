@@ -43,6 +43,7 @@ beforeEach(async () => {
   answerRequests((path, { body }) => {
     if (path === '/api/snaptrade/activity')
       return { body: { success: true, activities: items, nextCursor: null, reviewKey: 'k', total: items.length } };
+    if (!path.endsWith('/review')) return { body: { success: false } };
     sent.push(JSON.parse(String(body)));
     return { body: { success: !refusal, message: refusal } };
   });
@@ -60,6 +61,17 @@ test('each item says what can be done with it', () => {
     ['Acknowledge correction', 'Acknowledge correction'],
     ['Waiting for reconciliation', 'No review action available yet'],
   ]);
+});
+
+test('news leave the caret where somebody types, and a decision gives the focus to the next item', async () => {
+  field('fee', 'category').focus();
+  field('fee', 'category').setSelectionRange(2, 2);
+  await review.refresh();
+  expect([document.activeElement, field('fee', 'category').selectionStart]).toEqual([field('fee', 'category'), 2]);
+  const save = card('fee').querySelector<HTMLElement>('.brokerageActivitySave')!;
+  save.focus();
+  save.click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('gone', 'category')));
 });
 
 test('an amount typed as at home is sent as a number; it outlives a reading and a refusal, but not another state of the item', async () => {

@@ -6,6 +6,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { readFresh } from '#core/state/fresh';
 import type { BrokerageActivityItem, BrokerageActivityKind, BrokerageActivityReviewRequest } from '#domain/brokerages';
 import { changeSource } from '../bankReview/decisions/decisionContext';
+import { redrawInPlace } from '../bankReview/redrawInPlace';
 import { isReviewable } from './itemState';
 import { brokerageSection, usualKind, type BrokerageDraft } from './brokerageTemplates';
 
@@ -78,8 +79,6 @@ export class BrokerageReview {
     this.#showControls();
     const list = document.getElementById(listId);
     if (!list) return;
-    const focused = list.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-    const [name, id] = Object.entries(focused?.dataset ?? {}).find(([key]) => key.startsWith('brokerage')) ?? [];
     const section = brokerageSection({
       rows: this.rows,
       drafts: this.#drafts,
@@ -89,19 +88,16 @@ export class BrokerageReview {
       nextCursor: this.#nextCursor,
       isLoading: this.#isLoading,
     });
-    new UiElement(list).html(section);
+    redrawInPlace(list, () => new UiElement(list).html(section));
     for (const field of list.querySelectorAll<HTMLInputElement>('.brokerageAmount'))
       MoneyField.mark(field, { isSigned: true, currency: field.dataset.currency });
-    if (name)
-      Array.from(list.querySelectorAll<HTMLElement>('*'))
-        .find(({ dataset }) => dataset[name] === id)
-        ?.focus();
   }
 
   async save(id: string): Promise<void> {
     const item = this.rows.find((row) => row.id === id);
     const request = item && !this.#pending && isReviewable(item) ? this.#buildRequest(item) : null;
     if (!request) return;
+    const place = this.rows.indexOf(item!);
     this.#pending = id;
     this.#clearError();
     this.render();
@@ -117,12 +113,21 @@ export class BrokerageReview {
       this.#drafts.delete(id);
       this.rows = this.rows.filter((row) => row.id !== id);
       this.render();
+      this.#focusCard(place);
       EventBus.emit('Portfolio:Invalidated', { source: 'brokerage-review' });
       return;
     }
     this.error = message || 'The review could not be saved.';
     this.#errorRowId = id;
     this.render();
+    this.#focusCard(place);
+  }
+
+  /** The clicked button was off for a while, and lost the focus. */
+  #focusCard(place: number): void {
+    if (document.activeElement !== document.body) return;
+    const { id = '' } = this.rows[place] ?? this.rows.at(-1) ?? {};
+    document.querySelector<HTMLElement>(`[data-brokerage-category="${CSS.escape(id)}"]`)?.focus();
   }
 
   forget(): void {
