@@ -208,6 +208,18 @@ test('what is missing is marked and nothing sent; a refusal says why and leaves 
   await vi.waitFor(() => expect(names()).toEqual(['Brixton Kitchen', 'Nadia Karim']));
 });
 
+test('a payment turned into a card’s repayment keeps its credit card, until that leaves the settings', async () => {
+  UserState.CARDS.CREDIT = ['Amex', 'Barclaycard'];
+  await open('Shell');
+  const select = (field: string) => rowOf('35.78')!.querySelector<CustomSelect>(`[data-bank_review_${field}]`)!;
+  select('card').selectValue('Barclaycard');
+  select('ledger').selectValue('CreditRepay');
+  expect([names()[2], select('card').value]).toEqual(['Barclaycard', 'Barclaycard']);
+  UserState.CARDS.CREDIT = ['Amex'];
+  await news();
+  expect([names()[2], select('card').value]).toEqual(['Credit card', '']);
+});
+
 test('a payment in another currency asks what it came to, in whatever form that is typed', async () => {
   records[0] = record('r1', 'Brixton Kitchen', '-27.50', { asksAmount: true });
   await news();

@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { EventBus } from '#core/eventBus';
 import type { MerchantSuggestion } from '#core/merchants/merchantResolver';
+import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { DecisionContext } from './decisions/decisionContext';
 import { importRecord } from './decisions/importing';
@@ -110,9 +111,9 @@ export class RecordControls {
     this.list.refreshHeights();
   }
 
-  takeSuggestion(row: BankReviewRow, { name, region, category }: MerchantSuggestion): void {
+  takeSuggestion(row: BankReviewRow, { name, region, regionLabel, category }: MerchantSuggestion): void {
     this.context.choices.set(row, 'name', name);
-    this.context.choices.offer(row, { region, category });
+    this.context.choices.offer(row, { region: regionLabel || region, categories: [category, ...categoriesOf(name)] });
     const element = this.list.elementOf(row.lumetoBankTransaction.bankImportId);
     if (element) this.records.rewrite(element, row);
   }

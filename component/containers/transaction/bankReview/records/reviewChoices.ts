@@ -90,19 +90,26 @@ export class ReviewChoices {
   set(row: BankReviewRow, field: ReviewField, value: string): void {
     const choice = this.#choices.get(idOf(row));
     if (!choice) return;
-    // Categories, cards and regions of one kind mean nothing to another; a card that is one of both stays.
-    if (field === 'ledger') choice.fields = { ...(choice.fields.name !== undefined && { name: choice.fields.name }) };
+    if (field === 'ledger') choice.fields = this.#keptFor(value, row);
     if (field === 'loan') delete choice.fields.overpayment;
     choice.fields[field] = value;
   }
 
-  /** What comes along with a chosen merchant, as far as it is offered. */
-  offer(row: BankReviewRow, { region = '', category = '' }: { region?: string; category?: string }): void {
+  /** Categories, cards and regions of one kind mean nothing to another; only a credit card is one of both. */
+  #keptFor(kind: string, row: BankReviewRow): Choice['fields'] {
+    const { card } = this.valuesOf(row);
+    const { name } = this.#choices.get(idOf(row))?.fields ?? {};
+    const isKept = kind === 'CreditRepay' && UserState.CARDS.CREDIT.includes(card);
+    return { ...(name !== undefined && { name }), ...(isKept && { card }) };
+  }
+
+  /** What comes along with a chosen merchant: of each the first that is offered. */
+  offer(row: BankReviewRow, { region, categories }: { region: string; categories: readonly string[] }): void {
     const { ledger } = this.valuesOf(row);
-    const match = (choices: readonly string[], wanted: string) =>
-      choices.find((each) => each.toLowerCase() === wanted.trim().toLowerCase());
-    const knownRegion = match(Object.keys(currencies), region);
-    const knownCategory = match(offeredCategories(ledger), category);
+    const match = (choices: readonly string[], wanted: readonly string[]) =>
+      wanted.map((text) => choices.find((each) => each.toLowerCase() === text.trim().toLowerCase())).find(Boolean);
+    const knownRegion = match(Object.keys(currencies), [region]);
+    const knownCategory = match(offeredCategories(ledger), categories);
     if (knownRegion) this.set(row, 'region', knownRegion);
     if (knownCategory) this.set(row, 'category', knownCategory);
   }
@@ -146,7 +153,10 @@ export class ReviewChoices {
     const proposed = this.#proposed(row, kind);
     // The overpayment was worked out for the proposed loan alone.
     if (fields.loan && fields.loan !== proposed.loan) proposed.overpayment = '0';
-    return { ...proposed, ...fields, ledger: kind };
+    const values = { ...proposed, ...fields, ledger: kind };
+    // A credit card may have left the settings since it was chosen.
+    if (kind === 'CreditRepay' && values.card) values.card = creditCard(values.card);
+    return values;
   }
 
   /** Without what the user has chosen. */
