@@ -1,5 +1,6 @@
 import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
+import { yearFromSuffix, yearShortcutKeys } from '#core/state/selections';
 import { UserState } from '#core/state/userState';
 import { CREDIT_MOVEMENT, describeSpendingIn, LOAN_MOVEMENT, NO_SINKING_FUND, REST_EASY, SINKING_FUND } from '#domain/ledger/filters';
 import { ALL_MONTHS, ALL_YEARS, type FilterGroup } from '#domain/ledger/query';
@@ -9,6 +10,8 @@ export interface Choice {
   value: string;
   /** Stands for all, and so for no other. */
   isExclusive?: boolean;
+  /** The keys that choose it, shown beside it. */
+  shortcut?: string;
 }
 
 const choice = (text: string, value: string | number = text): Choice => ({ text, value: String(value) });
@@ -17,15 +20,24 @@ const nameChoices = (list: string[]): Choice[] => list.map((name) => choice(name
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 export const monthChoices: readonly Choice[] = [
-  { ...choice('All Months', ALL_MONTHS), isExclusive: true },
-  ...monthNames.map((name, index) => choice(name, index + 1)),
+  { ...choice('All Months', ALL_MONTHS), isExclusive: true, shortcut: 'mod+0' },
+  ...monthNames.map((name, index) => ({ ...choice(name, index + 1), shortcut: `mod+${index + 1}` })),
 ];
+
+/** Empty for a year whose last digits mean a month, or a later year. */
+function getYearShortcut(year: number): string {
+  const suffix = String(year).slice(-2);
+  return yearShortcutKeys().includes(suffix) && yearFromSuffix(suffix) === year ? `mod+${suffix}` : '';
+}
 
 /** The ledger's years, those in view, and always this one: on its first day the ledger has nothing of it. */
 export function yearChoices(inView: readonly number[]): Choice[] {
   const years = new Set([Calendar.THIS_YEAR, ...inView, ...FinancialState.YEARS.map(Number)]);
   const newestFirst = [...years].filter((year) => Number.isInteger(year) && year !== ALL_YEARS).sort((first, second) => second - first);
-  return [{ ...choice('All Years', ALL_YEARS), isExclusive: true }, ...newestFirst.map((year) => choice(String(year)))];
+  return [
+    { ...choice('All Years', ALL_YEARS), isExclusive: true, shortcut: 'mod+00' },
+    ...newestFirst.map((year) => ({ ...choice(String(year)), shortcut: getYearShortcut(year) })),
+  ];
 }
 
 export function loanChoice(id: number, name: unknown): Choice {

@@ -23,12 +23,14 @@ function offer(id: string, choices: readonly Choice[]): void {
   const select = selectOf(id);
   const isShown =
     select?.options.length === choices.length &&
-    choices.every(({ text, value }, index) => {
+    choices.every(({ text, value, shortcut = '' }, index) => {
       const option = select.options[index];
-      return option.value === value && option.text === text;
+      return option.value === value && option.text === text && option.shortcut === shortcut;
     });
   if (!select || isShown) return;
-  const toOption = ({ text, value, isExclusive = false }: Choice) => ({ text, value, dataAttributes: { exclusive: isExclusive } });
+  const toOption = ({ text, value, isExclusive = false, shortcut = '' }: Choice) => {
+    return { text, value, dataAttributes: { exclusive: isExclusive, shortcut } };
+  };
   new UiElement(select).empty().addOptions(choices.map(toOption));
 }
 
