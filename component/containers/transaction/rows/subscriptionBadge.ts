@@ -7,7 +7,7 @@ import { dataAttributes } from './rowParts';
 export type Subscription = Partial<SubscriptionFlag> & Partial<TrackedSubscription>;
 
 /** The parts of a row that the badge and its buttons read. */
-type SubscribedRow = Pick<RowData, 'name' | 'amount' | 'date' | 'isSpending' | 'optimistic'> & { id?: number | string };
+type SubscribedRow = Pick<RowData, 'name' | 'amount' | 'date' | 'isSpending' | 'brokerage' | 'optimistic'> & { id?: number | string };
 
 type DateField = 'lastRenewalDate' | 'lastSeenDate' | 'lastCancelledDate';
 
@@ -105,6 +105,6 @@ export function subscriptionMenuActions(row: SubscribedRow, flag: Subscription |
 }
 
 export function trackSubscriptionButtons(row: SubscribedRow, dpa?: Allocation, flag?: Subscription | null): Markup {
-  if (row.optimistic || !row.isSpending || dpa?.isDpa || flag?.label || !isTrackable(row)) return nothing;
+  if (row.optimistic || !row.isSpending || row.brokerage || dpa?.isDpa || flag?.label || !isTrackable(row)) return nothing;
   return subscriptionActionButton(row, { action: 'track', label: 'Track Subscription', icon: 'icon-bookmark' }, 'menuItem menu-item');
 }
