@@ -1,5 +1,6 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
@@ -39,8 +40,8 @@ export class FilterPresets {
 
   attachListeners(): void {
     UiEvents.onClick('#filterPresetApply', () => this.#apply());
-    UiEvents.onClick('#filterPresetSave', () => this.#save());
-    UiEvents.onClick('#filterPresetDelete', () => this.#delete());
+    UiEvents.onClick('#filterPresetSave', () => keepFocus(() => this.#save()));
+    UiEvents.onClick('#filterPresetDelete', () => keepFocus(() => this.#delete(), 'filterPresetName'));
     UiElement.onEvent('filterPresetName', 'input', 'presetButtons', () => this.#followChoice());
     UiElement.onEvent('filterPresetName', 'keydown', 'savePreset', () => this.#save(), { key: 'Enter' });
     UiElement.onEvent('filterPresetSelect', 'change', 'choosePreset', () => {

@@ -156,6 +156,29 @@ test('a filter follows its fund to another name', () => {
   EventBus.emit('SinkingFund:Change');
 });
 
+test('months and years name the keys that choose them, where these mean no month', () => {
+  FinancialState.YEARS = ['2023', '2012'];
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  const keys = (id: string) => Object.fromEntries(select(id).options.map(({ text, shortcut }) => [text, shortcut]));
+  expect(keys('monthSelectSpending')).toMatchObject({ 'All Months': 'mod+0', December: 'mod+12' });
+  expect(keys('selectYear')).toMatchObject({ 'All Years': 'mod+00', 2023: 'mod+23', 2012: '' });
+  FinancialState.YEARS = ['2023'];
+});
+
+test.each([
+  ['clearToolbarFilters', 'toolbarFilterMatchMode'],
+  ['restFilterOptions', 'selectYear'],
+])('%s leaves, and the focus goes on to its neighbour', async (leaving, neighbour) => {
+  EventBus.emit('Shortcut:filterTransaction');
+  pick('filterSpendingCategories', 'Groceries');
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('filterSpendingCategories'));
+  await vi.waitFor(() => expect(getComputedStyle(byId('toolbarRestFiltersControl')).visibility).toBe('visible'));
+  byId(leaving).focus();
+  byId(leaving).click();
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe(neighbour));
+  EventBus.emit('Shortcut:filterTransaction');
+});
+
 test('one panel is open at a time; lists of its selects belong to it, and Escape gives the focus back', async () => {
   const isOpen = (name: string) => byId(`toolbar${name}Toggle`).ariaExpanded === 'true' && !byId(`toolbar${name}Dropdown`).inert;
   EventBus.emit('Shortcut:searchTransaction');

@@ -3,6 +3,7 @@ import { chosenFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
@@ -119,8 +120,12 @@ export class ToolBar extends Container {
     this.#presets.attachListeners();
     this.#newMonth.attachListeners();
     UiEvents.onClick('#toolbarFilterMatchMode', toggleFilterMatchMode);
-    UiEvents.onClick('#clearToolbarFilters', clearCategoryFilters);
-    UiEvents.onClick('#restFilterOptions', restFilterOptions);
+    UiEvents.onClick('#clearToolbarFilters', () => keepFocus(async () => clearCategoryFilters(), 'toolbarFilterMatchMode'));
+    UiEvents.onClick('#restFilterOptions', (_event, button) => {
+      restFilterOptions();
+      // It goes, and the selects beside it show what it did.
+      if (button.matches(':focus')) document.getElementById('selectYear')?.focus({ preventScroll: true });
+    });
     UiEvents.onClick('#openRecentChanges', () => EventBus.emit('RecentChanges:Open'));
     UiEvents.onClick('#openMonthlyReport', () => this.#monthlyReport.openMonthlyReport());
     UiEvents.onClick('#newBudget', () => EventBus.emit('Budget:NewBudgetRequested'));

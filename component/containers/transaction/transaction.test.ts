@@ -54,7 +54,7 @@ beforeEach(() => {
   isDown = false;
   pending = 0;
   answerRequests(async (path) => {
-    if (!path.startsWith('/api/transaction/process')) return { body: { success: false } };
+    if (!path.startsWith('/api/transaction/process')) return { body: { success: path.startsWith('/delete') } };
     pending++;
     await serverReady;
     pending--;
@@ -222,6 +222,18 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   expect(details.style.display).toBe('block');
   click(shop.querySelector('.editName')!);
   await vi.waitFor(() => expect(details.style.display).toBe('none'));
+});
+
+test('whoever deletes a row by keyboard goes on from the one that takes its place', async () => {
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());
+  rowOf('Shop 5')!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.focus();
+  await userEvent.keyboard('{Enter}{ArrowUp}');
+  expect(document.activeElement?.textContent).toContain('Delete');
+  serverRows = ledger().filter(({ name }) => name !== 'Shop 5');
+  await userEvent.keyboard('{Enter}');
+  expect(rowOf('Shop 5')).toBeUndefined();
+  expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 6');
 });
 
 test('the second of two clicks on a menu leaves the row below it alone', async () => {

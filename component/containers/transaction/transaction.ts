@@ -173,7 +173,11 @@ export class Transaction extends Container {
     UiEvents.onClick('.brokeragePurchaseArrow', (_event, arrow) => changeBrokeragePurchase(arrow));
     UiEvents.onClick('.rowDropDownMenuIcon', (event, icon) => this.#menus.rowDropdownToggle(icon, event.detail === 0));
     UiEvents.onClick('.transactionGroupSummary', transactionGroupToggle);
-    UiEvents.onClick('.deleteSpendingRow', (_event, button) => this.#deletion.deleteTransaction(button));
+    UiEvents.onClick('.deleteSpendingRow', (_event, button) => {
+      // The menu gives the focus back while its row is still there.
+      hideOverlay();
+      void this.#deletion.deleteTransaction(button);
+    });
     UiEvents.onClick('.trackSubscription', (_event, button) => this.#subscriptions.update(button));
     UiEvents.onClick('.txWebsite', (_event, line) => openWebsite(line));
     UiEvents.onClick('.transactionEmptyStateAction', (_event, button) => answerEmptyState(button.dataset.transactionEmptyAction));

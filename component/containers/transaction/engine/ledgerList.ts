@@ -2,6 +2,7 @@ import { VirtualList } from '#core/lists/virtualList';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { EditedRow } from '../editing/editedRow';
 import { OpenRows } from '../interactions/openRows';
+import { keepRowFocus } from '../interactions/rowFocus';
 import { syncTransactionVisibleIndexes } from '../interactions/rowNumbers';
 import { restoreOpenDetails } from '../interactions/transactionDetails';
 import { restoreOpenGroups } from '../interactions/transactionGroups';
@@ -30,11 +31,13 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
     });
     return;
   }
-  if (isNewView) list.begin(rows);
-  else list.update(rows);
-  // Rows that stayed have new neighbours, and what is open in them may say something else now.
-  finishRows();
-  list.refresh();
+  keepRowFocus(document.getElementById(contentId)!, () => {
+    if (isNewView) list.begin(rows);
+    else list.update(rows);
+    // Rows that stayed have new neighbours, and what is open in them may say something else now.
+    finishRows();
+    list.refresh();
+  });
 }
 
 function holdRowUnderEdit(rows: LedgerRows, list: VirtualList): void {
