@@ -8,6 +8,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import '../../../ui/styles/main.css';
 import { ToolBar } from './tool-bar';
+import { handleAppMenuToolbarAction, handleAppShortcutAction } from './toolbarActions';
 
 type Select = HTMLElementTagNameMap['custom-select'];
 const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
@@ -263,4 +264,25 @@ test('a workspace left open goes on with the new month, unless somebody is at wo
   select('monthSelectSpending').setValue([4]);
   expect(comeBackIn(2, 480)).toEqual([4, THIS_YEAR + 1]);
   expect(byId('toolbarRestFiltersControl').dataset.shown).toBe('true');
+});
+
+test('the desktop’s menu and keys reach nothing under a tour or while the network is away', () => {
+  const asked: unknown[] = [];
+  const removers = [
+    EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => asked.push(mode)),
+    EventBus.subscribe('Settings:OpenTab', ({ tab }) => asked.push(tab)),
+  ];
+  const ask = () => {
+    handleAppShortcutAction('restEasyEntry');
+    handleAppMenuToolbarAction('bugReport');
+    return asked.splice(0);
+  };
+  EventBus.set('ProductTour:Active', true);
+  expect(ask()).toEqual([]);
+  EventBus.set('ProductTour:Active', false);
+  document.body.dataset.network_status = 'offline';
+  expect(ask()).toEqual([]);
+  document.body.dataset.network_status = 'online';
+  expect(ask()).toEqual(['restEasy', 'bug-report']);
+  for (const remove of removers) remove();
 });

@@ -1,6 +1,7 @@
 import '#containers/bulk/bulkTopics';
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
+import { isTourActive } from '#core/service/tourGate';
 
 declare module '#core/eventBus' {
   interface Topics {
@@ -45,12 +46,16 @@ export function selectLedger({ detail }: CustomEvent<CustomSelectEventDetail>): 
   else EventBus.emit('InputLedger:OpenManual', { mode: value });
 }
 
+/** A tour and "No Connection" take every key and click of the page, but the desktop's own come past them. */
+const isOutOfReach = () => isTourActive() || document.body.dataset.network_status === 'offline';
+
 /** The application menu reaches the workspace through the tool bar's buttons. */
 export function handleAppMenuToolbarAction(action: string): void {
+  if (isOutOfReach()) return;
   if (settingsTabs[action]) EventBus.emit('Settings:OpenTab', { tab: settingsTabs[action] });
   else document.getElementById(menuButtons[action] ?? '')?.click();
 }
 
 export function handleAppShortcutAction(action: string): void {
-  if (action === 'restEasyEntry') EventBus.emit('Shortcut:ToggleTransInputs', 'restEasy');
+  if (action === 'restEasyEntry' && !isOutOfReach()) EventBus.emit('Shortcut:ToggleTransInputs', 'restEasy');
 }
