@@ -112,7 +112,7 @@ test('money goes into the fund that was meant, once, and no further than its tar
   await userEvent.fill(within('Car fund', '.takeInputAmount'), '20');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => heard.at(-1)).toBe('Took from sinking fund: Car fund 20');
-  expect([free(), sent.length]).toEqual([4500, 2]);
+  expect([free(), sent.length, within('Car fund', '.goalDropdown').checkVisibility()]).toEqual([4500, 2, false]);
 });
 
 test('a fund is made and deleted, and one that the ledger names stays', async () => {

@@ -62,7 +62,10 @@ export class SinkingFund extends Container {
     UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:heldKey', (event) => {
       if (event.repeat && event.target instanceof HTMLButtonElement && [' ', 'Enter'].includes(event.key)) event.preventDefault();
       const isAmount = event.target instanceof HTMLInputElement && event.target.matches('.goalAmount input');
-      if (isAmount && event.key === 'Enter' && !event.repeat) event.target.parentElement!.querySelector('button')!.click();
+      if (!isAmount || event.key !== 'Enter') return;
+      // Or the menu's button, which has the focus next, would open it again.
+      event.preventDefault();
+      if (!event.repeat) event.target.parentElement!.querySelector('button')!.click();
     });
     this.setupSinkingFund();
     // Switched on later, it has no loading screen to wait for.

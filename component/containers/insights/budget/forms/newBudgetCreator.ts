@@ -85,10 +85,10 @@ export class NewBudgetCreator {
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
     }
 
-    const chosen = boxes().filter((box) => box.checked);
+    const chosen = new Set(boxes().flatMap((box) => (box.checked ? Number(box.dataset.new_budget_input) : [])));
     const budget = {
       amount,
-      categories: chosen.map((box) => UserState.CATEGORIES.SPENDING[Number(box.dataset.new_budget_input)]),
+      categories: UserState.CATEGORIES.SPENDING.filter((_, index) => chosen.has(index)),
       onPreview: true,
     };
     const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
