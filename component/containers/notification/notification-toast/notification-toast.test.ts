@@ -42,6 +42,17 @@ test('time does not count while the user looks at it', () => {
   expect([isShown(), element().inert]).toEqual([false, true]);
 });
 
+test('it waits for a user who has the focus in it and turns to another window', () => {
+  show();
+  element('Dismiss').focus();
+  element('Dismiss').dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  vi.advanceTimersByTime(20_000);
+  expect(isShown()).toBe(true);
+  element('Dismiss').blur();
+  vi.advanceTimersByTime(5200);
+  expect(isShown()).toBe(false);
+});
+
 test('a newer toast has all of its own time, and one without a time stays', () => {
   show();
   vi.advanceTimersByTime(5000);

@@ -117,10 +117,11 @@ export class NotificationToast extends Container {
   }
 
   private followAttention(event: PointerEvent | FocusEvent): void {
-    const isInside = event.relatedTarget instanceof Node && Boolean(this.toast?.contains(event.relatedTarget));
+    // Whoever turns to another window finds the focus, and the toast, where they were.
+    const next = (event.relatedTarget as Node | null) ?? document.activeElement;
     if (event.type === 'pointerenter') this.isHovering = true;
     else if (event.type === 'pointerleave') this.isHovering = false;
-    else this.isFocused = event.type === 'focusin' || isInside;
+    else this.isFocused = event.type === 'focusin' || this.toast?.contains(next) === true;
     if (this.isHovering || this.isFocused) this.pause();
     else this.resume();
   }
