@@ -7,6 +7,7 @@ import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
+import type { ResourceName } from '#domain/resources';
 import { Question, type QuestionTexts } from './question';
 import { reloadWorkspace } from './reloadWorkspace';
 import { ReviewPrompt } from './review/reviewPrompt';
@@ -134,12 +135,13 @@ export class Settings extends Container implements SettingsPanel {
     this.syncDirtyState();
   }
 
-  #followNews(resources: readonly string[]): void {
+  #followNews(resources: readonly ResourceName[]): void {
     if (!this.#hasChanges && this.#showCurrency()) return;
     if (!this.#isOpen) return;
     if (resources.includes('config')) this.draft.followSettings();
     if (resources.includes('cards')) this.draft.followCards();
-    this.#render();
+    for (const tab of this.#tabs) if (!tab.follows || resources.includes(tab.follows)) tab.render?.();
+    this.syncDirtyState();
   }
 
   /** No panel draws its amounts anew for another currency. True when the whole page does. */

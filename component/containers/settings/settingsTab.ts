@@ -1,4 +1,5 @@
 import type { LumetoService } from '#core/service/lumetoService';
+import type { ResourceName } from '#domain/resources';
 import type { QuestionTexts } from './question';
 import type { SettingsDraft } from './settingsDraft';
 
@@ -21,8 +22,10 @@ export interface SettingsTab {
   onInit?(): void;
   /** The panel opens, with everything as it was saved. */
   onOpen?(): void;
-  /** Draws everything: whenever the panel opens, and when somebody else's changes arrive meanwhile. */
+  /** Draws everything: whenever the panel opens, and when somebody else changes what it follows. */
   render?(): void;
+  /** Everything else may change without disturbing whoever works here. Without it a tab follows all there is. */
+  readonly follows?: ResourceName;
   /** What it keeps beside the draft was edited. */
   readonly hasChanges?: boolean;
   /** Nothing can be saved until the user has done something here. */

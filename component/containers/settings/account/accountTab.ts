@@ -10,6 +10,7 @@ import { RegionField } from './regionField';
 
 /** Who the user is, where they live, and what Lumeto may tell them. */
 export class AccountTab implements SettingsTab {
+  readonly follows = 'config';
   readonly #region: RegionField;
   readonly #verification: EmailVerification;
   readonly #profile: ProfileForm;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { EventBus } from '#core/eventBus';
 import { choose, element, isSaveShown, names, openSettings, openTab, type, warnings } from '../testing/openSettings';
 
 openSettings();
@@ -22,7 +23,7 @@ test('categories have names of their own, and one that is required', async () =>
   expect(document.querySelector('.userCategory[data-name="Groceries"] .categoryUsageBadge')!.textContent).toBe('1');
 });
 
-test('a dragged category changes its bucket, and Escape puts it back', async () => {
+test('a dragged category changes its bucket, also while payments come in, and Escape puts it back', async () => {
   await openTab('categories');
   const drag = (name: string, to: string) => {
     const card = document.querySelector(`.userCategory[data-name="${name}"]`)!;
@@ -37,7 +38,9 @@ test('a dragged category changes its bucket, and Escape puts it back', async () 
   expect(names('fixedCategoryList')).toEqual(['Groceries', 'Rent', 'Subscription']);
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
   expect([names('flexibleCategoryList'), isSaveShown()]).toEqual([['Groceries', 'Transport'], false]);
-  drag('Groceries', 'fixedCategoryList')();
+  const drop = drag('Groceries', 'fixedCategoryList');
+  EventBus.emit('Realtime:ResourcesChanged', { resources: ['transactions'], source: 'server' });
+  drop();
   expect([names('flexibleCategoryList'), names('fixedCategoryList'), isSaveShown()]).toEqual([
     ['Transport'],
     ['Groceries', 'Rent', 'Subscription'],

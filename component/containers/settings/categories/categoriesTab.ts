@@ -44,6 +44,7 @@ function countUses(isIncome: boolean): Map<string, number> {
 
 /** What money comes from and goes to. */
 export class CategoriesTab implements SettingsTab {
+  readonly follows = 'config';
   readonly #drag = new CategoryDrag((from, to) => this.#move(from, to));
 
   constructor(private readonly panel: SettingsPanel) {}

@@ -21,6 +21,7 @@ const key = (name: unknown) =>
 
 /** The cards and accounts that payments are made with. */
 export class FinanceTab implements SettingsTab {
+  readonly follows = 'cards';
   constructor(private readonly panel: SettingsPanel) {}
 
   get #cards(): CardLists {

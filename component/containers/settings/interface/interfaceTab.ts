@@ -4,6 +4,7 @@ import { AppearanceSettings } from './appearanceSettings';
 
 /** How the workspace looks, and which areas it has. */
 export class InterfaceTab implements SettingsTab {
+  readonly follows = 'config';
   readonly #appearance: AppearanceSettings;
 
   constructor(private readonly panel: SettingsPanel) {
