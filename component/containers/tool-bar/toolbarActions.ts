@@ -1,5 +1,6 @@
 import '#containers/bulk/bulkTopics';
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
+import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { EventBus } from '#core/eventBus';
 import { isTourActive } from '#core/service/tourGate';
 
@@ -57,5 +58,5 @@ export function handleAppMenuToolbarAction(action: string): void {
 }
 
 export function handleAppShortcutAction(action: string): void {
-  if (action === 'restEasyEntry' && !isOutOfReach()) EventBus.emit('Shortcut:ToggleTransInputs', 'restEasy');
+  if (action === 'restEasyEntry' && !isOutOfReach() && isInSight()) EventBus.emit('Shortcut:ToggleTransInputs', 'restEasy');
 }

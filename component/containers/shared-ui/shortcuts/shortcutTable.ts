@@ -3,6 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { yearFromSuffix } from '#core/state/selections';
 import type { InterfaceSwitch } from '#core/state/userState';
 import { ALL_YEARS } from '#domain/ledger/query';
+import type { Layer } from './inSight';
 import { togglePlanningExpand, togglePlanningPreview } from './planningToggles';
 import type { ShortcutGuideRow } from './shortcutGuide';
 
@@ -18,6 +19,8 @@ export interface ShortcutEntry {
   /** What must be in the page for the entry to lead anywhere: it sleeps until then. */
   needs: string;
   interfaceSwitch?: InterfaceSwitch;
+  /** Where it leads to, if not into the workspace itself. */
+  layer?: Layer;
   /** Whether it holds at this moment. */
   condition?: () => boolean;
   action: (keys: string) => void;
@@ -31,7 +34,7 @@ declare module '#core/eventBus' {
 }
 
 const entryPanel = 'input-ledger-container:defined';
-const settings = 'settings-container:defined';
+const settings = { needs: 'settings-container:defined', layer: 'settings' } as const;
 const toolBar = 'tool-bar-container:defined';
 const budgets = { needs: 'budget-container:defined', interfaceSwitch: 'BUDGETS' } as const;
 const loans = { needs: 'loans-container:defined', interfaceSwitch: 'LOANS' } as const;
@@ -100,6 +103,7 @@ export const ShortcutTable: readonly ShortcutEntry[] = [
     guide: { group: 'transactions', title: 'Bulk Edit', description: 'Open or close Bulk Edit.' },
     key: ['n'],
     needs: 'bulk-edit-container:defined',
+    layer: 'dialog',
     action: () => EventBus.emit('Shortcut:ToggleBulk'),
   },
   {
@@ -107,6 +111,7 @@ export const ShortcutTable: readonly ShortcutEntry[] = [
     key: ['n'],
     shift: true,
     needs: 'bulk-import-container:defined',
+    layer: 'dialog',
     action: () => EventBus.emit('Bulk:OpenImport'),
   },
   {
@@ -130,6 +135,7 @@ export const ShortcutTable: readonly ShortcutEntry[] = [
     },
     key: ['e'],
     needs: 'recent-changes-container:defined',
+    layer: 'dialog',
     condition: isFree,
     action: press('openRecentChanges'),
   },
@@ -141,25 +147,26 @@ export const ShortcutTable: readonly ShortcutEntry[] = [
     },
     key: ['j'],
     needs: 'monthly-report-container:defined',
+    layer: 'dialog',
     condition: isFree,
     action: press('openMonthlyReport'),
   },
   {
     guide: { group: 'navigation', title: 'Help', description: 'Open Help in Settings.' },
     key: ['k'],
-    needs: settings,
+    ...settings,
     action: () => EventBus.emit('Settings:OpenTab', { tab: 'help' }),
   },
   {
     guide: { group: 'navigation', title: 'Settings', description: 'Open Settings.' },
     key: ['o'],
-    needs: settings,
+    ...settings,
     action: press('settings'),
   },
   {
     guide: { group: 'navigation', title: 'Bug Report', description: 'Open Bug Report in Settings.' },
     key: ['p'],
-    needs: settings,
+    ...settings,
     action: () => EventBus.emit('Settings:OpenTab', { tab: 'bug-report' }),
   },
   {

@@ -7,7 +7,7 @@ import { UserState } from '#core/state/userState';
 import { buildShortcutGuide } from './shortcutGuide';
 import { Shortcuts } from './shortcuts';
 
-const containers = ['tool-bar', 'budget', 'loans', 'sinking-fund', 'transaction', 'input-ledger'];
+const containers = ['tool-bar', 'budget', 'loans', 'sinking-fund', 'transaction', 'input-ledger', 'settings'];
 const topics = [
   'Shortcut:searchTransaction',
   'Shortcut:filterTransaction',
@@ -20,6 +20,7 @@ const topics = [
   'Shortcut:SpendingMonth',
   'Budget:CollapseRequested',
   'Loans:CollapseRequested',
+  'Settings:OpenTab',
   'ToolBar:Context',
 ] as const;
 
@@ -103,6 +104,17 @@ test('of two expanded workspaces the older one closes, and what is switched off 
   expect(await type('l')).toEqual([[], []]);
   expect(titles()).not.toContain('Loan preview');
   expect(titles()).not.toContain('Bulk Edit');
+});
+
+test('keys lead nowhere that a dialog or the settings hide', async () => {
+  const help = [[['Settings:OpenTab', { tab: 'help' }]], []];
+  document.body.insertAdjacentHTML('beforeend', '<div class="main" inert></div><div class="dialog-backdrop" aria-hidden="true"></div>');
+  expect([await type('f'), await type('k')]).toEqual([[[], []], help]);
+  document.querySelector('.dialog-backdrop')!.ariaHidden = 'false';
+  expect([await type('f'), await type('k')]).toEqual([
+    [[], []],
+    [[], []],
+  ]);
 });
 
 test('a silence that somebody asks for holds for its time', async () => {

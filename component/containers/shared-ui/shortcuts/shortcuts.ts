@@ -2,6 +2,7 @@ import { Platform } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
 import { shortcutKeys } from '#core/state/selections';
+import { isInSight } from './inSight';
 import { isInPlace } from './shortcutGuide';
 import { ShortcutTable, type ShortcutEntry } from './shortcutTable';
 
@@ -77,7 +78,8 @@ export class Shortcuts {
 
   #entries(): ShortcutEntry[] {
     return ShortcutTable.filter(
-      (entry) => Boolean(entry.shift) === this.#isShift && isInPlace(entry) && (!entry.condition || entry.condition()),
+      (entry) =>
+        Boolean(entry.shift) === this.#isShift && isInPlace(entry) && isInSight(entry.layer) && (!entry.condition || entry.condition()),
     );
   }
 
