@@ -105,8 +105,9 @@ function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconci
 /** What is left to ask is asked; without a question the user goes on with the details. */
 function askTheRest(desk: Desk, record: StoredRecord): void {
   const { household } = desk;
-  const question = questionOf(judge(record, lookAround(household, record, ''), suggest(household, record)));
-  note(desk, record, { state: question ? 'needs_review' : 'new', question });
+  const suggestion = suggest(household, record);
+  const question = questionOf(judge(record, lookAround(household, record, ''), suggestion));
+  note(desk, record, { state: question || !suggestion.isSure ? 'needs_review' : 'new', question });
 }
 
 function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {

@@ -190,7 +190,7 @@ export class ReviewChoices {
       ...(kind === 'LoanRepay' ? this.#proposedLoan(row) : { loan: '', overpayment: '0' }),
       own_amount: '',
       brokerage: brokerageCandidates.length === 1 ? brokerageCandidates[0].accountId : '',
-      confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate || recordDay(row),
+      confirmed_date: row.lumetoBankTransaction.reconciliation?.originalPendingDate || row.valueDate || recordDay(row),
     };
   }
 
