@@ -114,9 +114,11 @@ beforeEach(async () => {
     if (rest.startsWith('?')) {
       reads += 1;
       const query = new URLSearchParams(rest);
+      const states = query.get('importState')!.split(',');
+      const listed = records.filter(({ lumetoBankTransaction: { importState } }) => states.includes(importState));
       const [start, limit] = [Number(query.get('cursor') ?? 0), Number(query.get('limit'))];
-      const next = start + limit < records.length ? String(start + limit) : '';
-      return { body: { success: true, transactions: records.slice(start, start + limit), nextCursor: next } };
+      const next = start + limit < listed.length ? String(start + limit) : '';
+      return { body: { success: true, transactions: listed.slice(start, start + limit), nextCursor: next } };
     }
     if (!rest) return { body: { success: true, activities: [], loans: [], repayments: [], total: 0 } };
     sent.push([rest, JSON.parse(String(init?.body ?? '{}')) as Record<string, unknown>]);
@@ -232,6 +234,15 @@ test('a payment in another currency asks what it came to, in whatever form that 
   await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { amount: '1023.45' }]]));
 });
 
+test('a record that somebody is led to opens in the tab that lists it', async () => {
+  records[1] = record('r2', 'Nadia Karim', '13.75', { importState: 'imported' });
+  const tab = () => document.querySelector<HTMLElement>('.bankSyncFilterTab.isActive')!.dataset.bank_sync_filter;
+  await EventBus.emitAsync('BankSync:OpenReview', { activity: 'bank', bankImportId: 'r2' });
+  expect([tab(), rowOf('Nadia')!.classList.contains('isExpanded')]).toEqual(['history', true]);
+  await EventBus.emitAsync('BankSync:OpenReview', { activity: 'bank', bankImportId: 'gone' });
+  expect([tab(), names()]).toEqual(['needs_review', ['Brixton Kitchen', 'Shell']]);
+});
+
 test('history from before the opening balance says that its money is counted already', async () => {
   const opening = { ledger: 'Income', name: 'baseline', category: 'baseline', date: '30/12/2026', amount: 1000 } as const;
   FinancialState.TRANSACTION.LIST = [opening];
@@ -260,12 +271,13 @@ const question: BankReconciliation = {
   reasons: [],
 };
 
-test('a purchase date is sent as it stands in its field', async () => {
-  records[0] = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: { ...question, needsDateConfirmation: true } });
+test('a purchase date that the bank doubts is offered, and sent as it stands in its field', async () => {
+  const asked = record('r1', 'Brixton Kitchen', '-27.50', { reconciliation: { ...question, needsDateConfirmation: true } });
+  records[0] = { ...asked, valueDate: '2026-12-11' };
   await news();
   await open('Brixton');
   const date = rowOf('Brixton')!.querySelector<HTMLInputElement>('[data-bank_review_confirmed_date]')!;
-  expect(date.value).toBe('30/12/2026');
+  expect(date.value).toBe('11/12/2026');
   date.value = '28/12/2026';
   date.dispatchEvent(new Event('change', { bubbles: true }));
   button('Brixton', 'Confirm date').click();

@@ -203,14 +203,19 @@ export class BankSyncReview {
     await this.#activity.show({ filter: 'needs_review', ...(bankImportId && { accountId }) });
     if (!bankImportId) return;
     await this.#activity.refresh();
+    if ((await this.#openRecord(bankImportId)) || (await this.#openRecord(bankImportId, 'history'))) return;
+    await this.#activity.show({ filter: 'needs_review' });
+  }
+
+  /** False for a record that the tab doesn't list. */
+  async #openRecord(bankImportId: string, filter: ReviewFilter = 'needs_review'): Promise<boolean> {
+    await this.#activity.show({ filter });
     const id = this.#activity.list.representativeOf(bankImportId);
-    let element = await this.#list.reveal(id);
-    if (!element) {
-      await this.#activity.show({ filter: 'history' });
-      element = await this.#list.reveal(id);
-    }
+    const element = await this.#list.reveal(id);
     const row = this.#list.recordOf(id);
-    if (element && row && !this.#choices.isOpen(id)) this.#records.toggle(element, row);
+    if (!element || !row) return false;
+    if (!this.#choices.isOpen(id)) this.#records.toggle(element, row);
+    return true;
   }
 }
 

@@ -68,13 +68,12 @@ export class RecordControls {
   }
 
   #handleKey(event: KeyboardEvent): void {
-    const { target, key } = event;
-    if (!(target instanceof HTMLElement)) return;
+    const { target, key, repeat } = event;
+    if (!(target instanceof HTMLElement) || (key !== 'Enter' && key !== ' ')) return;
     const isSummary = target.matches('.bankReviewSummary');
-    if (isSummary && (key === 'Enter' || key === ' ')) {
-      event.preventDefault();
-      this.#toggle(target);
-    }
+    // After a decision the focus goes on: a held key would take the next one too.
+    if (isSummary || (repeat && target.matches('button'))) event.preventDefault();
+    if (isSummary && !repeat) this.#toggle(target);
   }
 
   #toggle(summary: HTMLElement): void {

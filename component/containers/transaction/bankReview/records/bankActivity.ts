@@ -62,7 +62,7 @@ export class BankActivity {
   /** Of several callers at a time, all hear when the newest state is there. */
   async refresh({ rejectOnError = false } = {}): Promise<void> {
     if (this.#reading) this.#isAskedAgain = true;
-    this.#reading ??= this.#readUntilCurrent().finally(() => (this.#reading = null));
+    this.#reading ??= this.#readUntilCurrent();
     await this.#reading.catch((failure) => {
       if (rejectOnError) throw failure;
     });
@@ -113,6 +113,7 @@ export class BankActivity {
         (reason) => reason as unknown,
       );
     } while (this.#isAskedAgain);
+    this.#reading = null;
     if (failure !== undefined) throw failure;
   }
 

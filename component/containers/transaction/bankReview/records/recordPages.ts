@@ -14,6 +14,11 @@ const pageSize = 100;
 const dayOf = ({ bookingDate, valueDate }: BankReviewRow) => bookingDate || valueDate || '';
 const idOf = ({ lumetoBankTransaction }: BankReviewRow) => lumetoBankTransaction.bankImportId;
 
+/** In the server's order. */
+function isBefore(one: BankReviewRow, other: BankReviewRow): boolean {
+  return dayOf(one) === dayOf(other) ? idOf(one) > idOf(other) : dayOf(one) > dayOf(other);
+}
+
 /** The records that one tab lists of one account, or of all: newest first, and read as far as somebody has looked. */
 export class RecordPages {
   /** By id, in the list's order. */
@@ -95,7 +100,7 @@ export class RecordPages {
   #insert(records: readonly BankReviewRow[]): void {
     const rows = [...this.#rows.values()];
     for (const record of records) {
-      const place = rows.findIndex((row) => dayOf(row) < dayOf(record));
+      const place = rows.findIndex((row) => isBefore(record, row));
       // Further down than anybody has read yet.
       if (place < 0 && this.hasMore) continue;
       rows.splice(place < 0 ? rows.length : place, 0, record);
