@@ -123,9 +123,15 @@ test('a click elsewhere and Escape close the panel; only the key takes the focus
   expect(document.activeElement?.id).not.toBe('openNotifications');
   expect(panel.inert).toBe(true);
 
+  const editorBelow = vi.fn();
+  document.addEventListener('keydown', editorBelow);
   EventBus.emit('Notification:ToggleHistory');
-  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  expect([panel.inert, document.activeElement?.id]).toEqual([true, 'openNotifications']);
+  const press = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  press();
+  expect([panel.inert, document.activeElement?.id, editorBelow.mock.calls.length]).toEqual([true, 'openNotifications', 0]);
+  press();
+  expect(editorBelow).toHaveBeenCalledOnce();
+  document.removeEventListener('keydown', editorBelow);
 });
 
 test('whoever opens an entry by keyboard is not left nowhere, and a focus elsewhere stays there', () => {

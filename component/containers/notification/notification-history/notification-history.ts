@@ -47,7 +47,8 @@ export class NotificationHistory extends Container {
       EventBus.emit('Notification:OpenEntry', button.dataset.notificationId ?? ''),
     );
     UiElement.onEventDo(document, 'click', 'NotificationHistory:outside', (event) => this.closeFromOutside(event));
-    UiElement.onEventDo(document, 'keydown', 'NotificationHistory:escape', (event) => this.closeByKey(event));
+    // Ahead of whatever lies below, which may close at the same key and lose what is being typed.
+    UiElement.onEventDo(document, 'keydown', 'NotificationHistory:escape', (event) => this.closeByKey(event), { capture: true });
     this.follow(EventBus.get('Notification:HistoryChanged'));
   }
 
@@ -97,6 +98,7 @@ export class NotificationHistory extends Container {
   private closeByKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || !this.isOpen) return;
     event.preventDefault();
+    event.stopPropagation();
     this.close();
   }
 
