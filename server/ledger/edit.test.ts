@@ -73,7 +73,9 @@ test('two devices that change different parts of a row both get their way, and t
   expect(await rows()).toContainEqual(stored[0]);
   expect(Object.keys(resourceVersions)).toEqual(['transactions']);
   const [second, first] = (await user.get('/api/financial/activity')).entries;
-  expect(first.metadata.changeRows).toEqual([expect.objectContaining({ field: 'category', before: 'Coffee', after: 'Gifts' })]);
+  expect(first.metadata.changeRows).toEqual([
+    { groupKey: String(ids.coffee), merchant: expect.any(String), count: 1, field: 'category', before: 'Coffee', after: 'Gifts' },
+  ]);
   expect(second).toMatchObject({ title: 'Edited spending: Costa', metadata: { before: { amount: 50 }, after: { amount: 7 } } });
 });
 

@@ -153,6 +153,7 @@ function record({ context, userId, row }: Edited, next: StoredEntry): void {
   const { entityType, title } = kinds[row.ledger];
   const [before, after] = [describe(row), describe(next)];
   const fields = Object.keys(before).filter((field) => before[field] !== after[field]);
+  const payment = { groupKey: String(row.id), merchant: next.name, count: 1 };
   recordActivity(context, userId, {
     title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${next.name}`,
     summary: [next.ledger === 'Income' ? next.category : next.card, formatDay(next.day)].filter(Boolean).join(' - '),
@@ -162,7 +163,7 @@ function record({ context, userId, row }: Edited, next: StoredEntry): void {
     metadata: {
       before: { amount: fromPence(row.pence) },
       after: { amount: fromPence(next.pence) },
-      changeRows: fields.map((field) => ({ field, merchant: next.name, count: 1, before: before[field], after: after[field] })),
+      changeRows: fields.map((field) => ({ ...payment, field, before: before[field], after: after[field] })),
     },
   });
 }

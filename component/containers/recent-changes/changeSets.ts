@@ -18,6 +18,7 @@ export interface BulkChangeGroup {
 }
 
 const fieldOrder = ['category', 'amount', 'card', 'region', 'name', 'date', 'sinking_fund', 'sinkingFund'];
+const moneyFields = ['amount', 'overpayment'];
 const fieldLabels: Record<string, string> = { name: 'Merchant', sinking_fund: 'Sinking fund', sinkingFund: 'Sinking fund' };
 
 const records = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
@@ -27,7 +28,7 @@ const merchantOf = (name: unknown) => String(name ?? '').trim() || 'Transaction'
 
 function showValue(field: string, value: unknown): string {
   if (value === null || value === undefined || value === '') return 'None';
-  const amount = field === 'amount' ? readMoney(value) : Number.NaN;
+  const amount = moneyFields.includes(field) ? readMoney(value) : Number.NaN;
   return Number.isFinite(amount) ? formatMoney(amount) : String(value);
 }
 

@@ -104,7 +104,7 @@ test('a bulk change is told by merchant, as the server grouped it or from the ro
     { field: 'amount', merchant: 'Tesco', groupKey: 'a', count: 3, before: '5', after: 6 },
     { field: 'category', merchant: 'Tesco', groupKey: 'a', count: 9, before: null, after: 'Food' },
     { field: ' ', merchant: 'Lidl' },
-    { field: 'card', before: 'Amex', after: 'Monzo' },
+    { field: 'overpayment', before: '', after: '5.00' },
   ];
   const change = (field: string, label: string, before: string, after: string) => ({ field, label, before, after });
   expect(getBulkChangeGroups({ changeRows })).toEqual([
@@ -113,7 +113,7 @@ test('a bulk change is told by merchant, as the server grouped it or from the ro
       count: 3,
       changes: [change('category', 'Category', 'None', 'Food'), change('amount', 'Amount', '£5.00', '£6.00')],
     },
-    { merchant: 'Transaction', count: 1, changes: [change('card', 'Card', 'Amex', 'Monzo')] },
+    { merchant: 'Transaction', count: 1, changes: [change('overpayment', 'Overpayment', 'None', '£5.00')] },
   ]);
   const row = { name: 'Tesco', category: 'Home', sinking_fund: 'Car' };
   const updates = { category: 'Food', sinkingFund: 'Car' };
