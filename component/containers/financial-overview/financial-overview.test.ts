@@ -125,6 +125,12 @@ test('amounts that hang on an unconfirmed brokerage are withheld, debts are not'
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: true });
   EventBus.emit('Financial:ServerSummaryUpdated');
   await expect.poll(texts).toMatchObject({ netWorthValue: '48,216.40', disposableValue: '—' });
+  EventBus.set('ProductTour:Connections', {});
+  EventBus.emit('MainAccount:Change');
+  await expect.poll(texts).toMatchObject({ disposableValue: '6,482.19', mainAccountNote: '' });
+  EventBus.set('ProductTour:Connections', null);
+  EventBus.emit('MainAccount:Change');
+  await expect.poll(texts).toMatchObject({ disposableValue: '—' });
   EventBus.emit('BrokerageCapital:Status', { confirmationRequired: false });
   await expect.poll(texts).toMatchObject({ disposableValue: '6,482.19', disposableCurrency: '£' });
 });

@@ -31,7 +31,8 @@ interface LoadRequest {
 export class CapitalConfirmation {
   private loading = false;
   private saving = false;
-  private wasRequired = false;
+  /** Null after a failed load, so that the next figures ask again. */
+  private wasRequired: boolean | null = false;
   private queued: LoadRequest | null = null;
   /** The accounts to go through; the first is on show. */
   private accounts: CapitalAccount[] = [];
@@ -120,6 +121,7 @@ export class CapitalConfirmation {
   }
 
   private showFailure({ interactive }: LoadRequest): void {
+    this.wasRequired = null;
     if (this.modal.isOpen) return showError('The account records could not be loaded. Please try again.');
     if (!interactive) return;
     EventBus.emit('Notification:Show', {

@@ -110,6 +110,24 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   stop();
 });
 
+test('the amounts are read again with what the brokerages report, and after a failure with the next figures', async () => {
+  accounts = [account('n', { confirmationRequired: false, appliedAmount: '310.00' })];
+  EventBus.set('SnapTrade:Connections', connections);
+  await vi.waitFor(() => expect(EventBus.get('BrokerageCapital:Accounts')).toEqual(accounts));
+
+  answers['GET /api/snaptrade/capital'] = () => ({ body: { success: false } });
+  const reads = () => sent.filter(({ path }) => path === 'GET /api/snaptrade/capital').length;
+  const before = reads();
+  EventBus.set('SnapTrade:Connections', connections);
+  await vi.waitFor(() => expect(reads()).toBe(before + 1));
+  delete answers['GET /api/snaptrade/capital'];
+  accounts = [account('n', { fingerprint: 'f2' })];
+  await vi.waitFor(() => {
+    EventBus.emit('Portfolio:Change');
+    expect(shown).toMatchObject([{ sourceKey: 'brokerage-capital:n:f2' }]);
+  });
+});
+
 test('the amount from before a reconnection is restored as it was', async () => {
   accounts = [account('r', { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00' })];
   review('r');

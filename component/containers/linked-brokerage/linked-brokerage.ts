@@ -14,13 +14,15 @@ export class LinkedBrokerage extends Container {
     super(host);
     this.subscriptions = [
       EventBus.batchSubscribe(['Portfolio:Change', 'Financial:ServerSummaryUpdated'], () => this.capital.check()),
+      // What the brokerages report moves the amounts as well.
+      EventBus.subscribe('SnapTrade:Connections', () => this.capital.load()),
       EventBus.subscribe('BrokerageCapital:Review', ({ accountId }) => this.capital.load({ interactive: true, accountId })),
     ];
   }
 
   override onInit(): void {
     this.capital.init();
-    void this.capital.load();
+    if (EventBus.get('SnapTrade:Connections') !== undefined) void this.capital.load();
   }
 
   override onDestroy(): void {

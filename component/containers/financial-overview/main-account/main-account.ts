@@ -67,7 +67,9 @@ export class MainAccount extends Container {
   }
 
   renderDisposable({ fromZero = false } = {}): void {
-    const isConfirming = FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED || this.capitalConfirmationRequired;
+    // The tour's household has nothing to confirm, whatever the user has.
+    const isOwnMoney = !EventBus.get('ProductTour:Connections');
+    const isConfirming = FinancialState.SERVER_MAIN_CONFIRMATION_REQUIRED || (isOwnMoney && this.capitalConfirmationRequired);
     const isStale = EventBus.get('Financial:SummaryStale') === true;
     const stale = staleNote('Your main account could not be updated', () => EventBus.emit('Financial:RefreshSummary'));
     showNote('mainAccountNote', isConfirming ? confirmationNote : isStale ? stale : null);
