@@ -266,7 +266,7 @@ test('a workspace left open goes on with the new month, unless somebody is at wo
   expect(byId('toolbarRestFiltersControl').dataset.shown).toBe('true');
 });
 
-test('the desktop’s menu and keys reach nothing under a tour or while the network is away', () => {
+test('the desktop’s menu and keys reach nothing under a tour or a dialog, nor while the network is away', () => {
   const asked: unknown[] = [];
   const removers = [
     EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => asked.push(mode)),
@@ -283,6 +283,11 @@ test('the desktop’s menu and keys reach nothing under a tour or while the netw
   document.body.dataset.network_status = 'offline';
   expect(ask()).toEqual([]);
   document.body.dataset.network_status = 'online';
+  const dialog = document.body.appendChild(document.createElement('div'));
+  dialog.className = 'dialog-backdrop';
+  dialog.ariaHidden = 'false';
+  expect(ask()).toEqual([]);
+  dialog.remove();
   expect(ask()).toEqual(['restEasy', 'bug-report']);
   for (const remove of removers) remove();
 });

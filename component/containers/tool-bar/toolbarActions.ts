@@ -52,7 +52,8 @@ const isOutOfReach = () => isTourActive() || document.body.dataset.network_statu
 
 /** The application menu reaches the workspace through the tool bar's buttons. */
 export function handleAppMenuToolbarAction(action: string): void {
-  if (isOutOfReach()) return;
+  const isForSettings = action === 'settings' || action in settingsTabs;
+  if (isOutOfReach() || (isForSettings && !isInSight('settings'))) return;
   if (settingsTabs[action]) EventBus.emit('Settings:OpenTab', { tab: settingsTabs[action] });
   else document.getElementById(menuButtons[action] ?? '')?.click();
 }
