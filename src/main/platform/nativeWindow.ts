@@ -32,8 +32,8 @@ export interface NativeWindow {
   reveal(): void;
   /** For a window manager that goes by the size limits of a new window alone. */
   appearAnew(): Promise<void>;
-  /** False where the browser has to do it; the ratio is that of the system's pixels to screen units. */
-  setBounds(bounds: Rectangle, pixelRatio: number): boolean;
+  /** Resolves once it is done, with false where the browser has to do it; the ratio is that of the system's pixels to screen units. */
+  setBounds(bounds: Rectangle, pixelRatio: number): Promise<boolean>;
   setBackground(colour: number): void;
   /** Resolves once the window system knows. */
   limitSize(limits: SizeLimits, pixelRatio: number): Promise<void>;
@@ -62,7 +62,7 @@ export function plainWindow(hasTitleBar: boolean): NativeWindow {
     hasTitleBar,
     reveal() {},
     async appearAnew() {},
-    setBounds: () => false,
+    setBounds: async () => false,
     setBackground() {},
     async limitSize() {},
     setIcon() {},

@@ -15,6 +15,8 @@ const WITHOUT_DECORATIONS = [2, 0, 0, 0, 0];
 const ICON_DELAY_MS = 1000;
 /** As long as a window manager may take to forget a window. */
 const HIDDEN_MS = 100;
+/** For a window manager that says nothing when nothing changes. */
+const LONGEST_STEP_MS = 500;
 /** A frame that is wider above than this holds a title bar. */
 const WIDEST_BORDER = 10;
 
@@ -28,6 +30,7 @@ export class X11Window implements NativeWindow {
   private iconFile = '';
   private icon: number[] | null = null;
   private changes: Promise<void> = Promise.resolve();
+  private tellPlaced = (): void => {};
   private readonly stop: Unsubscribe;
 
   constructor(
@@ -44,7 +47,10 @@ export class X11Window implements NativeWindow {
     this.stop = connection.on('event', ({ wid, name, atom }) => {
       if (wid !== id) return;
       if (name === 'PropertyNotify') this.propertyChanged(atom);
-      else if (name === 'ConfigureNotify') this.changed();
+      else if (name === 'ConfigureNotify') {
+        this.tellPlaced();
+        this.changed();
+      }
     });
   }
 
@@ -60,11 +66,14 @@ export class X11Window implements NativeWindow {
     this.connection.show(this.id);
   }
 
-  setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): boolean {
+  /** A slow window manager carries out every step of an animation one by one, long after it should have ended: it gets one at a time. */
+  async setBounds({ x, y, width, height }: Rectangle, pixelRatio: number): Promise<boolean> {
     const place = { x: Math.round(x * pixelRatio), y: Math.round(y * pixelRatio), ...inPixels({ width, height }, pixelRatio) };
     // The browser puts its own colour back now and then; it shows where the window grows faster than its page.
     this.connection.setBackground(this.id, this.background);
+    const placed = new Promise<void>((resolve) => (this.tellPlaced = resolve));
     this.connection.place(this.id, place);
+    await Promise.race([placed, pause(LONGEST_STEP_MS)]);
     return true;
   }
 

@@ -3,19 +3,12 @@ import type { DialogOwner, NativeWindow, Size, WindowStyle } from '../../nativeW
 import type { PlatformWindow, Point, Rectangle, WindowEvents, WindowOptions } from '../../types.ts';
 import type { FromPage } from '../../wire.ts';
 import type { Page } from '../pages/page.ts';
+import { BrowserWindow, type WindowState } from './browserWindow.ts';
 import type { Screen } from './screen.ts';
 import { stretch } from './stretch.ts';
+import { WindowOrders } from './windowOrders.ts';
 
 type Stretch = Extract<FromPage, { kind: 'stretch' }>;
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-
-interface BrowserWindow {
-  windowId: number;
-  bounds: { left: number; top: number; width: number; height: number; windowState: WindowState };
-}
-
-/** How long a window manager may take to carry out an order; what is seen meanwhile is old. */
-const SETTLE_MS = 250;
 
 const NO_LIMITS = { smallest: { width: 0, height: 0 }, largest: { width: 0, height: 0 } };
 
@@ -38,10 +31,16 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   private fullscreenable = true;
   private smallest = { width: 0, height: 0 };
   private largest = { width: 0, height: 0 };
-  private orders: Promise<unknown> = Promise.resolve();
+  private readonly browserWindow: BrowserWindow;
+  private readonly orders = new WindowOrders({
+    begin: () => this.native.limitSize(NO_LIMITS, this.screen.pixelRatio),
+    settled: () => {
+      this.limitSize();
+      void this.look().then(() => this.insist());
+    },
+  });
   private nextBounds: Rectangle | null = null;
   private readonly steps: Rectangle[] = [];
-  private settling: NodeJS.Timeout | undefined;
   givesWay = false;
   /** What the window was when its edge was taken hold of. */
   private stretched: Rectangle | null = null;
@@ -55,6 +54,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     private readonly screen: Screen,
   ) {
     super();
+    this.browserWindow = new BrowserWindow(page);
     this.bounds = bounds;
     this.normalBounds = bounds;
     this.resizable = resizable;
@@ -98,7 +98,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     this.steps.push(this.nextBounds);
     this.adopt(bounds, 'normal');
     // An animation may be faster than the window manager: only its newest frame is worth sending.
-    if (!isWaiting) this.order(() => this.sendBounds());
+    if (!isWaiting) this.orders.add(() => this.sendBounds());
   }
 
   setMinimumSize(width: number, height: number): void {
@@ -162,7 +162,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   restore(): void {
     if (!this.isMinimised()) return this.setState('normal');
     const state = this.beforeMinimised;
-    this.order(() => this.unminimise(state));
+    this.orders.add(() => this.unminimise(state));
     this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
   }
 
@@ -193,7 +193,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   /** A window manager that tiles looks at a window's limits only as it appears: one that can't be resized is left as it is. */
   private appearAnew(fixed: Size | null): void {
-    this.order(async () => {
+    this.orders.add(async () => {
       if (fixed) await this.native.limitSize({ smallest: fixed, largest: fixed }, this.screen.pixelRatio);
       await this.native.appearAnew();
     });
@@ -201,8 +201,8 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   /** The window manager has given a window of one size all the room there is. */
   private async isTiled({ width, height }: Size): Promise<boolean> {
-    const seen = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget').catch(() => null);
-    return seen !== null && Math.max(Math.abs(seen.bounds.width - width), Math.abs(seen.bounds.height - height)) > this.screen.rounding;
+    const seen = await this.browserWindow.see().catch(() => null);
+    return seen !== null && Math.max(Math.abs(seen.width - width), Math.abs(seen.height - height)) > this.screen.rounding;
   }
 
   /** For the window that takes this one's place. */
@@ -213,7 +213,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
   /** Its page has gone, and the window with it; what was last known of it can still be read in `closing`. */
   private destroy(): void {
     if (this.destroyed) return;
-    clearTimeout(this.settling);
+    this.orders.end();
     this.native.release();
     this.emit('closing');
     this.destroyed = true;
@@ -246,53 +246,35 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
     if (state === this.state) return;
     if (this.isFullscreen()) this.native.leaveFullscreen();
     // Before anybody hears of it, as listeners may give orders of their own.
-    this.order(() => this.send({ windowState: state }));
+    this.orders.add(() => this.browserWindow.sendState(state));
     this.adopt(state === 'normal' ? this.normalBounds : this.bounds, state);
   }
 
   private async unminimise(state: WindowState): Promise<void> {
     if (this.native.unminimise()) return;
-    await this.send({ windowState: 'normal' });
-    if (state !== 'normal') await this.send({ windowState: state });
+    await this.browserWindow.send({ windowState: 'normal' });
+    if (state !== 'normal') await this.browserWindow.send({ windowState: state });
   }
 
   private async sendBounds(): Promise<void> {
     const bounds = this.nextBounds;
     this.nextBounds = null;
-    if (bounds && !this.native.setBounds(bounds, this.screen.pixelRatio))
-      await this.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
-  }
-
-  private async send(bounds: Partial<BrowserWindow['bounds']>): Promise<void> {
-    const { windowId } = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget');
-    await this.page.ask('Browser.setWindowBounds', { windowId, bounds });
-  }
-
-  private order(action: () => Promise<void>): void {
-    if (this.settling) clearTimeout(this.settling);
-    else this.orders = this.orders.then(() => this.native.limitSize(NO_LIMITS, this.screen.pixelRatio));
-    this.settling = setTimeout(() => {
-      this.settling = undefined;
-      this.limitSize();
-      void this.look().then(() => this.insist());
-    }, SETTLE_MS);
-    this.orders = this.orders.then(action).catch((error: Error) => {
-      if (!this.destroyed) console.warn('The window could not be changed:', error.message);
-    });
+    if (bounds && !(await this.native.setBounds(bounds, this.screen.pixelRatio)))
+      await this.browserWindow.send({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
   }
 
   /** A busy window manager may lose the last of many steps: a window that stands at an earlier one is sent on. */
   private insist(): void {
     const [last, ...earlier] = this.steps.splice(0).reverse();
-    if (!last || this.settling || this.state !== 'normal' || isSame(last, this.bounds)) return;
+    if (!last || this.orders.isChanging || this.state !== 'normal' || isSame(last, this.bounds)) return;
     if (earlier.some((step) => isSame(step, this.bounds))) this.setBounds(last);
   }
 
   private async look(): Promise<void> {
-    if (this.settling || this.destroyed) return;
-    const seen = await this.page.ask<BrowserWindow>('Browser.getWindowForTarget').catch(() => null);
-    if (!seen || this.settling || this.destroyed) return;
-    const { left: x, top: y, width, height, windowState } = seen.bounds;
+    if (this.orders.isChanging || this.destroyed) return;
+    const seen = await this.browserWindow.see().catch(() => null);
+    if (!seen || this.orders.isChanging || this.destroyed) return;
+    const { left: x, top: y, width, height, windowState } = seen;
     const bounds = { x, y, width, height };
     const state = this.native.isFullscreen ? 'fullscreen' : windowState;
     this.adopt(isSame(bounds, this.bounds, this.screen.rounding) ? this.bounds : bounds, state);
@@ -318,7 +300,7 @@ export class Window extends Emitter<WindowEvents> implements PlatformWindow {
 
   /** Window managers hold an application to its own limits, so they rest while it changes the window itself. */
   private limitSize(): void {
-    if (this.settling) return;
+    if (this.orders.isChanging) return;
     const fixed = this.resizable || this.smallest.width > 0 ? null : this.normalBounds;
     void this.native.limitSize({ smallest: fixed ?? this.smallest, largest: fixed ?? this.largest }, this.screen.pixelRatio);
   }
