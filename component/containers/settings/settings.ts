@@ -93,8 +93,9 @@ export class Settings extends Container implements SettingsPanel {
     if (!panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
   }
 
-  ask(texts: QuestionTexts): Promise<boolean> {
-    return this.#question.ask(texts);
+  async ask(texts: QuestionTexts): Promise<boolean> {
+    // What leads to a question may take so long that nobody waits for it any more.
+    return this.#isOpen && this.#question.ask(texts);
   }
 
   syncDirtyState(): void {

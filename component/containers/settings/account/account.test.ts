@@ -42,6 +42,16 @@ test('a new address has to be verified before anything can be saved', async () =
   expect(sent.find(({ path }) => path === '/account')!.body).toMatchObject({ email: 'new@example.org', newPassword: '' });
 });
 
+test('a code that comes late is not asked for once another address stands there', async () => {
+  answers.set('/account/email-verification', { success: true, requiresEmailVerification: true });
+  type('settingsAccountEmail', 'new@example.org');
+  element('settingsAccountVerifyEmail').click();
+  expect(element('settingsAccountVerifyEmail').textContent).toBe('Sending');
+  type('settingsAccountEmail', 'newer@example.org');
+  await vi.waitFor(() => expect(element('settingsAccountVerifyEmail').textContent).toBe('Verify'));
+  expect(element('settingsEmailVerificationPopup').ariaHidden).toBe('true');
+});
+
 test('an address whose proof has run out can be verified again', async () => {
   answers.set('/account/email-verification', { success: true, email: 'new@example.org', emailVerified: true });
   answers.set('/account', { success: false, message: 'Verify this email address before saving account changes.' });

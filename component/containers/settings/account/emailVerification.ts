@@ -102,6 +102,8 @@ export class EmailVerification {
     const reply = await this.service.requestAccountEmailVerification({ email: address }).catch(() => null);
     this.#isRequesting = false;
     this.render();
+    // Another address stands there by now, or the panel is closed.
+    if (this.#typed !== address) return;
     if (reply?.success !== true) return this.#refuse(reply?.message);
     const proven = normaliseAddress(reply.email || address);
     if (reply.emailVerified !== true || reply.requiresEmailVerification === true) return this.#dialog.open(proven, reply.message);
