@@ -123,6 +123,13 @@ test('what is being typed outlives news, new neighbours of its name, and scrolli
   expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
 });
 
+test('Escape leads back to the row, also from the amount', async () => {
+  await edit('Shop 3');
+  $('#editAmount').focus();
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 3'));
+});
+
 test('a row that is deleted elsewhere says so to whoever is editing it', async () => {
   await edit('Shop 3');
   news(FinancialState.TRANSACTION.LIST.filter(({ id }) => id !== 3));

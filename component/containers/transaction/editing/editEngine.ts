@@ -112,10 +112,10 @@ export class EditEngine {
   cancelTransactionEdit(): void {
     const open = this.#open;
     if (!open) return;
-    const hadFocus = open.form.element.contains(document.activeElement);
+    const { hasFocus } = open.form;
     this.#close(open);
     this.redraw();
-    if (hadFocus) focusRow(open.index);
+    if (hasFocus) focusRow(open.index);
   }
 
   /** What is left of a loan is worked out by the server alone, so the editor stays until it has agreed. */

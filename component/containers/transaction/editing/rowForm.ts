@@ -60,6 +60,10 @@ export class RowForm {
     return selector ? (this.element.querySelector<Control>(selector) ?? this.#amount.querySelector<Control>(selector)) : null;
   }
 
+  get hasFocus(): boolean {
+    return [this.element, this.#amount].some((part) => part.contains(document.activeElement));
+  }
+
   focusFirst(): void {
     const first = this.#fields.find(({ type }) => type === 'text' || type === 'money') ?? this.#fields[0];
     const control = this.control(first.name);
