@@ -177,7 +177,7 @@ test.each([
   byId(leaving).focus();
   byId(leaving).click();
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(neighbour));
-  EventBus.emit('Shortcut:filterTransaction');
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
 });
 
 test('one panel is open at a time; lists of its selects belong to it, and Escape gives the focus back', async () => {

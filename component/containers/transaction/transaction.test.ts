@@ -54,7 +54,7 @@ beforeEach(() => {
   isDown = false;
   pending = 0;
   answerRequests(async (path) => {
-    if (!path.startsWith('/api/transaction/process')) return { body: { success: path.startsWith('/delete') } };
+    if (!path.startsWith('/api/transaction/process')) return { body: { success: false } };
     pending++;
     await serverReady;
     pending--;
@@ -230,10 +230,20 @@ test('whoever deletes a row by keyboard goes on from the one that takes its plac
   rowOf('Shop 5')!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.focus();
   await userEvent.keyboard('{Enter}{ArrowUp}');
   expect(document.activeElement?.textContent).toContain('Delete');
-  serverRows = ledger().filter(({ name }) => name !== 'Shop 5');
-  await userEvent.keyboard('{Enter}');
+  (document.activeElement as HTMLElement).click();
   expect(rowOf('Shop 5')).toBeUndefined();
   expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 6');
+});
+
+test('a badge that goes leaves the focus to its row', async () => {
+  const { TRANSACTION } = FinancialState;
+  TRANSACTION.SUBSCRIPTION_FLAGS = { 5: { isTracked: true, label: 'SUB', state: 'tracked', tone: 'tracked' } };
+  start();
+  await vi.waitFor(() => expect(rowOf('Shop 5')?.querySelector('.subscriptionIndicator')).toBeTruthy());
+  rowOf('Shop 5')!.querySelector<HTMLElement>('.subscriptionIndicator')!.focus();
+  TRANSACTION.SUBSCRIPTION_FLAGS = {};
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect(document.activeElement?.ariaLabel).toBe('Actions for Shop 5');
 });
 
 test('the second of two clicks on a menu leaves the row below it alone', async () => {

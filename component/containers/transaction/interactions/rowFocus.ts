@@ -1,4 +1,5 @@
 const stops = '.rowDropDownMenuIcon, .transactionGroupSummary, .transactionEmptyStateAction';
+const badge = '.subscriptionIndicator';
 
 const rowOf = (stop: Element) => stop.closest<HTMLElement>('.rowContainer')?.dataset.index;
 const topOf = (stop: Element) => stop.getBoundingClientRect().top;
@@ -6,7 +7,7 @@ const topOf = (stop: Element) => stop.getBoundingClientRect().top;
 /** Whoever works by keyboard goes on from the same row, or from the one that took its place. */
 export function keepRowFocus(content: HTMLElement, redraw: () => void): void {
   const { activeElement: before } = document;
-  if (!before?.matches(stops) || !content.contains(before)) return redraw();
+  if (!before?.matches(`${stops}, ${badge}`) || !content.contains(before)) return redraw();
   const [row, top] = [rowOf(before), topOf(before)];
   redraw();
   if (document.activeElement !== document.body) return;

@@ -6,7 +6,7 @@ const paymentOf = (badge: Element | null | undefined) => badge?.querySelector<HT
 export function keepBadgeFocus(redraw: () => void, returnFocus: (badge: HTMLElement) => void): void {
   const payment = paymentOf(document.activeElement?.closest(badges));
   redraw();
-  if (!payment || document.activeElement !== document.body) return;
+  if (!payment) return;
   const again = [...document.querySelectorAll<HTMLElement>(badges)].find((badge) => paymentOf(badge) === payment);
   if (again) returnFocus(again);
 }
