@@ -155,6 +155,27 @@ test('leads from a forgotten password by a code to a new one', async () => {
   expect(element('userEmail').value).toBe('ada@example.com');
 });
 
+test('an answer that comes when its page has been left neither speaks there nor leads away', async () => {
+  const late: (() => void)[] = [];
+  const answerLate = (reply: object) => () => new Promise<object>((resolve) => late.push(() => resolve(reply)));
+  await openPage({ '/auth': answerLate(refused()), '/forgot-password': answerLate({ success: true }) });
+  await userEvent.click(element('loginPage'));
+  await userEvent.fill(element('userEmail'), 'ada@example.com');
+  await userEvent.fill(element('userPassword'), 'wrong');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(element('forgotPage'));
+  await userEvent.click(element('forgotPass'));
+  await vi.waitFor(() => expect(late).toHaveLength(2));
+  late[0]!();
+  await vi.waitFor(() => expect(element('login').ariaBusy).not.toBe('true'));
+  expect(element('signupErrorAlert').textContent).toBe('');
+
+  await userEvent.click(element('loginPage'));
+  late[1]!();
+  await vi.waitFor(() => expect(element('forgotPass').ariaBusy).not.toBe('true'));
+  expect(page()).toBe('loginContainer');
+});
+
 test('whoever goes back to look at the address can still enter the code sent to it', async () => {
   const reply = { success: false, code: 'CODE_SENT', message: 'A code was sent a short while ago.' };
   await openPage({ '/forgot-password': reply });

@@ -11,6 +11,9 @@ function leadTo(fieldIds: readonly string[]): void {
   field?.select();
 }
 
+/** The answer may come when the user has already left the page it is about; on another one it would mislead. */
+const areInUse = (fieldIds: readonly string[]) => fieldIds.some((id) => document.getElementById(id)?.closest('.authForm.isActive'));
+
 /** The one line that every message of the sign-in pages appears in, below the field that it is about. */
 export class AuthAlert {
   private authAlertTimeout: number | undefined;
@@ -23,6 +26,7 @@ export class AuthAlert {
 
   /** Rings the fields and says what is wrong with them; without fields, what went wrong. */
   showAuthIssue(text: string, fieldIds: readonly string[] = []): void {
+    if (fieldIds.length > 0 && !areInUse(fieldIds)) return;
     for (const id of fieldIds) UiElement.getId(id).invalidInput();
     this.open(text, fieldIds, true);
     leadTo(fieldIds);
@@ -50,7 +54,6 @@ export class AuthAlert {
 
   private makeRoom(line: HTMLElement, fieldId: string | undefined): void {
     const form = document.querySelector<HTMLElement>('.authForm.isActive');
-    // The answer may come when the user has already left the field's page.
     const field = fieldId && form?.querySelector(`#${fieldId}`)?.closest('.authField');
     const anchor = field || form?.querySelector('[type=submit]');
     if (!form || !anchor) return;

@@ -26,13 +26,17 @@ export async function requestLoginWindow(): Promise<void> {
 
 /** Which of the five forms is in use. */
 export class AuthPages {
-  private current: AuthPage = 'login';
+  #current: AuthPage = 'login';
 
   constructor(private readonly beforeSwitch: () => void) {}
 
+  get current(): AuthPage {
+    return this.#current;
+  }
+
   toggleUserForm(page: AuthPage, { resize = true } = {}): void {
     this.beforeSwitch();
-    this.current = page;
+    this.#current = page;
     const options = document.getElementById('userOptionDropdown');
     if (options) options.dataset.page = page;
     if (resize) requestLoginWindow().catch(() => console.warn('The sign-in window could not be resized.'));
@@ -45,7 +49,7 @@ export class AuthPages {
 
   /** The first empty one, so that whoever is known only needs to type the password. */
   focusFirstField(): void {
-    const fields = [...document.querySelectorAll<HTMLInputElement>(`#${formIds[this.current]} .input:enabled`)];
+    const fields = [...document.querySelectorAll<HTMLInputElement>(`#${formIds[this.#current]} .input:enabled`)];
     const next = fields.find((field) => !field.value) ?? fields[0];
     next?.focus();
     next?.select();

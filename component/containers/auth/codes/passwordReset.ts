@@ -26,8 +26,11 @@ export class PasswordReset {
     const email = (address ?? trimmed('forgotEmail')).trim();
     if (!emailRegex.test(email)) return this.alert.showAuthIssue(messages.invalidEmail, ['forgotEmail']);
     const failure = 'Unable to send a reset code right now. Please try again.';
+    const { current } = this.pages;
     try {
       const reply = await this.service.requestPasswordReset({ email });
+      // Mail takes its time, and whoever remembers the password meanwhile is left to type it.
+      if (this.pages.current !== current) return;
       // Whoever went back to look at the address still has the code from before.
       const hasCode = reply.code === 'CODE_SENT' && address === undefined;
       if (!reply.success && !hasCode) return this.alert.showAuthIssue(reply.message || failure);
@@ -45,6 +48,7 @@ export class PasswordReset {
     if (!code) return;
     try {
       const reply = await this.service.verifyPasswordResetCode({ email, code });
+      if (this.pages.current !== 'verify') return;
       if (!reply.success) return this.step.refuse(reply.message || 'Unable to verify that reset code. Please try again.');
       this.pendingPasswordReset = { email, code };
       this.step.inputs.clear();
