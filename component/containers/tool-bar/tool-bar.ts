@@ -123,8 +123,9 @@ export class ToolBar extends Container {
     UiEvents.onClick('#clearToolbarFilters', () => keepFocus(async () => clearCategoryFilters(), 'toolbarFilterMatchMode'));
     UiEvents.onClick('#restFilterOptions', (_event, button) => {
       restFilterOptions();
-      // It goes, and the selects beside it show what it did.
-      if (button.matches(':focus')) document.getElementById('selectYear')?.focus({ preventScroll: true });
+      // It goes; what stands beside it is the years, or in the loans' workspace the way back.
+      const neighbours = ['selectYear', 'toolbarCollapseFiscal'].map((id) => document.getElementById(id));
+      if (button.matches(':focus')) neighbours.find((neighbour) => neighbour?.checkVisibility())?.focus({ preventScroll: true });
     });
     UiEvents.onClick('#openRecentChanges', () => EventBus.emit('RecentChanges:Open'));
     UiEvents.onClick('#openMonthlyReport', () => this.#monthlyReport.openMonthlyReport());
