@@ -4,6 +4,7 @@ import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { BankConnection, BankRecovery as Recovery, RecoveryChoice } from '#domain/banks';
+import { appendError } from './connectionRequest';
 
 type RecoverableConnection = BankConnection & { recovery: Recovery };
 
@@ -104,9 +105,16 @@ export class BankRecovery {
       if (this.recoveryConnection === connection) this.closeBankRecoveryPrompt();
       // The choice holds whatever becomes of the reading; news of it come too.
       await this.onSaved().catch(() => {});
-    } else write('bankRecoveryError', reply?.message || saveFailed);
+    } else this.refuse(reply?.message || saveFailed);
     this.setSaving(false);
     if (!this.recoveryConnection && !this.deferredRecoveries.has(connectionId)) this.showBankRenewalPrompt();
+  }
+
+  private refuse(message: string): void {
+    if (this.recoveryConnection) return write('bankRecoveryError', message);
+    // The dialog was closed meanwhile.
+    const action = { event: 'LinkedBank:OpenSettingsConnection', label: 'Open Settings' } as const;
+    appendError({ title: 'Choice Not Saved', message, action });
   }
 
   private deferBankRecovery(): void {

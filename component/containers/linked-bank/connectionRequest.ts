@@ -75,6 +75,7 @@ export class ConnectionRequest {
       this.watch.stopConnectionWatch();
       const reply = await this.service.cancelRequisition({ bank, connectionId, name }).catch(() => null);
       if (reply?.success === true) return this.finalizeConnectionUpdate({ bypassCache: false });
+      knownEnds.delete(connectionId);
       write('connectionStatus', reply?.message || cancellationFailed);
       this.watch.startConnectionWatch(connectionId);
     });

@@ -4,6 +4,7 @@ import { Settings } from '#containers/settings/settings';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import type { NotificationRequest } from '#core/notificationRequest';
+import { UserState } from '#core/state/userState';
 import { BankEvents } from '#core/testing/bankEvents';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import type { BankAccount, BankConnection } from '#domain/banks';
@@ -41,6 +42,7 @@ beforeEach(async () => {
   document.documentElement.dataset.theme = 'dark';
   vi.stubGlobal('EventSource', BankEvents);
   server = { connected: [], pending: [], attention: [], accounts: [] };
+  Object.assign(UserState.BANKS, { CONNECTED: [], PENDING: [], ATTENTION: [] });
   answers = {};
   answerRequests((path, options) => {
     const [route] = path.split('?');
@@ -114,6 +116,13 @@ test('a request that can’t be cancelled goes on, and says so', async () => {
   server = { ...server, pending: [], connected: [{ connectionId: ids[1], ...monzo, id: ['a1'] }] };
   BankEvents.latest.tell({ connectionId: ids[1], status: 'connected' });
   await vi.waitFor(() => expect(element('bankConnectionPopup').inert).toBe(true));
+
+  await start();
+  answers['/goCardless/cancel'] = () => ({ body: { success: false, message: 'Try again later.' } });
+  element('abortConnection').click();
+  await vi.waitFor(() => expect(text('connectionStatus')).toBe('Try again later.'));
+  BankEvents.latest.tell({ connectionId: ids[1], status: 'expired' });
+  await vi.waitFor(() => expect(shown.map(({ title }) => title)).toEqual(['Request Expired']));
 });
 
 test('a request that ends while another is watched is told of too, unless it was cancelled here', async () => {
@@ -152,8 +161,20 @@ test('what was missed is offered until the user has chosen', async () => {
   document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
   await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(false));
   answers['/api/bank-sync/accounts/a1'] = () => ({ body: { success: false } });
+  await vi.waitFor(() => expect(document.activeElement).toBe(element('bankRecoveryReview')));
   element('bankRecoveryReview').click();
   await vi.waitFor(() => expect(text('bankRecoveryError')).toContain('still waiting'));
+  await vi.waitFor(() => expect(document.activeElement).toBe(element('bankRecoveryReview')));
+
+  let refuse = () => {};
+  answers['/api/bank-sync/accounts/a1'] = () => new Promise((resolve) => (refuse = () => resolve({ body: { success: false } })));
+  element('bankRecoveryImport').click();
+  await vi.waitFor(() => expect(asked('/api/bank-sync/accounts/a1')).toHaveLength(2));
+  element('bankRecoveryLater').click();
+  refuse();
+  await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ title: 'Choice Not Saved' }));
+  document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
+  await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(false));
   delete answers['/api/bank-sync/accounts/a1'];
   server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
   element('bankRecoveryReview').click();

@@ -1,4 +1,5 @@
 import { Container } from '#core/containers/container';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
@@ -57,7 +58,7 @@ export class LinkedBank extends Container {
     UiEvents.onClick('#clickToCopyUrl', () => this.request.copyLink());
     UiEvents.onClick('#reopenBankPage', () => this.request.openBankPage());
     UiEvents.onClick('[data-bank-recovery-choice]', (_event, { dataset }) =>
-      this.recovery.saveBankRecoveryChoice(dataset.bankRecoveryChoice!),
+      keepFocus(() => this.recovery.saveBankRecoveryChoice(dataset.bankRecoveryChoice!)),
     );
     void this.refreshBankState().then(() => this.awaited.follow());
   }

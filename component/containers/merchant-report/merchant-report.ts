@@ -2,6 +2,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { offeredActions } from '#containers/transaction/rows/rowActions';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { merchantIconAddress } from '#core/ledger/merchantIcons';
@@ -39,7 +40,7 @@ export class MerchantReport extends Container {
       // The menu takes the focus back to its row first, where the dialog returns it.
       requestAnimationFrame(() => EventBus.emit('MerchantReport:Open', { name, region, image_hash }));
     });
-    UiEvents.onClick('#submitMerchantReport', () => this.#submit());
+    UiEvents.onClick('#submitMerchantReport', () => keepFocus(() => this.#submit()));
     UiElement.onEvent('merchantReportModal', 'change', 'oneReason', ({ target }) => choose(target as HTMLInputElement));
   }
 

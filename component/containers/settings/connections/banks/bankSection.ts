@@ -116,7 +116,10 @@ export class BankSection {
       const bank = chosenBank(button);
       knownEnds.add(bank.connectionId);
       const reply = await send(bank).catch(() => null);
-      if (reply?.success !== true) return showSettingsWarning(title, reply?.message || failure, 'error');
+      if (reply?.success !== true) {
+        knownEnds.delete(bank.connectionId);
+        return showSettingsWarning(title, reply?.message || failure, 'error');
+      }
       await refreshBankState(this.service, { bypassCache: true }).catch(() => null);
       await EventBus.emitAsync(topic);
       this.choice.focusAfterwards();
