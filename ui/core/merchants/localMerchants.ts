@@ -50,11 +50,10 @@ function scoreRegion(wanted: string, { regions }: IndexedMerchant): number | nul
 }
 
 /** Of two equally good ones, that which shares more of its name. */
-function sharedLength(name: string, { names }: IndexedMerchant): number {
-  return Math.max(
-    0,
-    ...names.filter((known) => known.includes(name) || name.includes(known)).map((known) => Math.min(known.length, name.length)),
-  );
+function sharedLength(name: string, compactName: string, { names, compactNames }: IndexedMerchant): number {
+  const shared = (asked: string, known: readonly string[]) =>
+    known.filter((each) => each.includes(asked) || asked.includes(each)).map((each) => Math.min(each.length, asked.length));
+  return Math.max(0, ...shared(name, names), ...shared(compactName, compactNames));
 }
 
 /** What the user last chose for a merchant, known by the same name or one that is part of the other. */
@@ -66,7 +65,7 @@ export function findLocalMerchant(text: string, region = ''): MerchantRecord | u
     const nameScore = scoreName(name, compactName, merchant);
     const regionScore = nameScore > 0 ? scoreRegion(wanted, merchant) : null;
     if (regionScore === null) continue;
-    const [score, length] = [nameScore + regionScore, sharedLength(name, merchant)];
+    const [score, length] = [nameScore + regionScore, sharedLength(name, compactName, merchant)];
     if (!best || score > best.score || (score === best.score && length > best.length)) best = { record: merchant.record, score, length };
   }
   return best?.record ?? findMerchantIconEntry(text, region);

@@ -173,14 +173,17 @@ test('a merchant is known by a name that holds its own, in its region', () => {
     tesco: { name: 'Tesco', card: 'Monzo', region: uk },
     'tesco express': { name: 'Tesco Express', card: 'Amex', region: uk },
     ee: { name: 'EE', card: 'Visa', region: uk },
+    "sainsbury's": { name: "Sainsbury's", card: 'Monzo', region: uk },
+    "sainsbury's local": { name: "Sainsbury's Local", card: 'Amex', region: uk },
   };
   const resolver = new MerchantResolver();
   const cardOf = (name: string, region?: string) => resolver.getLocalMerchant(name, region).card;
-  expect([cardOf('TESCO express 4521'), cardOf('tesco', uk), cardOf('Tesco', 'France'), cardOf('Greengrocer'), cardOf('e.e.')]).toEqual([
+  expect([cardOf('TESCO express 4521'), cardOf('tesco', uk), cardOf('Tesco', 'France'), cardOf('Greengrocer'), cardOf('e.e.'), cardOf('SAINSBURYS LOCAL 12')]).toEqual([
     'Amex',
     'Monzo',
     undefined,
     undefined,
     'Visa',
+    'Amex',
   ]);
 });
