@@ -102,6 +102,8 @@ export class MerchantPage implements ImportPage {
       delay: 90,
       regions,
       resolveRegion: () => regions[0],
+      includeOtherRegions: regions.length > 1,
+      groupLimits: { otherRegionLimit: regions.length - 1 },
       onSelect: (suggestion) => this.#chooseMerchant(group, suggestion),
     });
   }

@@ -32,6 +32,7 @@ export class RowEditor {
       input: merchant,
       delay: 90,
       resolveRegion: () => this.draft?.region,
+      includeOtherRegions: false,
       onSelect: (suggestion) => this.#chooseMerchant(suggestion),
     });
   }
