@@ -47,7 +47,7 @@ export class ManualLoanRepayment {
   renderBreakdown(): void {
     const { total, overpayment } = this.#readAmounts();
     const line = document.getElementById('loanBreakdownField');
-    if (line) line.hidden = !overpayment || document.getElementById('loanField')?.hidden !== false;
+    if (line) line.hidden = !total || !overpayment || document.getElementById('loanField')?.hidden !== false;
     write('manualLoanTotalAmount', total ? formatMoney(total) : '—');
   }
 

@@ -178,12 +178,12 @@ test('a merchant is known by a name that holds its own, in its region', () => {
   };
   const resolver = new MerchantResolver();
   const cardOf = (name: string, region?: string) => resolver.getLocalMerchant(name, region).card;
-  expect([cardOf('TESCO express 4521'), cardOf('tesco', uk), cardOf('Tesco', 'France'), cardOf('Greengrocer'), cardOf('e.e.'), cardOf('SAINSBURYS LOCAL 12')]).toEqual([
-    'Amex',
-    'Monzo',
-    undefined,
-    undefined,
-    'Visa',
-    'Amex',
-  ]);
+  expect([
+    cardOf('TESCO express 4521'),
+    cardOf('tesco', uk),
+    cardOf('Tesco', 'France'),
+    cardOf('Greengrocer'),
+    cardOf('e.e.'),
+    cardOf('SAINSBURYS LOCAL 12'),
+  ]).toEqual(['Amex', 'Monzo', undefined, undefined, 'Visa', 'Amex']);
 });
