@@ -98,15 +98,21 @@ export class RecordControls {
       if (regular) regular.textContent = regularPartText(row, problem ? null : (amount ?? 0));
     }
     if (type === 'change') this.#followChoice(element, row, field);
+    this.#syncNotice(element, row);
   }
 
   #followChoice(element: HTMLElement, row: BankReviewRow, field: ReviewField): void {
     if (field === 'ledger' || field === 'loan') this.records.rewrite(element, row);
     else this.records.syncSummary(element, row);
     if (field === 'ledger' && this.context.choices.valuesOf(row).ledger === 'CreditRepay') EventBus.emit('Transaction:SyncCreditPage');
+  }
+
+  /** While somebody types already: coming as the field is left, it would push away the button that is being clicked. */
+  #syncNotice(element: HTMLElement, row: BankReviewRow): void {
     const notice = element.querySelector<HTMLElement>('.bankReviewDetailsNotice');
-    if (!notice) return;
-    notice.hidden = !this.context.choices.hasNewDetails(row);
+    const isHidden = !this.context.choices.hasNewDetails(row);
+    if (!notice || notice.hidden === isHidden) return;
+    notice.hidden = isHidden;
     this.list.refreshHeights();
   }
 
