@@ -91,7 +91,10 @@ export function sortRecord(desk: Desk, record: StoredRecord, at: string): void {
     if (verdict.is === 'settlement' && isOpen(record)) sortRecord(desk, record, at);
     return;
   }
-  if (record.status === 'pending') return note(desk, record, { state: record.isManual ? 'needs_review' : 'new', question: null });
+  if (record.status === 'pending') {
+    const isReady = suggestion.isSure || desk.household.accounts.get(record.accountId)?.importsByItself === true;
+    return note(desk, record, { state: isReady && !record.isManual ? 'new' : 'needs_review', question: null });
+  }
   if (hasDoubtfulDate(record)) return note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   sortClear(desk, record, suggestion, findBrokerages(desk.household, record, suggestion));
 }

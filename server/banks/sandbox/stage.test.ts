@@ -34,7 +34,7 @@ test('a bank’s whims reach the account at once', async () => {
   const first = (await status()).counts;
   await send(stage, { account, counterparty: 'CAFE', amount: '-4.20', isPending: 'on' });
   const paid = (await status()).counts;
-  expect(paid).toEqual({ ...first, new: 1 });
+  expect(paid).toEqual({ ...first, needs_review: 1 });
   await send(stage, { account, newIds: '1' });
   expect((await status()).counts).toEqual(paid);
   for (const [mood, latestSync] of [
