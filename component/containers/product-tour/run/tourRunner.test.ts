@@ -21,8 +21,8 @@ const told: string[] = [];
 const element = <E extends HTMLElement>(name: string) => document.getElementById(`productTour${name}`) as E;
 const state = () => element('Container').dataset.tourState;
 const title = () => element('Title').textContent;
-const press = (key: string, target: Element = document.body) =>
-  target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+const press = (key: string, target: Element = document.body, { repeat = false } = {}) =>
+  target.dispatchEvent(new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true }));
 const settled = () => vi.waitFor(() => expect(element('Next').ariaDisabled).toBe('false'));
 
 async function start(scope?: string, source = 'help'): Promise<void> {
@@ -87,6 +87,8 @@ test('a short tour leads through its steps and back to where the user was', asyn
     false,
     true,
   ]);
+  for (const key of ['ArrowRight', 'Enter']) expect(press(key, element('Next'), { repeat: true })).toBe(false);
+  expect(state()).toBe('visible');
   element('StartOver').click();
   await settled();
   expect(title()).toBe(steps[0].title);

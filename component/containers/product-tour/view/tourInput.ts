@@ -67,9 +67,11 @@ export class TourInput {
     if (!this.isReachable || event.isComposing) return;
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
     const isPlain = !altKey && !ctrlKey && !metaKey && !shiftKey;
-    if (key === 'Escape') event.preventDefault();
+    // A held key would run through all the steps and out of the tour.
+    const isHeld = event.repeat && ['Enter', 'ArrowLeft', 'ArrowRight'].includes(key);
+    if (key === 'Escape' || isHeld) event.preventDefault();
     if (key === 'Tab') keepTabInside(this.layer(), event);
-    if (isPlain && (key === 'ArrowRight' || key === 'ArrowLeft')) {
+    if (isPlain && !isHeld && (key === 'ArrowRight' || key === 'ArrowLeft')) {
       event.preventDefault();
       void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
     }
