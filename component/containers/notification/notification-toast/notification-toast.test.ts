@@ -74,6 +74,24 @@ test('the loading screen holds toasts back, and only the last one follows', () =
   expect([isShown(), element('Title').textContent]).toEqual([true, 'Last']);
 });
 
+test('nobody misses what is said while the lost network covers the page', () => {
+  const cover = (status: 'offline' | 'online') => {
+    document.body.dataset.network_status = status;
+    EventBus.emit(status === 'offline' ? 'Network:Offline' : 'Network:Restored');
+  };
+  show({ title: 'Before' });
+  vi.advanceTimersByTime(5000);
+  cover('offline');
+  vi.advanceTimersByTime(60_000);
+  expect(isShown()).toBe(true);
+  show({ title: 'Entry Failed' });
+  cover('online');
+  vi.advanceTimersByTime(5000);
+  expect([isShown(), element('Title').textContent]).toEqual([true, 'Entry Failed']);
+  vi.advanceTimersByTime(200);
+  expect(isShown()).toBe(false);
+});
+
 test('the action leads to what the notification is about', () => {
   show({ actionEvent: 'LinkedBank:RenewAccess', actionLabel: 'Reconnect', sourceKey: 'bank-renewal:c1' });
   element('Action').click();

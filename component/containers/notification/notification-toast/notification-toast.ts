@@ -6,9 +6,12 @@ import { type ToastRequest, sourceIds } from '../notificationRecords';
 
 const listenedTo = ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const;
 
+/** By the loading screen, or while the network is away: what failed just then must still be read. */
+const isCovered = () => EventBus.get('Loader:Active') === true || document.body.dataset.network_status === 'offline';
+
 /**
  * Shows one notification at a time. It stays for its duration, not counting the time in which the user points at it,
- * has the focus inside it or sees the loading screen.
+ * has the focus inside it or can't see it.
  */
 export class NotificationToast extends Container {
   static override readonly containerId = 'NotificationToast';
@@ -20,7 +23,7 @@ export class NotificationToast extends Container {
   private isHovering = false;
   private isFocused = false;
   private shown: ToastRequest | null = null;
-  /** Waits until the loading screen has gone. */
+  /** Waits until nothing covers the page. */
   private pendingToast: ToastRequest | null = null;
   private subscriptions: Remover[] = [];
 
@@ -32,7 +35,7 @@ export class NotificationToast extends Container {
     this.subscriptions = [
       EventBus.subscribe('Notification:Toast', (request) => this.show(request)),
       EventBus.subscribe('Notification:DismissToast', () => this.hide()),
-      EventBus.subscribe('Loader:Active', (isActive) => this.followLoader(isActive)),
+      EventBus.batchSubscribe('Loader:Active Network:Offline Network:Restored', () => this.followCover()),
     ];
     UiEvents.onClick('#notificationToastAction', () => this.runAction());
     UiEvents.onClick('#notificationToastDismiss', () => this.dismiss());
@@ -49,7 +52,7 @@ export class NotificationToast extends Container {
   }
 
   private show(request: ToastRequest): void {
-    if (EventBus.get('Loader:Active') === true) {
+    if (isCovered()) {
       this.pendingToast = request;
       return;
     }
@@ -108,8 +111,8 @@ export class NotificationToast extends Container {
     if (actionEvent) EventBus.emit(actionEvent, sourceIds(sourceKey));
   }
 
-  private followLoader(isActive: boolean): void {
-    if (isActive) return this.pause();
+  private followCover(): void {
+    if (isCovered()) return this.pause();
     const waiting = this.pendingToast;
     this.pendingToast = null;
     if (waiting) this.show(waiting);
@@ -127,8 +130,8 @@ export class NotificationToast extends Container {
   }
 
   private resume(): void {
-    const isWatched = this.isHovering || this.isFocused || EventBus.get('Loader:Active') === true;
-    if (!this.shown || this.isPersistent || isWatched || this.hideTimer !== null) return;
+    const isWaiting = this.isHovering || this.isFocused || isCovered();
+    if (!this.shown || this.isPersistent || isWaiting || this.hideTimer !== null) return;
     this.hideStartedAt = performance.now();
     this.hideTimer = window.setTimeout(() => this.hide(), this.remainingDuration);
   }
