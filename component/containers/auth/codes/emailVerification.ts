@@ -49,6 +49,7 @@ export class EmailVerification {
     const failure = 'Unable to send a new verification code right now.';
     try {
       const reply = await this.service.resendVerificationCode({ email });
+      if (this.pages.current !== 'verify') return;
       if (!reply.success) return this.alert.showAuthIssue(reply.message || failure);
       if (reply.emailVerified) {
         this.step.close();
