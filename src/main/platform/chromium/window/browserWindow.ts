@@ -11,9 +11,9 @@ interface BrowserBounds {
   windowState: WindowState;
 }
 
-/** How long a window manager may take to maximise a window. Some never do. */
+/** How long a window manager may take to maximise a window or undo it. Some never do. */
 const LONGEST_CHANGE_MS = 1500;
-const LOOK_AGAIN_MS = 50;
+const TELL_AGAIN_MS = 100;
 
 /** A page's window as its browser knows it. */
 export class BrowserWindow {
@@ -28,12 +28,18 @@ export class BrowserWindow {
     await this.page.ask('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  /** The browser only passes it on. Seen before it is done, the window would seem to have been changed back by its user. */
+  /**
+   * The browser only passes it on: seen before it is done, the window would seem to have been changed back by its user.
+   * One that is just leaving fullscreen hears nothing else, and is told again.
+   */
   async sendState(windowState: WindowState): Promise<void> {
     await this.send({ windowState });
+    if (windowState !== 'normal' && windowState !== 'maximized') return;
     const end = performance.now() + LONGEST_CHANGE_MS;
-    while (windowState === 'maximized' && (await this.see()).windowState !== windowState && performance.now() < end)
-      await pause(LOOK_AGAIN_MS);
+    while ((await this.see()).windowState !== windowState && performance.now() < end) {
+      await pause(TELL_AGAIN_MS);
+      await this.send({ windowState });
+    }
   }
 
   private find(): Promise<{ windowId: number; bounds: BrowserBounds }> {
