@@ -75,7 +75,8 @@ export class BankConnectionHelper {
     }
     const cardId = Number(button.dataset.ob_connect_card_id);
     const cardName = button.dataset.ob_card_name ?? '';
-    if (!Number.isSafeInteger(cardId) || !cardName || !button.isConnected) return;
+    // The card may be gone meanwhile, or its page turned.
+    if (!Number.isSafeInteger(cardId) || !cardName || !button.checkVisibility()) return;
     const card = { cardId, cardName, institutionId: '', institutionName: '' };
     this.activeBankCard = card;
     write('OB_bankPickerCard', cardName);
