@@ -221,6 +221,23 @@ test('what was typed before is found, and asked about where the names differ', a
   expect(await read()).toEqual([]);
 });
 
+test('a payment that is booked for the amount of a typed row is asked about, whatever it was first', async () => {
+  const { says, sync, pay, one, decide, rows, user, read } = await openHousehold();
+  const repair = pay('J SMITH', -2692, { status: 'pending' });
+  says.current = [repair];
+  await sync();
+  const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new');
+  await decide(pending, 'import', { ...details, amount: '26.92' });
+  const typed = { ...details, name: 'J Smith', date: '05/05/2026', isDpa: '0', description: '', sinkingFund: null };
+  await user.post('/insert/spending', { ...typed, amount: 25.62 });
+  says.current = [{ ...repair, id: 'booked', status: 'booked', amount: -2562 }];
+  await sync();
+  const asked = await one();
+  expect(asked.classification.reviewReasons).toEqual(['possible_duplicate']);
+  await decide(asked, 'remove');
+  expect([await rows(), await read()]).toEqual([[['Spending', 'J Smith', 25.62]], []]);
+});
+
 test('an account without a card asks about every purchase that was typed, and links none by itself', async () => {
   const { context, accounts, says, sync, pay, read, rows, user } = await openHousehold();
   configureCard(context.store, user.id, accounts.current, null);

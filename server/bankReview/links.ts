@@ -3,8 +3,11 @@ import { selectRecords, type StoredRecord } from '#server/banks/records';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
+import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
+import { findTyped } from './engine';
 import { addRow, changeAmount, changeDay, removeRow, type Desk, type RowChoices } from './rows';
+import { lookAround } from './surroundings';
 
 type ImportSource = 'manual' | 'automatic';
 
@@ -101,6 +104,15 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
   note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
 }
 
+/** With a new amount a payment may turn out to be a row that was typed: then the user is asked, and the answer is true. */
+export function asksAboutTyped(desk: Desk, record: StoredRecord): boolean {
+  const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
+  if (typed.length === 0) return false;
+  const question = { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate' as const] };
+  note(desk, record, { state: 'needs_review', question });
+  return true;
+}
+
 /**
  * Two records of one account are one payment: the newer one goes on with all that the older one stood for. An amount
  * that the user has put into the ledger stays there, unless it is the user who settles.
@@ -128,8 +140,10 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, 
   store
     .prepare('UPDATE ledger_imports SET bank_import_id = ? WHERE entry_id = ? AND bank_import_id = ?')
     .run(record.importId, entryId, earlier.importId);
-  if (role === null && takesAmount) adoptAmount(desk, record);
-  else if (role === null && record.amount !== agreedAmount)
+  if (role === null && takesAmount) {
+    adoptAmount(desk, record);
+    if (record.amount !== agreedAmount) asksAboutTyped(desk, record);
+  } else if (role === null && record.amount !== agreedAmount)
     note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   desk.raise('transactions');
 }

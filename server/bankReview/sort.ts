@@ -8,9 +8,9 @@ import { Refusal } from '#server/core/refusal';
 import { findBrokerages } from './brokerages';
 import { suggest, type Suggestion } from './classify';
 import { daysFrom, ledgerDate } from './days';
-import { findTyped, judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
+import { judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
 import { Household } from './household';
-import { adoptAmount, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
+import { adoptAmount, asksAboutTyped, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
 import { noteMatch } from './mappings/storedMappings';
 import { openDesk, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
@@ -159,12 +159,7 @@ function followChange(desk: Desk, record: StoredRecord): void {
     if (record.state === 'needs_review') note(desk, record, { state: 'imported', question: null, dismissed: null });
     return;
   }
-  // With its new amount it may turn out to be a row that was typed.
-  const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
-  if (typed.length > 0) {
-    const question = { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate' as const] };
-    return note(desk, record, { state: 'needs_review', question });
-  }
+  if (asksAboutTyped(desk, record)) return;
   const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
   const isRecent = daysFrom(ledgerDate(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;
   if (isSettlement && isRecent && followsBank(desk, record) && attempt(desk, () => adoptAmount(desk, record))) return;

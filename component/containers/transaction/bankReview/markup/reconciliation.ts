@@ -51,7 +51,8 @@ function dateQuestion(question: Question, chosen: string): Markup {
 
 function decisions(question: Question): Markup {
   const { id, isLinked, reconciliation } = question;
-  const { canDismiss, needsDateConfirmation, candidates, settledAmount, settlementDate, originalPendingDate } = reconciliation;
+  const { canDismiss, needsDateConfirmation, candidates, settledAmount, settlementDate, originalPendingDate, currentLedger } =
+    reconciliation;
   const leave = isLinked
     ? {
         classes: 'bankSyncReviewRemove',
@@ -69,7 +70,9 @@ function decisions(question: Question): Markup {
   if (isLinked && canDismiss) offered.push({ action: 'dismiss', label: 'Dismiss review' });
   if (!needsDateConfirmation && (!isLinked || candidates.length > 0))
     offered.push({ action: 'separate', label: 'Keep separate', name: 'Confirm separate transaction' });
-  if (isLinked && settledAmount !== null && (settlementDate || originalPendingDate) && !needsDateConfirmation)
+  // Where the amount stands already, only the matches are in question.
+  const isSettled = candidates.length > 0 && currentLedger?.amount === settledAmount;
+  if (isLinked && settledAmount !== null && !isSettled && (settlementDate || originalPendingDate) && !needsDateConfirmation)
     offered.push({ action: 'settle', label: 'Approve settlement', isMain: true });
   return html`<div class="bankReviewDecisions">${actionButton(id, leave)}${offered.map((decision) => decisionButton(question, decision))}</div>`;
 }
