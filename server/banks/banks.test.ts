@@ -40,6 +40,8 @@ test('a bank is pending from the first moment, and linked once the customer appr
   const events: unknown[] = [];
   app.context.streams.send = (...event) => void events.push(event);
   await answer(started.link, 'approve');
+  const late = await user.post('/goCardless/cancel', { ...MONZO, connectionId: started.connectionId });
+  expect([late.success, late.message]).toEqual([false, expect.stringContaining('approved a moment before')]);
   expect(await standing(user, started)).toBe('connected');
   expect(events).toContainEqual([
     user.id,

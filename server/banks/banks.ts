@@ -52,7 +52,8 @@ export const banks: Field = {
     });
 
     routes.task('POST /goCardless/cancel', async ({ user, body }) => {
-      const connection = choose(connections.list(user.id), body, ({ state }) => state === 'pending');
+      // One that was approved meanwhile is refused with words of its own.
+      const connection = choose(connections.list(user.id), body, ({ state }) => state !== 'attention');
       return { resourceVersions: await connections.cancel(connection) };
     });
 
