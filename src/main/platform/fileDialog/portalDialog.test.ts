@@ -40,6 +40,8 @@ beforeEach(async () => {
   answer = Buffer.from(ANSWER);
   bus = createServer((socket) => {
     caller = socket;
+    // Whoever goes may leave something unread.
+    socket.on('error', () => {});
     socket.on('data', (data) => {
       asked += data.toString('latin1');
       if (data.includes('AUTH')) socket.write('OK 1234\r\n');
