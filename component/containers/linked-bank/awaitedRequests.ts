@@ -1,3 +1,4 @@
+import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import type { ConnectionError } from './requestOutcome';
 
@@ -15,6 +16,7 @@ export class AwaitedRequests {
 
   /** Call it whenever the lists have been read anew. */
   follow(): void {
+    if (isTourActive()) return;
     const { CONNECTED, PENDING, ATTENTION } = UserState.BANKS;
     const present = new Set([...CONNECTED, ...PENDING, ...ATTENTION].map(({ connectionId }) => connectionId));
     for (const [id, name] of this.names)

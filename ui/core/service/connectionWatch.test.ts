@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BanksPayload } from '#domain/banks';
+import { EventBus } from '../eventBus';
 import { ConnectionWatch } from './connectionWatch';
 
 const first = 'aaaaaaaa-bbbb-4ccc-8ddd-eeeeeeeeeeee';
@@ -31,6 +32,18 @@ test('without the stream, asking again finds the outcome', async () => {
   reply = { success: true, pending: [] };
   await vi.advanceTimersByTimeAsync(12_000);
   expect(onOutcome.mock.calls).toMatchObject([[{ connectionId: first, status: 'cancelled' }]]);
+});
+
+test('the banks that a product tour shows end no request', async () => {
+  const onOutcome = vi.fn();
+  const watch = new ConnectionWatch(async () => ({ success: true, pending: [] }), onOutcome);
+  watch.startConnectionWatch(first);
+  EventBus.set('ProductTour:Active', true);
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(onOutcome).not.toHaveBeenCalled();
+  EventBus.set('ProductTour:Active', false);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(onOutcome).toHaveBeenCalledOnce();
 });
 
 test('a late reply says nothing about a connection that was asked for after it', async () => {

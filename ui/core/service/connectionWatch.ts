@@ -2,6 +2,7 @@ import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { parseJson } from '#domain/json';
 import { normaliseConnectionId, normaliseConnectionUpdate, resolveConnectionStatus } from '../state/bankConnections';
 import { addressOf } from './address';
+import { isTourActive } from './tourGate';
 
 const pollMs = 4000;
 
@@ -59,8 +60,11 @@ export class ConnectionWatch {
     if (!activeConnectionId || this.bankConnectionPollInFlight) return;
     this.bankConnectionPollInFlight = true;
     try {
+      const reply = await this.refreshBankState();
+      // A tour's banks say nothing about the user's.
+      if (isTourActive()) return;
       // A reply from before a newer connection was asked for would take that one as cancelled.
-      this.applyConnectionUpdate(resolveConnectionStatus(activeConnectionId, await this.refreshBankState()));
+      this.applyConnectionUpdate(resolveConnectionStatus(activeConnectionId, reply));
     } finally {
       this.bankConnectionPollInFlight = false;
     }
