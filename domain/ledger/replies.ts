@@ -61,6 +61,8 @@ export interface CashFlowTotals {
   totalPerMonth_i: number[];
   totalPerMonth_s: number[];
   startYear: number;
+  /** Years in between that nobody asked for: their totals are 0, but tell nothing. */
+  yearsLeftOut?: number[];
   entries: LedgerEntry[];
 }
 

@@ -67,10 +67,12 @@ test('a spread purchase counts when it was made, or by instalments when asked fo
   expect(ask({ years: [2025] }).cashFlow).toMatchObject({ hasDpaAllocations: true, state: { startYear: 2025 } });
 });
 
-test('the months run without gaps, also over years that were left out', () => {
+test('the months run without gaps, also over years that were left out, which are named', () => {
   const { state } = ask({ years: [2025, 2022] }).cashFlow;
   expect([state.startYear, state.totalPerMonth_i.length, state.totalPerMonth_s.length]).toEqual([2022, 48, 48]);
   expect(state.totalPerMonth_s.slice(24, 36)).toEqual(Array(12).fill(0));
+  expect(state.yearsLeftOut).toEqual([2023, 2024]);
+  expect(ask({}).cashFlow.state.yearsLeftOut).toEqual([]);
 });
 
 test('the graph has every month of the chosen years, whichever are listed', () => {

@@ -50,7 +50,7 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
       transactionFlags: subscriptionFlags(subscriptions(book, data.subscriptionChoices, today), (id) => shownIds.has(id)),
     },
     cashFlow: {
-      state: cashFlowTotals(flow),
+      state: cashFlowTotals(flow, query.years),
       queryState: cashFlowQueryState(flow, isNarrowed(query)),
       insights: cashFlowInsights(flow, today, query.currency),
       hasDpaAllocations: hasSpreadPayments(book, query.years),

@@ -26,6 +26,14 @@ test('a month before its payday is neither the best nor the worst, and instalmen
   expect(buildCashFlowSeries([0, 0, 0, 0, 0, 10], [], 2026)).toMatchObject({ bestNetIndex: 5, firstIndex: 5, lastIndex: 5 });
 });
 
+test('a year that was left out is no year without money', () => {
+  const months = [...Array(12).fill(90), ...Array(12).fill(0), ...Array(12).fill(60)];
+  const series = buildCashFlowSeries(months, [], 2023, [2024]);
+  expect(series.income3m.slice(11, 28)).toEqual([90, ...Array(14).fill(null), 60, 60]);
+  expect([11, 12, 23, 24].map(series.isInView)).toEqual([true, false, false, true]);
+  expect(monthNotes(series, 24)).toEqual(['Running net: £1140.00', 'Coverage: no spending']);
+});
+
 test('only a month far above the others is unusual, and the tooltip says so', () => {
   const usual = Array(11).fill(100);
   const series = buildCashFlowSeries(Array(12).fill(150.1), [...usual, 400], 2025);

@@ -9,7 +9,7 @@ export interface CashFlowSeries {
   spending: number[];
   net: number[];
   cumulativeNet: number[];
-  /** Of a month and the two before it; null for the first two. */
+  /** Of a month and the two before it; null where one of them isn't in view. */
   income3m: (number | null)[];
   spending3m: (number | null)[];
   activeIndexes: number[];
@@ -22,6 +22,8 @@ export interface CashFlowSeries {
   /** Months from the first in which money moved to the last that has begun or has something in store. */
   firstIndex: number;
   lastIndex: number;
+  /** False before the first month, and in years that were left out. */
+  isInView: (index: number) => boolean;
 }
 
 const MONTHS_IN_YEAR = 12;
@@ -32,6 +34,7 @@ export function buildCashFlowSeries(
   incomePerMonth: readonly unknown[],
   spendingPerMonth: readonly unknown[],
   startYear?: number | null,
+  yearsLeftOut: readonly number[] = [],
 ): CashFlowSeries {
   const length = Math.max(incomePerMonth.length, spendingPerMonth.length, MONTHS_IN_YEAR);
   const effectiveStartYear = startYear ?? (Calendar.VIEW_YEAR || Calendar.THIS_YEAR) - Math.ceil(length / MONTHS_IN_YEAR) + 1;
@@ -49,6 +52,7 @@ export function buildCashFlowSeries(
   const net = months.map(({ income, spending }) => income - spending);
   const holdsMoney = ({ income, spending }: MonthMoney) => income > 0 || spending > 0;
   const firstIndex = Math.max(0, months.findIndex(holdsMoney));
+  const isInView = (index: number) => index >= 0 && !yearsLeftOut.includes(effectiveStartYear + Math.floor(index / MONTHS_IN_YEAR));
   let running = 0;
 
   return {
@@ -57,8 +61,14 @@ export function buildCashFlowSeries(
     spending: months.map(({ spending }) => fromPence(spending)),
     net: net.map(fromPence),
     cumulativeNet: net.map((pence) => fromPence((running += pence))),
-    income3m: trailingAverage(months.map(({ income }) => income)),
-    spending3m: trailingAverage(months.map(({ spending }) => spending)),
+    income3m: trailingAverage(
+      months.map(({ income }) => income),
+      isInView,
+    ),
+    spending3m: trailingAverage(
+      months.map(({ spending }) => spending),
+      isInView,
+    ),
     activeIndexes: active.map(({ month }) => month - first),
     bestNetIndex: indexOf(best),
     worstNetIndex: indexOf(worst),
@@ -66,6 +76,7 @@ export function buildCashFlowSeries(
     spendingAnomalyIndexes: anomalies(active, first, ({ spending }) => spending),
     incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
     effectiveStartYear,
+    isInView,
     firstIndex,
     lastIndex: Math.max(months.findLastIndex(holdsMoney), Math.min(thisMonth - first, length - 1)),
   };
@@ -81,8 +92,10 @@ function monthLabel(month: number, withYear: boolean): string {
   return withYear ? `${name} ${String(Math.floor(month / MONTHS_IN_YEAR)).slice(-2)}` : String(name);
 }
 
-function trailingAverage(pence: readonly number[]): (number | null)[] {
-  return pence.map((value, index) => (index < 2 ? null : fromPence((pence[index - 2] + pence[index - 1] + value) / 3)));
+function trailingAverage(pence: readonly number[], isInView: CashFlowSeries['isInView']): (number | null)[] {
+  return pence.map((value, index) =>
+    [index - 2, index - 1, index].every(isInView) ? fromPence((pence[index - 2] + pence[index - 1] + value) / 3) : null,
+  );
 }
 
 /** Months far above what is usual; too few or all the same tell nothing. */

@@ -150,12 +150,12 @@ function signedPercentage(value: number): string {
   return `${value > 0 ? '+' : ''}${value.toFixed(size >= 100 ? 0 : size >= 10 ? 1 : 2)}%`;
 }
 
-function balanceNotes({ balance, changes, balancePeak }: RestEasySeries, index: number | undefined): string[] {
+function balanceNotes({ balance, openings, changes, balancePeak }: RestEasySeries, index: number | undefined): string[] {
   if (index === undefined) return [];
   const change = changes[index];
   const belowPeak = fromPence(toPence(balancePeak) - toPence(balance[index]));
   return [
-    index === 0 ? 'Opening balance' : `Vs previous: ${change > 0 ? '+' : ''}${formatMoney(change)}`,
+    openings.has(index) ? 'Opening balance' : `Vs previous: ${change > 0 ? '+' : ''}${formatMoney(change)}`,
     ...(belowPeak > 0 ? [`${formatMoney(belowPeak)} below peak`] : []),
   ];
 }

@@ -13,6 +13,8 @@ export interface BalanceHistory {
 /** Lists have one entry for each point. */
 export interface RestEasySeries {
   labels: string[];
+  /** Points that were no move: the first, and those after years that were left out. */
+  openings: ReadonlySet<number>;
   balance: number[];
   changes: number[];
   /** In per cent of the balance before. */
@@ -52,14 +54,15 @@ export function scopeGraph({ labels, values }: BalanceHistory, years: readonly n
   return scoped;
 }
 
-export function buildSeries({ labels, values: balance, openings }: BalanceHistory): RestEasySeries {
+export function buildSeries({ labels, values: balance, openings = new Set([0]) }: BalanceHistory): RestEasySeries {
   const pence = balance.map(toPence);
-  const isMove = (index: number) => index > 0 && !openings?.has(index);
+  const isMove = (index: number) => !openings.has(index);
   const moves = pence.map((value, index) => (isMove(index) ? value - pence[index - 1] : 0));
   const count = moves.filter((_move, index) => isMove(index)).length;
   const window = Math.max(1, Math.min(TREND_WINDOW, balance.length));
   return {
     labels,
+    openings,
     balance,
     changes: moves.map(fromPence),
     changeRates: moves.map((move, index) => changeRate(move, pence[index - 1] ?? 0)),
