@@ -52,6 +52,10 @@ test('the distribution compares ordinary days: February 10 and 30, March 10 and 
     highestOutlier: { date: '11/03/2025', amount: 90, isOutlier: false },
     spreadTrend: { direction: 'widening', change: 3 },
   });
+  expect(spendingDistribution(book, buckets, [2024], today, false)).toMatchObject({
+    datasets: [],
+    summary: { observationCount: 1, periodCount: 1, averageDailySpend: 5, mostStable: null },
+  });
   expect(spendingDistribution(book, buckets, [2020], today, false)).toMatchObject({
     datasets: [],
     summary: { highestOutlier: null, spreadTrend: null },

@@ -81,7 +81,7 @@ function summarise(days: ReadonlyMap<Day, Pence>, spreads: readonly Spread[]): D
   const [steady, volatile] = [byUnrest[0], byDeviation[0]];
   return {
     observationCount: amounts.length,
-    periodCount: spreads.length,
+    periodCount: new Set([...days.keys()].map((day) => Math.trunc(day / 100))).size,
     averageDailySpend: fromPence(Math.round(mean)),
     mostStable: steady
       ? { month: steady.month, year: steady.year, stabilityScore: Math.round(100 / (1 + steady.deviation / steady.mean)) }

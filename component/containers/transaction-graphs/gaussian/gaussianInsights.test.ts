@@ -25,10 +25,12 @@ test('the words say what the curves come to', () => {
   ]);
 });
 
-test('a single month has no trend, and none has no cards', () => {
+test('a single month or day has no trend, and none has no cards', () => {
   expect(gaussianInsights([1], { observationCount: 1, periodCount: 1, spreadTrend: null }, false)).toMatchObject({
     headline: 'No trend yet',
     subline: '1 active day and 1 period analysed',
   });
+  const oneDay = { observationCount: 1, periodCount: 1, averageDailySpend: 5, mostStable: null, mostVolatile: null, spreadTrend: null };
+  expect(gaussianInsights([], oneDay, false)).toMatchObject({ headline: 'No trend yet', metrics: { 0: { value: '£5.00' } } });
   expect(gaussianInsights([], {}, false)).toMatchObject({ headline: 'No spend yet', trend: 'Awaiting active days', metrics: [] });
 });

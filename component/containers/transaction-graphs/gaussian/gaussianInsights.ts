@@ -28,7 +28,8 @@ const headlines = { tightening: 'Tightening', widening: 'Widening', flat: 'Holdi
 
 /** What the curves come to, in words and four cards. */
 export function gaussianInsights(datasets: readonly unknown[], summary: Partial<Summary>, isGrouped: boolean): Insights {
-  if (datasets.length === 0) {
+  // A single day has no spread to draw, but something was spent.
+  if (datasets.length === 0 && !summary.observationCount) {
     return {
       headline: 'No spend yet',
       trend: 'Awaiting active days',
