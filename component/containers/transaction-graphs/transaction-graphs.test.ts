@@ -140,6 +140,8 @@ test('a month’s card leads there, from one to the next, and back to where it a
   await userEvent.keyboard('{Enter}');
   expect(scope()).toBe(`5 ${year - 1}`);
   expect($('#cashFlowInsight5').ariaPressed).toBe('true');
+  $('#cashFlowInsight5').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true }));
+  expect(scope(), 'a held key').toBe(`5 ${year - 1}`);
   $('#cashFlowInsight5').click();
   expect(scope()).toBe(before);
   expect($('#cashFlowInsight5').ariaPressed).toBe('false');
@@ -200,6 +202,9 @@ test('the chosen tab is remembered, is reached by keys, and falls back when it i
   await start();
   expect(EventBus.get('TransactionGraphs:ActiveView')).toBe('heatmap');
   UserState.INTERFACE.DAY_GRAPH = false;
+  EventBus.emit('Interface:Changed');
+  expect($('#cashflowGraphPanel').inert, 'switched off elsewhere').toBe(false);
+  localStorage.setItem('transaction.graph.tab', 'heatmap');
   graphs.onDestroy();
   await start();
   expect(EventBus.get('TransactionGraphs:ActiveView')).toBe('cashflow');

@@ -69,6 +69,9 @@ export class TransactionGraphs extends Container {
     EventBus.subscribe('TransactionGraphs:SelectView', ({ view, ...options }) => this.selectView(view, options)),
     EventBus.subscribe('Shortcut:PreviewGaussian', () => this.#choose('gaussian')),
     EventBus.subscribe('Shortcut:PreviewHeatmap', () => this.#choose('heatmap')),
+    EventBus.subscribe('Interface:Changed', () => {
+      if (!isEnabled(this.#activeView)) void this.selectView('cashflow');
+    }),
     // What isn't on show now is drawn in the new colours when it is.
     EventBus.subscribe('Appearance:Changed', ({ changed }) => {
       if (changed) void this.#show(false);
@@ -162,7 +165,9 @@ export class TransactionGraphs extends Container {
   #activateCard(event: Event): void {
     const card = (event.target as Element).closest<HTMLElement>('.cashFlowInsightCard');
     if (!card) return;
-    if (event.type === 'keydown') event.preventDefault();
+    if (event instanceof KeyboardEvent) event.preventDefault();
+    // A held key would lead to the month and back again.
+    if (event instanceof KeyboardEvent && event.repeat) return;
     this.#cashFlow.activate(card);
   }
 }
