@@ -236,6 +236,8 @@ test('a day leads to its rows alone, and others join it', async () => {
   expect(scope()).toBe(`0 ${year}`);
   await userEvent.keyboard('{ArrowRight}{Control>}{Enter}{/Control}');
   expect(search()).toBe(`01/01/${year} | 02/01/${year}`);
+  canvas.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, repeat: true }));
+  expect(search(), 'a held key').toBe(`01/01/${year} | 02/01/${year}`);
   await userEvent.keyboard('{Control>}{Enter}{/Control}');
   expect(search()).toBe(`01/01/${year}`);
 });
