@@ -154,6 +154,22 @@ test('a search lists its rows as it is typed, and one that finds nothing leads o
   expect(search.value).toBe('');
 });
 
+test('a search that overtakes another view keeps its own rows, also where there were none to fade', async () => {
+  // Only what can be seen fades.
+  $('#transactionListScroll').style.width = '400px';
+  serverReady = new Promise(() => {});
+  const search = $<HTMLInputElement>('#searchSpending');
+  search.value = 'nobody';
+  start();
+  await vi.waitFor(() => expect(headline()).toBe('No matching entries'));
+  search.value = '';
+  EventBus.emit('FinancialMonth:Change');
+  search.value = 'shop 7';
+  EventBus.emit('Spending:Search');
+  for (let count = 0; count < 5; count++) await frame();
+  expect(headline()).toBe('11 matching entries');
+});
+
 test('a ledger that can’t be read says so, and shows once it can', async () => {
   forgetApplied();
   FinancialState.TRANSACTION.LIST = [];

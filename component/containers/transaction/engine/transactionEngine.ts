@@ -106,7 +106,7 @@ export class TransactionEngine {
     const state = readToolbarFilters();
     const { selectedMonths: months, selectedYears: years, search, searchFields, filter, filterMode, filterGroups } = state;
     const context = this.#animation?.begin({ animateList, filter, filterGroups, filterMode, months, search, searchFields, years });
-    const isCurrent = (): boolean => !context || this.#animation!.isCurrent(context);
+    const isCurrent = (): boolean => this.#isCurrent(context);
     const isListed = !isUnread('transactions');
     let listing = Promise.resolve(true);
     const reading = this.#read(state, { isCurrent, refreshRestEasy, whenListed: () => listing });
@@ -144,6 +144,10 @@ export class TransactionEngine {
     if (this.#shown) this.#show(this.#compose(this.#shown.state, this.#shown.ledgerEntries));
   }
 
+  #isCurrent(context?: RevealContext): boolean {
+    return !context || this.#animation!.isCurrent(context);
+  }
+
   /** Null for a load that was overtaken. */
   async #read(
     state: LedgerFilterState,
@@ -179,7 +183,7 @@ export class TransactionEngine {
     if (context?.animate) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
-    if (!(await leaving)) return false;
+    if (!(await leaving) || !this.#isCurrent(context)) return false;
     if (!sameList(stores, storedLists())) draft = this.#compose(state, findStoredEntries(state));
     this.#showRows(draft);
     if (context) this.#animation!.reveal(context);
