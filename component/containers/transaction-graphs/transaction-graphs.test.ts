@@ -184,6 +184,19 @@ test('a graph that can’t be read keeps its picture of the same view, and says 
   expect($('#cashflowGraphPanel').classList).not.toContain('isUnread');
 });
 
+test('the money of a tour is never left standing as the user’s own', async () => {
+  tell(payload());
+  await graphs.selectView('heatmap', { animate: false });
+  EventBus.set('ProductTour:Restoring', true);
+  answerHeatMap = () => ({ success: false });
+  clearResourceCaches();
+  tell(null);
+  await graphs.selectView('heatmap', { refreshGraph: true });
+  EventBus.set('ProductTour:Restoring', false);
+  expect($('#cashFlowInsight1Value').textContent).toBe('—');
+  expect($('#showDayGraph').classList).toContain('isUnread');
+});
+
 test('a tab leads to its graph where that lies below the window', async () => {
   const area = $('#graphs');
   area.before(Object.assign(document.createElement('div'), { style: 'height: 3000px' }));

@@ -62,7 +62,10 @@ export class TransactionGraphs extends Container {
       if (request?.productTourRestore) void this.#show(request.animate === true);
       else if (!request?.localOnly) this.#schedule();
     }),
-    EventBus.batchSubscribe('ProductTour:Active ProductTour:Restoring', () => this.#dropRequests()),
+    EventBus.batchSubscribe('ProductTour:Active ProductTour:Restoring', (isBeginning) => {
+      this.#dropRequests();
+      if (isBeginning) for (const graph of Object.values(this.#graphs)) graph.forgetView();
+    }),
     EventBus.subscribe('ProductTour:Restoring', (isRestoring) => isRestoring && this.#cashFlow.forgetFocus()),
     EventBus.batchSubscribe('Spending:Search HeatMap:SpendingMonth', () => this.#heatMap.markSelection()),
     EventBus.subscribe('RestEasy:Change', () => this.#schedule()),

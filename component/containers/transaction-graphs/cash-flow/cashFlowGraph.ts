@@ -100,6 +100,10 @@ export class CashFlowGraph implements Graph {
     this.#syncLines();
   }
 
+  forgetView(): void {
+    this.#view = '';
+  }
+
   takeLegendChoice(): void {
     const { chart } = this.#canvas;
     if (chart && !this.#lineCard) this.#lines.takeFrom(chart, this.#payload?.queryState.hiddenDatasetIndexes);

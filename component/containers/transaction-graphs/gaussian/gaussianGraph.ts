@@ -45,6 +45,10 @@ export class GaussianGraph implements Graph {
     this.#request++;
   }
 
+  forgetView(): void {
+    this.#view = '';
+  }
+
   takeLegendChoice(): void {
     if (this.#canvas.chart) this.#lines.takeFrom(this.#canvas.chart);
   }

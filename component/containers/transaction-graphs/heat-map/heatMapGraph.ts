@@ -41,6 +41,10 @@ export class HeatMapGraph implements Graph {
     this.#request++;
   }
 
+  forgetView(): void {
+    this.#view = '';
+  }
+
   /** The search may hold other days now. */
   markSelection(): void {
     this.#canvas.chart?.draw();

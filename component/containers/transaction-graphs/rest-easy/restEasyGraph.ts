@@ -38,6 +38,10 @@ export class RestEasyGraph implements Graph {
     this.#request++;
   }
 
+  forgetView(): void {
+    this.#history = null;
+  }
+
   takeLegendChoice(): void {
     if (this.#canvas.chart) this.#lines.takeFrom(this.#canvas.chart);
   }
