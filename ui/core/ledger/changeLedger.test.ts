@@ -214,6 +214,18 @@ test('a new row stands at its place at once, learns its id without a visible cha
   expect(records).toEqual([{ title: 'Added spending: Pret', amount: 10.1, meta: 'Manual entry - Monzo' }]);
 });
 
+test('the first payment of a year makes the year one to choose, unless it is refused', async () => {
+  const thisYear = String(new Date().getFullYear());
+  const add = (success: boolean) =>
+    changeLedger({ put: [row(undefined, { date: '05/03/2019' })], send: async () => ({ success, rowId: 9 }), warn });
+  const refused = add(false);
+  expect(FinancialState.YEARS).toEqual([thisYear, '2019']);
+  await refused;
+  expect(FinancialState.YEARS).toEqual([thisYear]);
+  await add(true);
+  expect(FinancialState.YEARS).toEqual([thisYear, '2019']);
+});
+
 test('rows that the reply doesn’t name are read again, and so is what the server alone works out', async () => {
   const parts = [row(undefined, { amount: 5.05 }), row(undefined, { amount: 5.05, date: '10/04/2026' })];
   await changeLedger({ put: parts, send: async () => ({ success: true, rowId: 9 }), warn });

@@ -1,4 +1,5 @@
 import type { LedgerEntry, RestEasyMovement } from '#domain/ledger/entry';
+import { Calendar } from '../constants';
 import { dateInsertionIndex } from '../markup';
 import { FinancialState } from '../state/financialState';
 
@@ -21,7 +22,10 @@ interface LedgerList<Row> {
 const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
   transactions: {
     get: () => FinancialState.TRANSACTION.LIST,
-    set: (rows) => (FinancialState.TRANSACTION.LIST = rows),
+    set: (rows) => {
+      FinancialState.TRANSACTION.LIST = rows;
+      FinancialState.YEARS = yearsOf(rows);
+    },
     toEntry: (row) => row,
     isNewestFirst: false,
   },
@@ -32,6 +36,13 @@ const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
     isNewestFirst: true,
   },
 };
+
+/** As the server names them: a payment may be the first of its year, or have been the last. */
+function yearsOf(rows: readonly LedgerEntry[]): string[] {
+  const years = new Set([String(Calendar.THIS_YEAR)]);
+  for (const { date } of rows) years.add(date.slice(-4));
+  return [...years].sort().toReversed();
+}
 
 export function listOf<Name extends LedgerListName>(name: Name): readonly LedgerRows[Name][] {
   return lists[name].get();
