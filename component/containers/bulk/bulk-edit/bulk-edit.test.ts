@@ -123,3 +123,20 @@ test('a ledger that has moved on matters only where the chosen rows have changed
   expect([sent.length, byId('bulkEditPreviewTotal').textContent]).toEqual([3, '£99.00']);
   expect(await container.close()).toBe(true);
 });
+
+test('a dialog that closes in somebody’s hand keeps its place and lets go', async () => {
+  const handle = byId('bulkEditDragHandle');
+  handle.setPointerCapture = () => {};
+  const point = (type: string, x: number) =>
+    handle.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientX: x, clientY: x, bubbles: true }));
+  container.open();
+  point('pointerdown', 10);
+  point('pointermove', 60);
+  await container.close();
+  point('pointerup', 60);
+  expect(localStorage.getItem('bulkEdit.dialogPosition')).toBeNull();
+
+  container.open();
+  point('pointermove', 200);
+  expect(byId('bulkEditDialog').className).toBe('floating');
+});

@@ -98,6 +98,7 @@ export class BulkEdit extends Container {
   async close(): Promise<boolean | undefined> {
     if (!this.#modal.isOpen) return undefined;
     if (this.#isBusy) return false;
+    this.#position.cancelDrag();
     this.#modal.close();
     if (!isTourActive()) await pause(fadeMs);
     return true;

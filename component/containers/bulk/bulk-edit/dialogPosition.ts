@@ -28,7 +28,7 @@ export class DialogPosition {
     const handle = document.getElementById('bulkEditDragHandle')!;
     handle.addEventListener('pointerdown', (event) => this.#start(event, handle));
     handle.addEventListener('pointermove', (event) => this.#move(event));
-    for (const type of ['pointerup', 'pointercancel'] as const) handle.addEventListener(type, () => this.#end());
+    for (const type of ['pointerup', 'pointercancel'] as const) handle.addEventListener(type, () => this.#drop());
     // Signing out takes the dialog away and makes the window small.
     UiElement.onEvent(window, 'resize', 'bulkEditPosition', () => handle.isConnected && this.keepInWindow());
   }
@@ -43,6 +43,12 @@ export class DialogPosition {
   /** After the window or the dialog has changed its size. */
   keepInWindow(): void {
     if (this.#dialog.classList.contains('is-positioned') && this.#dialog.checkVisibility()) this.#place(this.#corner());
+  }
+
+  /** A dialog that closes in somebody's hand has no place worth remembering. */
+  cancelDrag(): void {
+    this.#drag = null;
+    this.#dialog.classList.remove('is-dragging');
   }
 
   #start(event: PointerEvent, handle: HTMLElement): void {
@@ -60,10 +66,9 @@ export class DialogPosition {
     this.#place({ left: clientX - this.#drag.offsetX, top: clientY - this.#drag.offsetY });
   }
 
-  #end(): void {
+  #drop(): void {
     if (!this.#drag) return;
-    this.#drag = null;
-    this.#dialog.classList.remove('is-dragging');
+    this.cancelDrag();
     tryStored(storageKey, JSON.stringify(this.#corner()));
   }
 
