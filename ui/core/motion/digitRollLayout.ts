@@ -1,5 +1,4 @@
-import { nextFrame } from './motion';
-import { pause } from './motion';
+import { nextFrame, pause } from './motion';
 
 interface RollMetrics {
   /** By digit. */

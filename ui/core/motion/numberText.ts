@@ -96,9 +96,12 @@ function signPrefix(prefix: string, sign: string): string {
 
 export function formatNumberText(value: number, format: NumberFormat, context: FormatContext): string {
   if (format.formatter) return String(format.formatter(value, context));
-  const positiveSign = value > 0 && format.showPositiveSign ? '+' : '';
-  const [whole, decimals] = Math.abs(value).toFixed(format.decimals).split('.');
+  const size = Math.abs(value).toFixed(format.decimals);
+  const [whole, decimals] = size.split('.');
   const digits = format.grouped ? groupThousands(whole) : whole;
   const fraction = decimals === undefined ? '' : `.${decimals}`;
-  return signPrefix(format.prefix, value < 0 ? '-' : positiveSign) + digits + fraction + format.suffix;
+  const positiveSign = format.showPositiveSign ? '+' : '';
+  // What rounds to zero reads as zero: a figure on its way there would else end as "-0%".
+  const sign = Number(size) === 0 ? '' : value < 0 ? '-' : positiveSign;
+  return signPrefix(format.prefix, sign) + digits + fraction + format.suffix;
 }
