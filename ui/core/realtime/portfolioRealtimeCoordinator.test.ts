@@ -62,6 +62,15 @@ test('missing figures are asked for once half a minute has passed, or at once on
   expect(takeAsked()).toBe('portfolio summary');
 });
 
+test('figures that come after a demand for them settle it', async () => {
+  EventBus.emit('Portfolio:Invalidated', { refreshFinancialSummary: true });
+  EventBus.emit('Portfolio:Invalidated', { financialSummary: figures });
+  await vi.advanceTimersByTimeAsync(0);
+  EventBus.emit('Portfolio:Invalidated', undefined);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(takeAsked()).toBe('portfolio portfolio');
+});
+
 test('a clock that is put back holds nothing up', async () => {
   await coordinator.onInit();
   vi.setSystemTime(Date.now() - 86_400_000);

@@ -73,7 +73,10 @@ export class PortfolioRealtimeCoordinator extends PollingTask {
       this.clearTimers();
     }
     const hasFigures = Boolean(financialSummary && showFiguresOfNews(financialSummary));
-    if (hasFigures) this.clearFallbackSummaryTimer();
+    if (hasFigures) {
+      this.summaryRefreshRequired = false;
+      this.clearFallbackSummaryTimer();
+    }
     this.summaryFallbackPending = !hasFigures;
     this.scheduleRefresh();
   }
