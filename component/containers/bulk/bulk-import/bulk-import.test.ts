@@ -45,6 +45,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   });
   click('[data-bulk-import-review-row-delete="0"]');
   expect(said.at(-1)).toBe('Transaction 1 is in your ledger now. Change or delete it there.');
+  expect(one<HTMLButtonElement>('#bulkImportUndo').disabled).toBe(true);
   expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions']);
 });
 
@@ -103,6 +104,15 @@ test('lines and deletions are undone one after the other', async () => {
   expect(lines()).toBe(0);
   click('#bulkImportUndo');
   expect(lines()).toBe(before + 1);
+});
+
+test('undoing a line into an IF block brings back what its conditions asked for', async () => {
+  await load();
+  map();
+  const chosen = () => one<HTMLInputElement>('[data-bulk-import-condition-input="if_0::condition::0"]').value;
+  connect(`csv_${texts('.bulkImportHeaderBox .bulkImportBoxLabel').indexOf('Date')}`, 'if_0::entry');
+  click('#bulkImportUndo');
+  expect(chosen()).toBe('__condition:number:negative');
 });
 
 test('values of a column are searched and taken out together', async () => {

@@ -1,10 +1,13 @@
-import type { ImportSession, ImportStep, LabelBlock } from './importSession';
+import type { BlockCondition, ImportSession, ImportStep, LabelBlock } from './importSession';
+import { getCondition } from './items';
 import type { MerchantChoice } from './merchantChoices';
 
 /** What can be undone. Only what a change touched is kept, so that undoing it leaves later work alone. */
 interface MappingState {
   connections?: [source: string, targets: string[]][];
   labels: Map<string, Pick<LabelBlock, 'value' | 'values'>>;
+  /** A line from another column into an IF block empties them. */
+  conditions: Map<string, BlockCondition>;
   deleted: Map<string, boolean>;
   merchants: Map<string, MerchantChoice | undefined>;
 }
@@ -33,10 +36,11 @@ export function recordChange(session: ImportSession, texts: ChangeTexts, change:
   return true;
 }
 
-/** The review has no lines: from there, only what was deleted there comes back. */
-export function canTravel({ step }: ImportSession, stack: readonly HistoryEntry[]): boolean {
+/** The review has no lines: from there, only what was deleted there comes back, and only until the rest is uploaded. */
+export function canTravel({ step, upload }: ImportSession, stack: readonly HistoryEntry[]): boolean {
   const entry = stack.at(-1);
-  return entry !== undefined && (step !== 'review' || entry.step === 'review');
+  if (!entry) return false;
+  return entry.step === 'review' ? upload === 'open' : step !== 'review';
 }
 
 export function undoChange(session: ImportSession): string {
@@ -58,6 +62,7 @@ export function redoChange(session: ImportSession): string {
 interface Snapshot {
   connections: ImportSession['connections'];
   labels: MappingState['labels'];
+  conditions: MappingState['conditions'];
   deleted: ReadonlySet<string>;
   merchants: ReadonlyMap<string, MerchantChoice>;
 }
@@ -66,14 +71,17 @@ function snapshot(session: ImportSession): Snapshot {
   return {
     connections: new Map(session.connections),
     labels: new Map(session.labelBlocks.map(({ id, value, values }) => [id, { value, values: [...values] }])),
+    conditions: new Map(session.conditionBlocks.flatMap(({ conditions }) => conditions.map((each) => [each.id, { ...each }]))),
     deleted: new Set(session.deletedItems),
     merchants: new Map(session.merchants),
   };
 }
 
+const emptyState = (): MappingState => ({ labels: new Map(), conditions: new Map(), deleted: new Map(), merchants: new Map() });
+
 function compare(old: Snapshot, now: Snapshot): Pick<HistoryEntry, 'before' | 'after'> {
-  const before: MappingState = { labels: new Map(), deleted: new Map(), merchants: new Map() };
-  const after: MappingState = { labels: new Map(), deleted: new Map(), merchants: new Map() };
+  const before = emptyState();
+  const after = emptyState();
   if (JSON.stringify([...old.connections]) !== JSON.stringify([...now.connections])) {
     before.connections = [...old.connections];
     after.connections = [...now.connections];
@@ -83,6 +91,12 @@ function compare(old: Snapshot, now: Snapshot): Pick<HistoryEntry, 'before' | 'a
     if (!oldLabel || JSON.stringify(oldLabel) === JSON.stringify(label)) continue;
     before.labels.set(id, oldLabel);
     after.labels.set(id, label);
+  }
+  for (const [id, condition] of now.conditions) {
+    const oldCondition = old.conditions.get(id);
+    if (!oldCondition || JSON.stringify(oldCondition) === JSON.stringify(condition)) continue;
+    before.conditions.set(id, oldCondition);
+    after.conditions.set(id, condition);
   }
   for (const key of new Set([...old.deleted, ...now.deleted])) {
     if (old.deleted.has(key) === now.deleted.has(key)) continue;
@@ -97,8 +111,8 @@ function compare(old: Snapshot, now: Snapshot): Pick<HistoryEntry, 'before' | 'a
   return { before, after };
 }
 
-function isEmpty({ connections, labels, deleted, merchants }: MappingState): boolean {
-  return !connections && labels.size + deleted.size + merchants.size === 0;
+function isEmpty({ connections, labels, conditions, deleted, merchants }: MappingState): boolean {
+  return !connections && labels.size + conditions.size + deleted.size + merchants.size === 0;
 }
 
 function restore(session: ImportSession, state: MappingState, step: ImportStep): void {
@@ -108,6 +122,7 @@ function restore(session: ImportSession, state: MappingState, step: ImportStep):
     const block = session.labelBlocks.find((each) => each.id === id);
     if (block) Object.assign(block, { ...label, values: [...label.values] });
   }
+  for (const [id, condition] of state.conditions) Object.assign(getCondition(session, id) ?? {}, condition);
   for (const [key, isDeleted] of state.deleted) {
     if (isDeleted) session.deletedItems.add(key);
     else session.deletedItems.delete(key);
