@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { sampleStatement } from '../session/testing';
 import { categorise, choose, click, connect, load, map, one, openImport, said, server, texts } from '../testing/openImport';
@@ -46,6 +47,7 @@ test('the review changes one row, and what it decides about a merchant holds for
 });
 
 test('a card chosen for one payment of an account counts for all of it', async () => {
+  FinancialState.TRANSACTION.LIST = [{ ledger: 'Spending', date: '01/10/2026', amount: 1, name: 'A', category: '', card: 'Monzo' }];
   await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
   map();
   connect('csv_0', 'card');
@@ -61,8 +63,13 @@ test('a card chosen for one payment of an account counts for all of it', async (
   click('[data-bulk-import-review-row-edit="1"]');
   choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
   click('[data-bulk-import-review-row-save]');
+  const looksKnown = one('#bulkImportReviewKnown');
+  expect(looksKnown.hidden).toBe(false);
   click('#bulkImportUpload');
+  click('#bulkImportLeaveKnownOut');
+  expect(said.at(-1)).toBe('Wait until the upload is through.');
   await vi.waitFor(() => expect(server.uploads.flat().map(({ card }) => card)).toEqual(['Monzo', 'Amex', 'Monzo', 'Monzo']));
+  await vi.waitFor(() => expect(looksKnown.hidden).toBe(true));
 });
 
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {

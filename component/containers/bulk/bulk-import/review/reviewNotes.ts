@@ -11,16 +11,17 @@ interface Reviewed {
   known: readonly ReviewTransaction[];
   /** Look like payments of the ledger, but are uploaded unless the person leaves them out. */
   alike: readonly ReviewTransaction[];
+  isUploaded: boolean;
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ coming, known, alike }: Reviewed): void {
+export function showNotes({ coming, known, alike, isUploaded }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = known.length === 0 ? '' : known.length === 1 ? ', 1 stays out' : `, ${known.length} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
-  const notes = [getKnownNote(known), getOtherCardNote(coming), getOlderNote(countOlderThanOpening(coming)), getRefundNote(coming)].filter(
-    Boolean,
-  );
+  // What can be done about it here, as long as it can.
+  const advice = isUploaded ? [] : [getKnownNote(known), getOtherCardNote(coming), getRefundNote(coming)];
+  const notes = [...advice, getOlderNote(countOlderThanOpening(coming))].filter(Boolean);
   element('bulkImportReviewNote').textContent = notes.join(' ');
   element('bulkImportReviewNote').hidden = notes.length === 0;
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);

@@ -46,7 +46,10 @@ export class ReviewPage implements ImportPage {
     onRow('cancel', () => this.#cancel());
     onRow('delete', (row) => this.#mayChange(row) && this.#delete(row));
     onRow('add', (row) => this.#add(row));
-    UiEvents.onClick('#bulkImportLeaveKnownOut', () => this.#leaveOut([...this.#inLedger]));
+    UiEvents.onClick('#bulkImportLeaveKnownOut', () => {
+      const [first] = this.#inLedger;
+      if (first && this.#mayChange(first.rowIndex)) this.#leaveOut([...this.#inLedger]);
+    });
     // Scrolling takes a row out of the page and writes it anew.
     content.addEventListener('focusin', ({ target }) => target instanceof HTMLInputElement && this.#editor.attachFields());
     for (const type of ['input', 'change']) content.addEventListener(type, ({ target }) => this.#editor.follow(target as HTMLInputElement));
@@ -112,11 +115,12 @@ export class ReviewPage implements ImportPage {
 
   #show({ upload, otherPayments }: ImportSession): void {
     this.#knownOnes = new Set(this.#transactions.filter((transaction) => this.#known?.staysOut(transaction)));
-    // Once uploaded, all of them are there.
-    const found = upload === 'uploaded' ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
+    const isUploaded = upload === 'uploaded';
+    // By then all of them are there.
+    const found = isUploaded ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
     const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
     this.#inLedger = new Set(alike);
-    showNotes({ coming: this.transactions, known: [...this.#knownOnes], alike });
+    showNotes({ coming: this.transactions, known: [...this.#knownOnes], alike, isUploaded });
     this.#draw();
   }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
+import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { ImportedRow, KnownPayment } from '#domain/bulkImport';
@@ -81,6 +82,7 @@ export async function categorise(): Promise<void> {
 /** The import is open in every test of the file. */
 export function openImport(): void {
   beforeEach(() => {
+    FinancialState.TRANSACTION.LIST = [];
     UserState.REGION = 'United Kingdom';
     UserState.CARDS.CREDIT = ['Amex'];
     UserState.CARDS.DEBIT = ['Monzo'];

@@ -48,7 +48,10 @@ export async function uploadReviewTransactions(
     session.upload = 'uploaded';
     workspace.say(describe(stored as ImportResult, isSentAgain, knownCount));
     // Another file may lie there by now.
-    if (workspace.session === session) workspace.refresh();
+    if (workspace.session !== session) return;
+    // What the review advises before an upload no longer holds.
+    if (session.step === 'review') workspace.render();
+    else workspace.refresh();
   };
   const reply = await changeLedger({
     async send() {
