@@ -1,7 +1,7 @@
 import type { MappingContent } from '#domain/savedMapping';
 import { getHeaderBlockPosition } from '../canvas/canvasLayout';
 import { normaliseCsvValueKey } from '../reading/valueKey';
-import { getConnectionPairs } from '../session/connections';
+import { getConnectionPairs, type ConnectionPair } from '../session/connections';
 import type { CsvHeader, ImportSession } from '../session/importSession';
 import {
   getDeletedValueIndexes,
@@ -43,7 +43,14 @@ export function describeMapping(session: ImportSession): MappingContent {
 }
 
 export function getMappingSignature(session: ImportSession): string {
-  return JSON.stringify(describeMapping(session));
+  return signMapping(describeMapping(session));
+}
+
+/** A line that was taken away and drawn again is no change, unless others say the same thing: then the order counts. */
+export function signMapping(mapping: MappingContent): string {
+  const meaning = ({ target }: ConnectionPair) => (target.startsWith('ledger') ? 'ledger' : target);
+  const connections = mapping.connections.toSorted((one, other) => meaning(one).localeCompare(meaning(other)));
+  return JSON.stringify({ ...mapping, connections });
 }
 
 /** A month without declined payments must not forget that they aren't any. */

@@ -27,9 +27,10 @@ export class MappingPicker {
       const mapping = this.#find(dataset.bulkImportSavedMapping);
       if (mapping) this.chooseFile(mapping);
     });
-    UiEvents.onClick('[data-bulk-import-saved-mapping-delete]', (_event, { dataset }) =>
-      this.#delete(dataset.bulkImportSavedMappingDelete),
-    );
+    UiEvents.onClick('[data-bulk-import-saved-mapping-delete]', ({ detail }, { dataset }) => {
+      // By the second click of a double one, the next card may have moved under the pointer.
+      if (detail <= 1) void this.#delete(dataset.bulkImportSavedMappingDelete);
+    });
     UiEvents.onClick('[data-bulk-import-saved-mapping-new], #bulkImportSavedMappingsNew', () => this.chooseFile(null));
     UiEvents.onClick('#bulkImportSavedMappingsPrevious', () => this.#turn(-1));
     UiEvents.onClick('#bulkImportSavedMappingsNext', () => this.#turn(1));

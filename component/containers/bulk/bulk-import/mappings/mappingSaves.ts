@@ -2,7 +2,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import type { ImportSession } from '../session/importSession';
 import { getUserConnections } from '../session/mappedSources';
 import type { ImportWorkspace } from '../workspace';
-import { describeMapping, getMappingSignature } from './mappingContent';
+import { describeMapping, getMappingSignature, signMapping } from './mappingContent';
 import type { SavedMappings } from './savedMappings';
 import { TitlePrompt } from './titlePrompt';
 
@@ -80,7 +80,7 @@ export class MappingSaves {
     if (isDone && saved) {
       session.savedMapping = { id: saved.id, title: saved.title };
       // What was changed since it was sent isn't saved yet.
-      session.savedMappingSignature = JSON.stringify(mapping);
+      session.savedMappingSignature = signMapping(mapping);
     }
     this.workspace.say(isDone ? 'Mappings saved.' : `Mappings could not be saved. ${message}`, !isDone);
     this.refresh();

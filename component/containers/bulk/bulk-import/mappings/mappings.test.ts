@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { UserState } from '#core/state/userState';
 import type { SavedMapping } from '#domain/savedMapping';
 import { readCsvTable } from '../reading/csvColumns';
-import { getConnectionSources, setConnection } from '../session/connections';
+import { getConnectionSources, removeConnection, setConnection } from '../session/connections';
 import type { ImportSession } from '../session/importSession';
 import { getDeletedKey, getHeaderById } from '../session/items';
 import { setLabelBlockValues } from '../session/labels';
@@ -46,6 +46,9 @@ test('next month everything comes back by the names of the columns, in whatever 
   expect(session.conditionBlockIndex).toBe(4);
   expect(session.labelBlocks.map(({ value }) => value)).toEqual(['Monzo', 'United Kingdom', 'Imported transaction from november.csv']);
   expect(new Set(session.headers.map(({ position }) => position!.y)).size).toBe(5);
+  removeConnection(session, 'csv_3', 'date');
+  expect(getMappingSignature(session)).not.toBe(session.savedMappingSignature);
+  setConnection(session, 'csv_3', 'date');
   expect(getMappingSignature(session)).toBe(session.savedMappingSignature);
 });
 
