@@ -1,6 +1,22 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { all, categorise, choose, click, connect, lines, load, map, one, openImport, said, server, texts } from './testing/openImport';
+import { getMerchantCategoryValue } from './session/merchantChoices';
+import {
+  all,
+  categorise,
+  choose,
+  click,
+  connect,
+  container,
+  lines,
+  load,
+  map,
+  one,
+  openImport,
+  said,
+  server,
+  texts,
+} from './testing/openImport';
 
 openImport();
 
@@ -86,6 +102,26 @@ test('each step says what is missing, and keeps what was decided when one goes b
   click('#bulkImportNext');
   await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
   expect(one('.isMissing')).toBeNull();
+});
+
+test('a merchant that gets the name of another one joins it, with its category', async () => {
+  await load();
+  map();
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(texts('#bulkImportTitle')).toEqual(['Merchant Values']));
+  const merchant = (name: string) => all<HTMLInputElement>('[data-bulk-import-merchant-input]').find(({ value }) => value === name)!;
+  const pret = merchant('PRET A MANGER').dataset.bulkImportMerchantInput;
+  choose(`[data-bulk-import-category-input="${pret}"]`, 'Transport');
+  await userEvent.fill(merchant('CAFE DE FLORE'), 'Pret a Manger');
+  merchant('Pret a Manger').blur();
+  await vi.waitFor(() => expect(merchant('Pret a Manger')).toBeUndefined());
+  await categorise();
+  const categories = container.session.headers[1].values
+    .filter(({ rawValue }) => ['PRET A MANGER', 'CAFE DE FLORE'].includes(rawValue))
+    .map((value) => getMerchantCategoryValue(container.session, value, 'spending'));
+  expect(categories).toEqual(['Transport', 'Transport']);
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Review 10 imported transactions.'));
 });
 
 test('lines and deletions are undone one after the other', async () => {

@@ -5,13 +5,21 @@ import { VirtualList } from '#core/lists/virtualList';
 import { wasNameMarkup } from '#core/markup';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { followPictures } from '#core/merchants/suggestionTemplates';
+import { normaliseCsvValueKey } from '../reading/valueKey';
 import { rememberFocus } from '../rememberFocus';
 import { MappedRows } from '../rows/mappedRows';
 import { getMerchantGroups, type MerchantGroup, type MissingCategory } from '../rows/merchantGroups';
 import type { LedgerMode } from '../session/attributes';
 import { recordChange } from '../session/history';
+import type { CsvValue } from '../session/importSession';
 import { getMerchantHeader } from '../session/mappedSources';
-import { changeMerchantChoice, getMerchantValueOriginalName, getValidCategory, setMerchantCategoryValue } from '../session/merchantChoices';
+import {
+  changeMerchantChoice,
+  getMerchantValueOriginalName,
+  getValidCategory,
+  setMerchantCategoryValue,
+  shareCategories,
+} from '../session/merchantChoices';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { isNamedAsBefore, merchantIcon, merchantRow } from './merchantTemplates';
@@ -126,9 +134,17 @@ export class MerchantPage implements ImportPage {
 
   #endNaming(field: HTMLElement): void {
     if (!field.dataset.bulkImportMerchantInput || !this.#named) return;
+    const { values } = this.#named;
+    shareCategories(this.workspace.session, [...this.#findNamesakes(this.#named), ...values]);
     this.#named = null;
     // Merchants that go by one name now become one line, once whatever took the focus has had its click.
     setTimeout(() => !this.#named && this.workspace.session.step === 'categories' && this.render(), 200);
+  }
+
+  /** Texts of other lines that go by the same name now. */
+  #findNamesakes(named: MerchantGroup): CsvValue[] {
+    const key = normaliseCsvValueKey(named.name);
+    return this.#groups.flatMap((group) => (group !== named && normaliseCsvValueKey(group.name) === key ? group.values : []));
   }
 
   #chooseMerchant(group: MerchantGroup, suggestion: MerchantSuggestion): void {
@@ -138,6 +154,8 @@ export class MerchantPage implements ImportPage {
     const changes = { name: suggestion.name, hash: suggestion.hash || (known.hash ?? ''), category, categories: {} };
     recordChange(session, { undone: 'Merchant suggestion mapping undone.', redone: 'Merchant suggestion mapped.' }, () => {
       for (const value of group.values) changeMerchantChoice(session, value, changes);
+      group.name = suggestion.name;
+      shareCategories(session, [...group.values, ...this.#findNamesakes(group)]);
     });
     this.workspace.refresh();
     this.render();

@@ -8,7 +8,7 @@ import { getMerchantGroups } from '../rows/merchantGroups';
 import { getConnectionSources } from '../session/connections';
 import type { CsvValue, ImportSession } from '../session/importSession';
 import { getLabelBlock } from '../session/items';
-import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName } from '../session/merchantChoices';
+import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName, shareCategories } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
 /** What one request holds for certain. */
@@ -63,6 +63,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     const value = byId.get(id);
     if (value && resolution.confidence >= merchantResolverMatchThreshold) nameAs(session, value, resolution);
   }
+  for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
   const matched = groups.filter(({ values, modes }) =>
     modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
   ).length;

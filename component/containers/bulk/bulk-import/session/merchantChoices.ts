@@ -63,3 +63,12 @@ export function setMerchantCategoryValue(session: ImportSession, value: CsvValue
   const { categories } = getMerchantChoice(session, value);
   changeMerchantChoice(session, value, { categories: { ...categories, [mode]: getValidCategory(category, mode) } });
 }
+
+/** Texts that go by one name have one category in each ledger: that of the first which has any. */
+export function shareCategories(session: ImportSession, values: readonly CsvValue[]): void {
+  for (const mode of ['spending', 'income'] as const) {
+    const category = values.map((value) => getMerchantCategoryValue(session, value, mode)).find(Boolean);
+    const others = category ? values.filter((value) => getMerchantCategoryValue(session, value, mode) !== category) : [];
+    for (const value of others) setMerchantCategoryValue(session, value, mode, category!);
+  }
+}
