@@ -151,6 +151,27 @@ test('undoing a line into an IF block brings back what its conditions asked for'
   expect(chosen()).toBe('__condition:number:negative');
 });
 
+test('Escape leaves a line that is being dragged, wherever the pointer is let go', async () => {
+  await load();
+  const before = lines();
+  const [source, target] = ['source-node="csv_1"', 'target-node="merchant"'].map((mark) => one(`[data-bulk-import-${mark}]`));
+  const merchant = vi.spyOn(document, 'elementFromPoint').mockReturnValue(target);
+  const point = (type: string, clientX: number) =>
+    source.dispatchEvent(new PointerEvent(type, { pointerId: 1, button: 0, bubbles: true, clientX }));
+  const drag = (during: () => void) => {
+    point('pointerdown', 0);
+    point('pointermove', 50);
+    during();
+    point('pointermove', 90);
+    point('pointerup', 90);
+  };
+  drag(() => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })));
+  expect(lines()).toBe(before);
+  drag(() => {});
+  expect(lines()).toBe(before + 1);
+  merchant.mockRestore();
+});
+
 test('values of a column are searched and taken out together', async () => {
   await load(`Shop,Amount\n${Array.from({ length: 14 }, (_, row) => `SHOP ${row},${row}`).join('\n')}`);
   click('[data-bulk-import-view-source="csv_0"]');

@@ -81,12 +81,14 @@ export class LineTool {
     event.preventDefault();
     const { pointerId, clientX, clientY } = event;
     let isDragged = false;
+    // With Escape, while the pointer is still down.
+    const isLeft = () => isDragged && !this.lines.changing.draft;
     let pointer = event;
     const listening = new AbortController();
     // In a small window, where a line ends is out of sight when it begins.
     const scroll = () => {
       if (listening.signal.aborted) return;
-      if (isDragged && scrollTowards(pointer)) this.lines.schedule();
+      if (isDragged && !isLeft() && scrollTowards(pointer)) this.lines.schedule();
       requestAnimationFrame(scroll);
     };
     scroll();
@@ -99,7 +101,7 @@ export class LineTool {
     window.addEventListener(
       'pointermove',
       (move) => {
-        if (isOther(move)) return;
+        if (isOther(move) || isLeft()) return;
         pointer = move;
         isDragged ||= Math.hypot(move.clientX - clientX, move.clientY - clientY) > dragThreshold;
         if (!isDragged) return;
@@ -119,7 +121,7 @@ export class LineTool {
         // It comes right after this event, if at all.
         this.#endedDrag = true;
         setTimeout(() => (this.#endedDrag = false));
-        const target = targetAt(up);
+        const target = isLeft() ? '' : targetAt(up);
         if (target) this.connect(source, target);
         else this.drop();
       },
