@@ -29,6 +29,9 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
 
+  // The second click of a double one on the button that stood here before.
+  one('#bulkImportUpload').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+  expect(said.at(-1)).toBe('Review 10 imported transactions.');
   click('#bulkImportUpload');
   expect(said.at(-1)).toBe('Transaction 9: Fix the amount before uploading.');
   click('[data-bulk-import-review-row-edit="8"]');

@@ -21,7 +21,7 @@ import { canTravel, recordChange, redoChange, undoChange } from './session/histo
 import { startImportSession } from './session/loadedFile';
 import { getMerchantHeader, getUserConnections } from './session/mappedSources';
 import { StepFlow } from './steps/stepFlow';
-import { showBusy, showStep } from './steps/stepPanels';
+import { onFirstClick, showBusy, showStep } from './steps/stepPanels';
 import { createTourSession, type TourStage } from './tour/tourStages';
 import { uploadReviewTransactions } from './upload/upload';
 import { ColumnValues } from './values/columnValues';
@@ -71,7 +71,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     UiEvents.onClick('.bulkImportBoxDelete', (_event, { dataset }) =>
       this.#delete(dataset.bulkImportDeleteType!, dataset.bulkImportDeleteId!),
     );
-    UiEvents.onClick('#bulkImportUpload', () => this.#upload());
+    onFirstClick('#bulkImportUpload', () => this.#upload());
     UiEvents.onClick('#bulkImportClear', () => this.clearMapping());
     UiEvents.onClick('#bulkImportUndo', () => this.#travel(undoChange));
     UiEvents.onClick('#bulkImportRedo', () => this.#travel(redoChange));

@@ -7,7 +7,7 @@ import { getTargetKeys } from '../session/attributes';
 import { getConditionBlockByConditionId, getMiddleBlock } from '../session/items';
 import type { ImportWorkspace } from '../workspace';
 import { findIncompleteSource, findInvalidRow, findMissingTargets, getMissingTargetsMessage, type IncompleteSource } from './checks';
-import { focusStep, showBusy } from './stepPanels';
+import { focusStep, onFirstClick, showBusy } from './stepPanels';
 
 /** The page on which merchants get their names and categories. */
 interface MerchantStep {
@@ -27,7 +27,7 @@ export class StepFlow {
 
   attach(): void {
     UiEvents.onClick('#bulkImportNext', () => this.showCategoryMapping());
-    UiEvents.onClick('#bulkImportFinishReview', () => this.showReviewPage());
+    onFirstClick('#bulkImportFinishReview', () => this.showReviewPage());
     UiEvents.onClick('#bulkImportBack', () => this.showPreviousStep());
   }
 

@@ -1,3 +1,4 @@
+import { UiEvents } from '#core/elements/uiEvents';
 import type { ImportSession, ImportStep } from '../session/importSession';
 
 const element = (id: string) => document.getElementById(id)!;
@@ -27,6 +28,11 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
   element('bulkImportWorkspace').classList.toggle('isReviewStep', step === 'review');
   for (const id of ['bulkImportMapSection', 'bulkImportMapper'])
     element(id).dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
+}
+
+/** Each step's button takes the place of the last one's, where the second click of a double one would go on unseen. */
+export function onFirstClick(selector: string, run: () => unknown): void {
+  UiEvents.onClick(selector, ({ detail }) => (detail > 1 ? undefined : run()));
 }
 
 /** The button that led here is gone. The next Enter goes on to what is missing, but never uploads by itself. */
