@@ -8,6 +8,9 @@ import { getMiddleBlockTransform } from './blockTemplates';
 export function labelBlock(session: ImportSession, block: LabelBlock): Markup {
   const title = getLabelBlockTitle(session, block);
   const isConnected = getConnectionTargets(session, block.id).length > 0;
+  const config = getLabelBlockConfig(session, block);
+  // On a ledger, the line alone says everything.
+  const control = config.type === 'text' && isConnected ? '' : labelControl(block, config);
   const states = `${isConnected ? ' isConnected' : ''}${block.collapsed ? ' isCollapsed' : ''}`;
   return html`<div
     class="bulkImportConditionBlock bulkImportLabelBlock${states}"
@@ -20,7 +23,7 @@ export function labelBlock(session: ImportSession, block: LabelBlock): Markup {
       <b class="bulkImportBoxLabel">${title}</b>
       ${deleteButton('labelBlock', block.id, title)} ${sourceNode(block.id, `${title} label`, isConnected)}
     </div>
-    <div class="bulkImportBlockContent"><div>${labelControl(block, getLabelBlockConfig(session, block))}</div></div>
+    <div class="bulkImportBlockContent"><div>${control}</div></div>
   </div>`;
 }
 
