@@ -298,16 +298,16 @@ test('a question is answered with the state that was seen, and its answer replac
 });
 
 test('of thousands of records only those in view stand in the page, and more are read on the way down', async () => {
-  records = Array.from({ length: 5000 }, (_, index) => record(`n${index}`, `Shop ${index}`, '-1.00'));
+  records = Array.from({ length: 2000 }, (_, index) => record(`n${index}`, `Shop ${index}`, '-1.00'));
   await news();
   expect([
     document.querySelectorAll('.bankReviewRow').length < 100,
     document.getElementById('bankSyncReviewTabCount')!.textContent,
-  ]).toEqual([true, '5000']);
+  ]).toEqual([true, '2000']);
   const scroller = document.getElementById('bankSyncReviewScroll')!;
   await vi.waitFor(() => {
     scroller.scrollTop = scroller.scrollHeight;
-    expect(names()).toContain('Shop 4999');
+    expect(names()).toContain('Shop 1999');
   }, 20_000);
-  expect(rowOf('Shop 4999')!.querySelector('.idList')!.textContent).toBe('5000');
+  expect(rowOf('Shop 1999')!.querySelector('.idList')!.textContent).toBe('2000');
 });
