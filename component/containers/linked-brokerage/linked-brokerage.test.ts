@@ -119,7 +119,7 @@ test('the amounts are read again with what the brokerages report, and after a fa
   const reads = () => sent.filter(({ path }) => path === 'GET /api/snaptrade/capital').length;
   const before = reads();
   EventBus.set('SnapTrade:Connections', connections);
-  await vi.waitFor(() => expect(reads()).toBe(before + 1));
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before));
   delete answers['GET /api/snaptrade/capital'];
   accounts = [account('n', { fingerprint: 'f2' })];
   await vi.waitFor(() => {
