@@ -34,7 +34,7 @@ export class ServerProcess {
     private readonly port: number,
   ) {}
 
-  /** Answers what the demo signs in with, and for everybody else nothing, at once. Who connects before it is wanted waits too. */
+  /** Starts once it is wanted; who connects sooner waits. Answers what the demo signs in with, and nothing for everybody else. */
   async start(port: Server, wanted: Promise<unknown> = Promise.resolve()): Promise<Cookie[]> {
     const early: Socket[] = [];
     port.on('connection', (connection) => early.push(connection));
