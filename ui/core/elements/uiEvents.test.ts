@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { UiEvents } from './uiEvents';
 
 afterEach(() => (document.body.innerHTML = ''));
@@ -13,6 +14,19 @@ test('the last click handler of a selector holds, for elements added later too',
   document.querySelector('b')!.click();
   document.querySelector('i')!.click();
   expect(heard).toEqual(['first']);
+});
+
+test.each(['Enter', ' '])('holding "%s" presses one button once, not also the one that has the focus next', async (key) => {
+  document.body.innerHTML = '<button id="first">Delete</button><button id="second">Delete</button>';
+  const [first, second] = document.querySelectorAll('button');
+  const pressed: string[] = [];
+  UiEvents.onClick('button', (_event, { id }) => {
+    pressed.push(id);
+    second.focus();
+  });
+  first.focus();
+  await userEvent.keyboard(`{${key}>5/}`);
+  expect(pressed).toEqual(['first']);
 });
 
 test('a developer hears of it when one area takes the clicks of another', async () => {

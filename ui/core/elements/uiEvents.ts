@@ -1,3 +1,4 @@
+import './heldKeys';
 import { requestWindowResize } from '../hostBridge';
 import { warnOfTakenClicks } from './clickOwners';
 import { UiElement } from './element';

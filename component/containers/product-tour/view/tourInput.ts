@@ -67,14 +67,11 @@ export class TourInput {
     if (!this.isReachable || event.isComposing) return;
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
     const isPlain = !altKey && !ctrlKey && !metaKey && !shiftKey;
-    // A held key would run through all the steps and out of the tour.
-    const isHeld = event.repeat && ['Enter', 'ArrowLeft', 'ArrowRight'].includes(key);
-    if (key === 'Escape' || isHeld) event.preventDefault();
+    const isStep = isPlain && (key === 'ArrowRight' || key === 'ArrowLeft');
+    if (key === 'Escape' || isStep) event.preventDefault();
     if (key === 'Tab') keepTabInside(this.layer(), event);
-    if (isPlain && !isHeld && (key === 'ArrowRight' || key === 'ArrowLeft')) {
-      event.preventDefault();
-      void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
-    }
+    // A held key would run through all the steps and out of the tour.
+    if (isStep && !event.repeat) void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
     event.stopImmediatePropagation();
   }
 }

@@ -70,10 +70,9 @@ export class RecordControls {
   #handleKey(event: KeyboardEvent): void {
     const { target, key, repeat } = event;
     if (!(target instanceof HTMLElement) || (key !== 'Enter' && key !== ' ')) return;
-    const isSummary = target.matches('.bankReviewSummary');
-    // After a decision the focus goes on: a held key would take the next one too.
-    if (isSummary || (repeat && target.matches('button'))) event.preventDefault();
-    if (isSummary && !repeat) this.#toggle(target);
+    if (!target.matches('.bankReviewSummary')) return;
+    event.preventDefault();
+    if (!repeat) this.#toggle(target);
   }
 
   #toggle(summary: HTMLElement): void {
