@@ -49,6 +49,8 @@ test.each(['the application', 'its browser'])(
   async (victim) => {
     const profile = newProfile();
     const application = await start({ profile });
+    // Its server starts once the sign-in page stands.
+    await vi.waitFor(() => expect(application.serverPid).toBeDefined());
     const pids = [application.process.pid, application.browserPid, application.serverPid].map(Number);
     const [hostPid, browserPid] = pids;
     expect(pids.every((pid) => pid > 0 && isAlive(pid))).toBe(true);
