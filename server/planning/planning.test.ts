@@ -56,7 +56,7 @@ test('a renamed fund keeps its place and money, and every change of it is on rec
 });
 
 test('editing a budget in a new year starts from the latest plan before it', async () => {
-  const user = openTestApp().addUser();
+  const user = openTestApp({ now: () => new Date(2026, 5, 15) }).addUser();
   await user.post('/insert/budget', { budgets: PLAN });
   const { budgets } = await user.post('/insert/budget/edit', { year: 2026, originalName: 'Groceries', name: 'Food', amount: 350 });
   expect(budgets).toEqual({
