@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestApp } from '#server/testing/testApp';
-import { ledgerBook, rowsOf } from './book';
+import { bindBook, firstWholeMonth, ledgerBook, rowsOf } from './book';
 import { addEntry } from './entries';
 
 test('a book follows every change of its ledger, and forgets what was undone', () => {
@@ -27,4 +27,12 @@ test('a book follows every change of its ledger, and forgets what was undone', (
   expect(names()).toEqual(['01/03/2025 First', '01/02/2025 Later', '31/01/2025 Second']);
   store.prepare('DELETE FROM users WHERE id = ?').run(user.id);
   expect(names()).toEqual([]);
+});
+
+test.each([
+  ['28th', ['01/03/2026', '03/02/2026', '28/01/2026'], 2026 * 12 + 1],
+  ['1st', ['02/02/2026', '31/01/2026', '01/01/2026'], 2026 * 12],
+  ['last day of a year', ['31/12/2025'], 2026 * 12],
+])('a ledger that begins on the %s knows its first whole month', (_day, dates, month) => {
+  expect(firstWholeMonth(bindBook(dates.map((date) => ({ ledger: 'Spending', name: 'x', date, amount: 1, category: '' }))))).toBe(month);
 });

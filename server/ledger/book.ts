@@ -41,6 +41,15 @@ export function monthsOf(book: LedgerBook, months: readonly number[] = [ALL_MONT
     .sort((first, second) => second - first);
 }
 
+/**
+ * The first month that the ledger knows from its first day on; Infinity in an empty ledger. Its first month of all
+ * may hold no more than the last few days, and is no match for the others.
+ */
+export function firstWholeMonth(book: LedgerBook): number {
+  const first = Math.min(...book.keys());
+  return book.get(first)?.some(({ date }) => date.startsWith('01/')) ? first : first + 1;
+}
+
 /** The rows of the chosen months and years, in the ledger's order. */
 export function rowsOf(book: LedgerBook, months?: readonly number[], years?: readonly number[]): LedgerEntry[] {
   return monthsOf(book, months, years).flatMap((month) => book.get(month)!);
