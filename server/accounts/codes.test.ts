@@ -15,7 +15,8 @@ test('an unproven address needs the code from its mail, also later', async () =>
   pass(16);
   expect(await page.post('/verify-email', { email: ADA.email, code })).toMatchObject({ success: false });
   await page.post('/verify-email/resend', { email: ADA.email });
-  expect(await page.post('/verify-email', { email: ADA.email, code: codeIn(app) })).toMatchObject({ success: true });
+  for (const time of ['first', 'second, as the answer was lost'])
+    expect(await page.post('/verify-email', { email: ADA.email, code: codeIn(app) }), time).toMatchObject({ success: true });
   expect(await page.post('/auth', ADA)).toMatchObject({ success: true });
   expect(await page.post('/verify-email/resend', { email: ADA.email })).toMatchObject({ success: true, emailVerified: true });
 });
@@ -54,8 +55,11 @@ test('a new password ends every session and trusted device', async () => {
   const reset = { email: ADA.email, code: codeIn(app), password: 'Newer1815' };
   expect(await page.post('/forgot-password/verify', reset)).toMatchObject({ success: true });
   expect(await page.post('/reset-password', { ...reset, password: 'weak' })).toMatchObject({ success: false });
-  expect(await page.post('/reset-password', reset)).toMatchObject({ success: true });
-  expect(await page.post('/reset-password', reset)).toMatchObject({ success: false });
+  const replies = await Promise.all([page.post('/reset-password', reset), page.post('/reset-password', reset)]);
+  expect(replies, 'sent a second time before the first was through').toMatchObject([{ success: true }, { success: true }]);
+  expect(await page.post('/reset-password', reset), 'its answer was lost').toMatchObject({ success: true });
+  expect(await page.post('/reset-password', { ...reset, password: 'Other1815' }), 'a used code').toMatchObject({ success: false });
+  expect(await page.post('/forgot-password/verify', reset)).toMatchObject({ success: false });
 
   expect(await other.get('/account')).toMatchObject({ success: false, message: 'Unauthorized' });
   expect(await other.post('/auth', { hwid: 'machine-2', isTrustedCookieResume: true })).toMatchObject({ success: false });

@@ -94,12 +94,21 @@ export function hasLiveCode(context: ServerContext, userId: number, purpose: Cod
 
 /** A wrong code costs one of its tries; a right one stays good until it is used up. */
 export function isCode(context: ServerContext, userId: number, purpose: CodePurpose, email: string, code: string): boolean {
+  return fits(context, userId, purpose, email, code, false);
+}
+
+/** Tells whoever sends a request again, its answer lost, from whoever guesses. It opens nothing by itself. */
+export function isUsedCode(context: ServerContext, userId: number, purpose: CodePurpose, email: string, code: string): boolean {
+  return fits(context, userId, purpose, email, code, true);
+}
+
+function fits(context: ServerContext, userId: number, purpose: CodePurpose, email: string, code: string, isUsed: boolean): boolean {
   const row = context.store
     .prepare(
       `SELECT code_hash FROM codes
-       WHERE user_id = ? AND purpose = ? AND email_key = ? AND tries_left > 0 AND expires_at > ?`,
+       WHERE user_id = ? AND purpose = ? AND email_key = ? AND is_used = ? AND tries_left > 0 AND expires_at > ?`,
     )
-    .get(userId, purpose, keyOf(email), secondsNow(context)) as { code_hash: string } | undefined;
+    .get(userId, purpose, keyOf(email), Number(isUsed), secondsNow(context)) as { code_hash: string } | undefined;
   if (!row) return false;
   if (isSameText(row.code_hash, hashOf(context, userId, purpose, email, code))) return true;
   context.store.prepare('UPDATE codes SET tries_left = tries_left - 1 WHERE user_id = ? AND purpose = ?').run(userId, purpose);
@@ -108,7 +117,7 @@ export function isCode(context: ServerContext, userId: number, purpose: CodePurp
 
 export function useCode(context: ServerContext, userId: number, purpose: CodePurpose, email: string, code: string): boolean {
   if (!isCode(context, userId, purpose, email, code)) return false;
-  context.store.prepare('DELETE FROM codes WHERE user_id = ? AND purpose = ?').run(userId, purpose);
+  context.store.prepare('UPDATE codes SET is_used = 1 WHERE user_id = ? AND purpose = ?').run(userId, purpose);
   return true;
 }
 

@@ -42,6 +42,23 @@ test('of two new passwords at once only the first counts', async () => {
   expect(replies.filter(({ success }) => success)).toHaveLength(1);
 });
 
+test('a new password saved again, as the answer was lost, is in force', async () => {
+  const { app, ada } = await openProfile();
+  const change = { ...SAME, currentPassword: PASSWORD, newPassword: 'Newer1815' };
+  expect(await Promise.all([ada.post('/account', change), ada.post('/account', change)])).toMatchObject([
+    { success: true },
+    { success: true },
+  ]);
+  expect(await ada.post('/account', { ...change, username: 'Ada_L' })).toMatchObject({ success: true, username: 'Ada_L' });
+  const guess = (newPassword: string) => ada.post('/account', { ...SAME, currentPassword: 'Wrong1815', newPassword });
+  for (let tries = 0; tries < 5; tries += 1)
+    expect(await guess('Guess1815')).toMatchObject({ message: 'The current password is not correct.' });
+  expect(await guess('Newer1815'), 'each of them was a try').toMatchObject({ message: expect.stringContaining('Too many attempts') });
+  expect((await app.server.inject({ method: 'POST', url: '/auth', payload: { ...SAME, password: 'Newer1815' } })).json().success).toBe(
+    true,
+  );
+});
+
 test('a new address is proven by the code sent to it, for one change', async () => {
   const { app, ada } = await openProfile(true);
   const email = 'new@example.org';
@@ -52,7 +69,11 @@ test('a new address is proven by the code sent to it, for one change', async () 
   expect(app.mails[0]?.to).toBe(email);
   const code = /^\d{5}$/m.exec(app.mails[0]?.text ?? '')?.[0];
   expect(await ada.post('/account/email-verification/verify', { email: 'other@example.org', code })).toMatchObject({ success: false });
-  expect(await ada.post('/account/email-verification/verify', { email, code })).toMatchObject({ success: true, emailVerified: true });
+  for (const time of ['first', 'second, as the answer was lost'])
+    expect(await ada.post('/account/email-verification/verify', { email, code }), time).toMatchObject({
+      success: true,
+      emailVerified: true,
+    });
   expect(await ada.post('/account', { ...SAME, email })).toMatchObject({
     success: false,
     message: expect.stringContaining('current password'),

@@ -29,12 +29,16 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
 
   routes.task('POST /account', async ({ user: session, body }, request) => {
     const change = { username: textOf(body.username).trim(), email: textOf(body.email).trim(), newPassword: textOf(body.newPassword) };
-    const before = userOf(context, session.id);
-    checkChange(context, before, change);
-    const passwordHash = await newPasswordHash(context, before, change, textOf(body.currentPassword));
-    // Hashing takes a while: somebody may have taken name or address meanwhile, or the owner has shut out who asks.
-    const user = userOf(context, session.id);
-    if (user.passwordHash !== before.passwordHash) throw new Refusal('The current password has just been changed.');
+    let user = userOf(context, session.id);
+    let before: User;
+    let passwordHash: string | null;
+    do {
+      before = user;
+      checkChange(context, before, change);
+      passwordHash = await newPasswordHash(context, before, change, textOf(body.currentPassword));
+      // Hashing takes a while: somebody may have taken name or address meanwhile, or changed the password that was checked.
+      user = userOf(context, session.id);
+    } while (user.passwordHash !== before.passwordHash);
     checkChange(context, user, change);
     store
       .prepare('UPDATE users SET username = ?, username_key = ?, email = ?, email_key = ?, password_hash = ? WHERE id = ?')
@@ -56,8 +60,11 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
 
   routes.task('POST /account/email-verification/verify', async ({ user, body }) => {
     const email = freeEmail(context, user.id, body);
-    if (!useCode(context, user.id, 'change-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
-    rememberProof(context, user.id, email);
+    // Once it is proven, the answer may have been lost.
+    if (!isProven(context, user.id, email)) {
+      if (!useCode(context, user.id, 'change-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
+      rememberProof(context, user.id, email);
+    }
     return { email, emailVerified: true, requiresEmailVerification: false };
   });
 }
@@ -81,7 +88,11 @@ function checkChange(context: ServerContext, user: User, change: ProfileChange):
 /** Checks the present password where the change needs it; null when the password stays. */
 async function newPasswordHash(context: ServerContext, user: User, change: ProfileChange, currentPassword: string): Promise<string | null> {
   if (!change.newPassword && !changesEmail(user, change)) return null;
-  await requirePassword(context, user, currentPassword, 'The current password is not correct.');
+  if (!(await isOwnPassword(context, user, currentPassword))) {
+    // Whoever saves a second time, the first answer lost, has the new password in force already.
+    if (change.newPassword && (await isOwnPassword(context, user, change.newPassword))) return null;
+    throw new Refusal('The current password is not correct.');
+  }
   if (!change.newPassword) return null;
   if (!isStrongPassword(change.newPassword))
     throw new Refusal('Password must be at least 8 characters and include one uppercase letter and one number.');
@@ -90,9 +101,15 @@ async function newPasswordHash(context: ServerContext, user: User, change: Profi
 }
 
 export async function requirePassword(context: ServerContext, user: User, password: string, refusal: string): Promise<void> {
+  if (!(await isOwnPassword(context, user, password))) throw new Refusal(refusal);
+}
+
+/** Each call counts as a try. */
+async function isOwnPassword(context: ServerContext, user: User, password: string): Promise<boolean> {
   if (!mayTry(context, 'password', user.id)) throw new Refusal('Too many attempts. Please wait a few minutes and try again.');
-  if (!(await isPassword(password, user.passwordHash, context.passwordWork))) throw new Refusal(refusal);
-  forgetAttempts(context, 'password', user.id);
+  const isRight = await isPassword(password, user.passwordHash, context.passwordWork);
+  if (isRight) forgetAttempts(context, 'password', user.id);
+  return isRight;
 }
 
 function endOtherAccess(context: ServerContext, session: { id: number; sessionId: number }, request: FastifyRequest): void {

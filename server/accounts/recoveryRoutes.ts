@@ -3,9 +3,9 @@ import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
-import { forgetAttempts, limitClient } from './attempts';
-import { isCode, requestCode, useCode, WRONG_CODE, type CodeNotice, type CodePurpose } from './codes';
-import { hashPassword, isEmail, isStrongPassword } from './credentials';
+import { forgetAttempts, limitClient, mayTry } from './attempts';
+import { isCode, isUsedCode, requestCode, useCode, WRONG_CODE, type CodeNotice, type CodePurpose } from './codes';
+import { hashPassword, isEmail, isPassword, isStrongPassword } from './credentials';
 import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
 import { findUser, keyOf, type User } from './users';
@@ -14,7 +14,8 @@ import { findUser, keyOf, type User } from './users';
 export function recoveryRoutes(routes: Routes, context: ServerContext): void {
   routes.open('POST /verify-email', ({ body }) => {
     const { email, user } = accountOf(context, body);
-    if (!user || !useCode(context, user.id, 'verify-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
+    // It proves the same as often as it is sent: the answer may have been lost.
+    if (!user || !isCode(context, user.id, 'verify-email', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
     context.store.prepare('UPDATE users SET email_verified = 1 WHERE id = ?').run(user.id);
     return { email: user.email, emailVerified: true };
   });
@@ -40,14 +41,26 @@ export function recoveryRoutes(routes: Routes, context: ServerContext): void {
     const { email, user } = accountOf(context, body);
     const password = textOf(body.password);
     if (!isStrongPassword(password)) throw new Refusal('Use 8+ characters with an uppercase letter and a number.');
-    if (!user || !useCode(context, user.id, 'reset-password', email, textOf(body.code))) throw new Refusal(WRONG_CODE);
-    const passwordHash = await hashPassword(password, context.passwordWork);
+    const code = textOf(body.code);
+    const passwordHash =
+      user && isCode(context, user.id, 'reset-password', email, code) ? await hashPassword(password, context.passwordWork) : null;
+    // Hashing takes a while: the same request may have come a second time, and have been faster.
+    if (!user || !passwordHash || !useCode(context, user.id, 'reset-password', email, code)) {
+      if (user && (await wasResetWith(context, user.id, email, code, password))) return {};
+      throw new Refusal(WRONG_CODE);
+    }
     context.store.prepare('UPDATE users SET password_hash = ?, email_verified = 1 WHERE id = ?').run(passwordHash, user.id);
     endSessions(context, user.id);
     forgetDevices(context, user.id);
     forgetAttempts(context, 'sign-in', keyOf(email));
     return {};
   });
+}
+
+/** The answer to a reset may be lost, and whoever tries again knows both the code and the password that it has set. */
+async function wasResetWith(context: ServerContext, userId: number, email: string, code: string, password: string): Promise<boolean> {
+  if (!isUsedCode(context, userId, 'reset-password', email, code) || !mayTry(context, 'sign-in', keyOf(email))) return false;
+  return isPassword(password, findUser(context, { id: userId })?.passwordHash, context.passwordWork);
 }
 
 function accountOf(context: ServerContext, body: Record<string, unknown>): { email: string; user: User | null } {

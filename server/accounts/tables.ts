@@ -53,4 +53,5 @@ export const accountMigrations: Migration[] = [
           ) STRICT;
           CREATE INDEX attempts_by_key ON attempts (key, at);`,
   },
+  { name: 'accounts-3-used-codes', sql: 'ALTER TABLE codes ADD COLUMN is_used INTEGER NOT NULL DEFAULT 0;' },
 ];

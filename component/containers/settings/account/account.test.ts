@@ -105,3 +105,20 @@ test('a deletion that waits for a bank leaves nothing here at once, and only its
   element('settingsDeleteAccountCancel').click();
   expect(leaveWorkspace).toHaveBeenCalledOnce();
 });
+
+test('an account whose deletion got no answer is left like any other that is gone', async () => {
+  vi.mocked(forgetUser).mockClear();
+  let requests = 0;
+  answers.set('/account/delete', () => {
+    requests += 1;
+    if (requests === 1) throw new Error('No answer came.');
+    return { success: false, message: 'Unauthorized' };
+  });
+  element('settingsDeleteAccount').click();
+  type('settingsDeleteAccountPassword', 'Countess1815');
+  type('settingsDeleteAccountConfirmInput', 'DELETE');
+  element('settingsDeleteAccountSubmit').click();
+  await vi.waitFor(() => expect(element('settingsDeleteAccountStatus').textContent).toBe('Account deleted.'));
+  expect(forgetUser).toHaveBeenCalledOnce();
+  expect(sent.at(-1)!.path, 'the cookies go too').toBe('/delete/logout');
+});

@@ -3,8 +3,11 @@ import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
+import { getDeviceId } from '#core/hostBridge';
+import type { ReplyTo } from '#core/service/contractClient';
 import type { LumetoService } from '#core/service/lumetoService';
 import { QemClient } from '#core/usage/qemClient';
+import type { BodyOf } from '#domain/api/contract';
 import { writeStatus } from './accountStatus';
 
 type Field = 'settingsDeleteAccountPassword' | 'settingsDeleteAccountConfirmInput';
@@ -12,14 +15,28 @@ type Field = 'settingsDeleteAccountPassword' | 'settingsDeleteAccountConfirmInpu
 const fieldIds: Field[] = ['settingsDeleteAccountPassword', 'settingsDeleteAccountConfirmInput'];
 const statusId = 'settingsDeleteAccountStatus';
 const farewellMs = 2000;
+const mostAttempts = 3;
 const unavailable = 'Unable to delete your account right now. Please try again.';
 
 const field = (id: Field) => document.getElementById(id) as HTMLInputElement;
 const button = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
+/** At once while there is a connection. */
+function connectionBack(): Promise<void> {
+  if (document.body.dataset.network_status !== 'offline') return Promise.resolve();
+  return new Promise((goOn) => {
+    const unsubscribe = EventBus.subscribe('Network:Restored', () => {
+      unsubscribe();
+      goOn();
+    });
+  });
+}
+
 /** The way out of Lumeto. It ends at once, or when the last bank or brokerage has let go. */
 export class AccountDeletion {
   #isDeleting = false;
+  /** A request got no answer, and may have been carried out. */
+  #isUnanswered = false;
   /** Of a deletion that goes on by itself; there is no session left to ask with. */
   #receipt: string | null = null;
   readonly #modal = new Modal({
@@ -44,6 +61,8 @@ export class AccountDeletion {
   close(): boolean {
     if (this.#receipt !== null) void leaveWorkspace();
     if (this.#isDeleting) return false;
+    this.#isUnanswered = false;
+    this.#setDeleting(false);
     this.#modal.close();
     this.#clear();
     return true;
@@ -70,7 +89,7 @@ export class AccountDeletion {
   #setDeleting(isDeleting: boolean): void {
     this.#isDeleting = isDeleting;
     // The end of the session is no news to whoever ended it.
-    EventBus.set('Account:Deleting', isDeleting);
+    EventBus.set('Account:Deleting', isDeleting || this.#isUnanswered);
     for (const id of fieldIds) field(id).disabled = isDeleting;
     button('settingsDeleteAccountCancel').disabled = isDeleting;
     this.#syncSubmit();
@@ -83,7 +102,7 @@ export class AccountDeletion {
     writeStatus(statusId, 'Deleting account.', 'warning');
     try {
       await QemClient.prepareForAccountDeletion();
-      const reply = await this.service.deleteAccount({ currentPassword, confirmation: confirmation.trim() });
+      const reply = await this.#send({ currentPassword, confirmation: confirmation.trim() });
       if (reply.success !== true) return this.#refuse(reply.message);
       EventBus.emit('Account:Deleted');
       // At once: the cached ledger must not outlive the account.
@@ -94,6 +113,23 @@ export class AccountDeletion {
       await leaveWorkspace();
     } catch {
       this.#refuse();
+    }
+  }
+
+  /** Asked again after a lost answer, the server knows nobody by that session if the account is gone. */
+  async #send(request: BodyOf<'POST /account/delete'>): Promise<ReplyTo<'POST /account/delete'>> {
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        const reply = await this.service.deleteAccount(request);
+        if (!this.#isUnanswered || reply.message !== 'Unauthorized') return reply;
+        // The lost answer would have taken the cookies.
+        await this.service.delete({ hwid: await getDeviceId() }, 'logout').catch(() => {});
+        return { success: true };
+      } catch (failure) {
+        this.#isUnanswered = true;
+        if (attempt === mostAttempts) throw failure;
+        await connectionBack();
+      }
     }
   }
 

@@ -18,7 +18,7 @@ export const config = {
 };
 const account = { success: true, username: 'ada', email: 'ada@example.org' };
 
-/** What the server says to each path; anything else succeeds. */
+/** What the server says to each path, or a function that says it; anything else succeeds. */
 export const answers = new Map<string, ServerAnswer['body']>();
 export const sent: { path: string; body: Record<string, unknown> }[] = [];
 export const warnings: NotificationRequest[] = [];
@@ -34,7 +34,8 @@ export function openSettings(): void {
     warnings.length = 0;
     answerRequests((path, { method, body }) => {
       if (method === 'POST') sent.push({ path, body: JSON.parse(body ?? '{}') });
-      return { body: answers.get(path) ?? { success: true } };
+      const answer = answers.get(path) ?? { success: true };
+      return { body: typeof answer === 'function' ? answer() : answer };
     });
     fillConfig(structuredClone(config));
     fillCards({ DEBIT: ['Monzo'], CREDIT: ['Amex'] });
