@@ -1,5 +1,5 @@
 import { currencies, isRegion } from '#domain/currencies';
-import { dayOf, formatDay } from '#domain/dates';
+import { dayOf, formatDay, monthIndexOfDay, type Day } from '#domain/dates';
 import { moneyText } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
@@ -7,12 +7,15 @@ import { Refusal } from '#server/core/refusal';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { loanState } from '#server/planning/loans/state';
-import { readLoanPayments, readLoans } from '#server/planning/loans/storedLoans';
+import { readLoanPayments, readLoans, storeRecordedFrom, type LoanPayment } from '#server/planning/loans/storedLoans';
 import type { StoredEntry } from './storedEntry';
 
 type Payment = Pick<StoredEntry, 'loan_id' | 'day' | 'pence' | 'overpaid_pence'>;
 
-/** Gives the loan, if it takes this payment. One that was paid off keeps the payments that it has. */
+/**
+ * Gives the loan, if it takes this payment, and notes from when its months count. One that was paid off keeps the
+ * payments that it has.
+ */
 export function checkLoanPayment(context: ServerContext, userId: number, payment: Payment, before?: Payment & { id: number }): Loan {
   const { store, now } = context;
   const loan = readLoans(store, userId).find(({ id }) => id === payment.loan_id);
@@ -34,5 +37,21 @@ export function checkLoanPayment(context: ServerContext, userId: number, payment
     const needed = moneyText(Math.max(0, payment.pence - lost), currencies[isRegion(region) ? region : 'United Kingdom'].SYMBOL);
     throw new Refusal(`This is more than is owed: ${needed} clears ${loan.name}.`);
   }
+  storeRecordedFrom(store, loan.id, recordedFrom(loan, payments, { ...record, id: before?.id }, today));
   return loan;
+}
+
+const isRegular = ({ pence, overpaidPence = 0 }: LoanPaymentRecord): boolean => pence > overpaidPence;
+
+/** What a payment said that has gone, or now stands in another month, is forgotten once no other one bears it out. */
+function recordedFrom(
+  loan: Loan,
+  payments: readonly LoanPayment[],
+  record: LoanPaymentRecord & { id?: number },
+  today: Day,
+): number | null {
+  const month = monthIndexOfDay(record.day);
+  const standing = payments.filter(({ id, day }) => id !== record.id || monthIndexOfDay(day) === month);
+  const known = standing.some(isRegular) ? (loan.recordedFrom ?? null) : null;
+  return isRegular(record) && month === monthIndexOfDay(today) ? (known ?? month) : known;
 }

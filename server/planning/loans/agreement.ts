@@ -10,7 +10,10 @@ export interface Loan {
   overpaymentMode: OverpaymentMode;
   /** Oldest first; never empty. The first is the original agreement, the others are refinances. */
   phases: LoanPhase[];
-  /** Kept when a payment is deleted: from this month on a month without payments was not paid. */
+  /**
+   * The first month whose payment was entered while it ran: from then on a month without payments was not paid, also
+   * once that payment is deleted. It counts as long as there is a regular payment at all.
+   */
   recordedFrom?: number | null;
 }
 

@@ -33,11 +33,24 @@ test.each([
   expect((await read(user)).loans).toEqual([]);
 });
 
+/** Somebody who comes back on later days. */
+function openYear() {
+  let today = new Date();
+  const app = openTestApp({ now: () => today });
+  app.addUser('ada');
+  return (day: number, month: number): TestUser => {
+    today = new Date(2026, month - 1, day, 12);
+    return app.signIn('ada');
+  };
+}
+
 test('whoever deletes a payment is never the richer for it, and an edit loses no money either', async () => {
-  const { user, id } = await openLoan();
+  const on = openYear();
+  const { id } = (await on(15, 1).post('/insert/loan/new', CAR)).loan;
   const ids: number[] = [];
-  for (const date of ['12/02/2026', '12/03/2026', '12/04/2026', '12/05/2026', '12/06/2026', '12/07/2026'])
-    ids.push((await pay(user, id, date, 531.85)).rowId);
+  for (const month of [2, 3, 4, 5, 6]) ids.push((await pay(on(15, month), id, `12/0${month}/2026`, 531.85)).rowId);
+  const user = on(15, 6);
+  await pay(user, id, '12/07/2026', 531.85);
   const states = [await readWorth(user)];
   const note = async (change: Promise<TestReply>) => {
     expect(await change).toMatchObject({ success: true });
@@ -46,7 +59,40 @@ test('whoever deletes a payment is never the richer for it, and an edit loses no
   await note(user.post('/insert/edit', { id: ids[0], tag: 'LoanRepay', updates: { date: '01/03/2026' } }));
   for (const repaymentId of ids) await note(user.post('/delete/loan/repayments', { repaymentId }));
   expect(states).toEqual([...states].sort((one, other) => other - one));
-  expect((await read(user, id)).loans[0]).toMatchObject({ repaymentCount: 0, status: 'active' });
+  expect((await read(user, id)).loans[0]).toMatchObject({ repaymentCount: 1, status: 'active' });
+});
+
+const SMALL = { name: 'Small', amount: 1200, duration: 24, startDate: '10/01/2026', periods: [{ rate: 0 }] };
+const OLD = { ...SMALL, amount: 3600, duration: 72, startDate: '10/01/2024' };
+
+test.each([
+  ['the only one', SMALL, [], '12/03/2026', 1100],
+  ['the only one, of this month', SMALL, [], '12/06/2026', 950],
+  ['one of last year', OLD, ['12/05/2026', '12/06/2026'], '12/06/2025', 2650],
+])('a payment typed by mistake and deleted leaves everything as it was: %s', async (_which, terms, dates, mistaken, meanwhile) => {
+  const { user, id } = await openLoan(terms);
+  for (const date of dates) await pay(user, id, date, 50);
+  const [before, worth] = [await read(user, id), await readWorth(user)];
+  const { rowId } = await pay(user, id, mistaken, 50);
+  expect((await read(user, id)).summary.currentOutstandingBalance).toBe(meanwhile);
+  await user.post('/delete/loan/repayments', { repaymentId: rowId });
+  expect([await read(user, id), await readWorth(user)]).toEqual([before, worth]);
+});
+
+test('a mistake that is long gone doesn’t come back with the next payment', async () => {
+  const on = openYear();
+  const { id } = (await on(15, 1).post('/insert/loan/new', SMALL)).loan;
+  const { rowId: repaymentId } = await pay(on(15, 3), id, '12/03/2026', 50);
+  await on(15, 3).post('/delete/loan/repayments', { repaymentId });
+  await pay(on(15, 6), id, '12/06/2026', 50);
+  expect((await read(on(15, 6), id)).summary.currentOutstandingBalance).toBe(950);
+});
+
+test('a payment put on its right day counts as if it had been typed so at once', async () => {
+  const { user, id } = await openLoan(SMALL);
+  const { rowId } = await pay(user, id, '12/03/2026', 50);
+  await user.post('/insert/edit', { id: rowId, tag: 'LoanRepay', updates: { date: '12/06/2026' } });
+  expect((await read(user, id)).summary.currentOutstandingBalance).toBe(950);
 });
 
 test('a year mistyped and put right leaves the loan as it was', async () => {

@@ -33,8 +33,13 @@ export interface LoanMonth {
 /** How long a path that clears too late, or never, is followed past the agreed end. */
 const MONTHS_PAST_END = 120;
 
-/** Lenders count interest by the day: so small a part of an instalment, left after the last one, is no debt. */
-const NO_DEBT = 0.05;
+/** An instalment that differs from the agreed one by so small a part is the usual one all the same. */
+const USUAL_PART = 0.05;
+
+/** By so many days' interest the lender's last instalment may be less than what is left here, where months count. */
+const DAYS_LESS = 2;
+/** And a payment that clears the loan by so many more. */
+const DAYS_MORE = 7;
 
 /**
  * The loan from its opening balance to its end. A loan may be entered years
@@ -44,7 +49,8 @@ const NO_DEBT = 0.05;
  */
 export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
   const recorded = sumByMonth(payments);
-  const firstRecorded = Math.min(loan.recordedFrom ?? Infinity, ...[...recorded].filter(([, { due }]) => due > 0).map(([month]) => month));
+  const regularMonths = [...recorded].filter(([, { due }]) => due > 0).map(([month]) => month);
+  const firstRecorded = regularMonths.length > 0 ? Math.min(loan.recordedFrom ?? Infinity, ...regularMonths) : Infinity;
   const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(today)];
   const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
   const paidAhead = sum([...recorded].filter(([month]) => month > now).map(([, { due, extra }]) => due + extra));
@@ -61,22 +67,22 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
     lastTerms = terms.key;
 
     let interest = interestOn(balance, terms.rate);
-    const rest = balance + interest;
-    const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * NO_DEBT;
+    let rest = balance + interest;
+    const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
     const due = isLast ? rest : Math.min(agreed, rest);
     const { due: regular, extra, count } = recorded.get(month) ?? nothing;
+    const beyondRest = regular + extra - rest;
+    if (regular > 0 && isLendersCounting(beyondRest, (loan.pence * terms.rate) / 365, month - start, terms.monthsLeft === 1)) {
+      interest += beyondRest;
+      rest += beyondRest;
+    }
     const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
     const given = regular + extra + (month < now ? assumed : 0);
     const paid = Math.min(rest, regular + extra + assumed);
     balance = rest - paid;
-    const isSettled = balance === 0 || (terms.monthsLeft <= 1 && balance <= agreed * NO_DEBT);
-    if (regular > 0 && isSettled) {
-      interest -= balance;
-      balance = 0;
-    }
 
     // An instalment may be paid in parts; but two of them in one month say nothing of the months to come.
-    const isUsual = count === 1 || regular <= agreed * (1 + NO_DEBT);
+    const isUsual = count === 1 || regular <= agreed * (1 + USUAL_PART);
     if (balance > 0 && regular > 0 && regular >= interest && isUsual) agreed = regular;
     if (balance > 0 && extra > 0 && terms.monthsLeft > 1 && terms.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
       agreed = instalment(balance, terms.rate, terms.monthsLeft - 1);
@@ -89,12 +95,21 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
       recorded: regular + extra,
       balance,
       // This month's interest is owed with or without its payment: whoever deletes that gains nothing.
-      owed: month < now || (regular > 0 && isSettled) ? balance : Math.max(0, rest - regular - extra - paidAhead),
+      owed: month < now ? balance : Math.max(0, rest - regular - extra - paidAhead),
       instalment: agreed,
       surplus: Math.max(0, given - rest),
     });
   }
   return months;
+}
+
+/**
+ * Whether a payment clears the loan though it isn't what is left to the penny: lenders count interest by the day, and
+ * each instalment was rounded up.
+ */
+function isLendersCounting(beyondRest: Pence, daysInterest: number, instalments: number, isLastAgreed: boolean): boolean {
+  const least = isLastAgreed ? -DAYS_LESS * daysInterest : 0;
+  return beyondRest >= least && beyondRest <= DAYS_MORE * daysInterest + instalments;
 }
 
 /** The loan as it was agreed on, whatever has been paid since. */

@@ -41,6 +41,10 @@ export function addLoan(store: Store, userId: number, loan: NewLoan): number {
   return Number(lastInsertRowid);
 }
 
+export function storeRecordedFrom(store: Store, loanId: number, month: number | null): void {
+  store.prepare('UPDATE loans SET recorded_from = ? WHERE id = ?').run(month, loanId);
+}
+
 export function addPhase(store: Store, loanId: number, phase: Omit<LoanPhase, 'id'>): void {
   store
     .prepare(`INSERT INTO loan_phases (loan_id, start_day, months, periods, payment_pence, overpayment_mode) VALUES (?, ?, ?, ?, ?, ?)`)

@@ -7,11 +7,7 @@ function monthOf(row: 'NEW' | 'OLD'): string {
   return `(${row}.day / 10000 * 12 + ${row}.day / 100 % 100 - 1)`;
 }
 
-/**
- * Months before a loan's first recorded payment count as paid. Once that payment
- * goes its month would count so too, and the money would be there twice. Payments
- * go in many ways; the table itself forgets none.
- */
+/** Until "loans-3" the month of every payment that went counted as unpaid, also where it was a slip. */
 function keepMonth(what: string, condition: string): string {
   return `CREATE TRIGGER loan_payment_${what} AFTER ${condition} OLD.loan_id IS NOT NULL AND OLD.pence > ifnull(OLD.overpaid_pence, 0)
           BEGIN
@@ -52,5 +48,12 @@ export const loanMigrations: Migration[] = [
             `UPDATE OF day, pence, overpaid_pence, loan_id ON ledger_entries
              WHEN ${monthOf('NEW')} - ${monthOf('OLD')} < ${SLIP_MONTHS} AND`,
           )}`,
+  },
+  {
+    name: 'loans-3-months-entered-as-they-ran',
+    // A payment typed by mistake left months unpaid for good. Since then `checkLoanPayment` says from when months count.
+    sql: `DROP TRIGGER loan_payment_deleted;
+          DROP TRIGGER loan_payment_moved;
+          UPDATE loans SET recorded_from = NULL;`,
   },
 ];

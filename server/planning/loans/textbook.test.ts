@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeDay } from '#domain/dates';
+import { addMonths, makeDay } from '#domain/dates';
 import type { Loan, LoanPhase } from './agreement';
 import { knowLoan, loanFigures } from './figures';
 import { loanSchedule, outstandingOn, surplusOf, type LoanPaymentRecord } from './schedule';
@@ -74,12 +74,13 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const extra = made?.overpaidPence ?? 0;
     const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
     const due = made && made.pence > extra ? made.pence - extra : month >= first && month < now ? 0 : agreed;
+    // Off by what counting interest by the day explains, and by a penny for each instalment that was rounded up.
+    const more = due + extra - balance - interest;
+    const aDay = (loan.pence * rate) / 365;
+    const isClear = made && made.pence > extra && (more < 0 ? left === 1 && -more <= 2 * aDay : more <= 7 * aDay + columns.length);
+    if (isClear) interest += more;
     const paid = Math.min(balance + interest, due + extra);
-    let rest = balance + interest - paid;
-    if (made && left <= 1 && rest <= usual * 0.05) {
-      interest -= rest;
-      rest = 0;
-    }
+    const rest = balance + interest - paid;
     if (made && made.pence - extra >= interest) usual = made.pence - extra;
     if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
     columns.push({ balance: rest, interest, paid });
@@ -170,6 +171,30 @@ test('no payment of 300 loans can be deleted to anybody’s gain', () => {
       expect(worth(others, monthIn(payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(before.worth);
     }
   }
+});
+
+const small: Loan = {
+  id: 1,
+  name: 'Small',
+  pence: 120_000,
+  depositPence: 0,
+  overpaymentMode: 'REDUCE_TERM',
+  phases: [{ id: 1, startDay: makeDay(2025, 6, 1), months: 12, periods: [{ rate: 0 }] }],
+};
+const larger: Loan = { ...small, pence: 1_200_000, phases: [{ ...small.phases[0], periods: [{ rate: 0.06 }] }] };
+
+test.each<[string, Loan, number, number, number, number]>([
+  ['at 0 %, £5 short', small, 10_000, 9_500, 500, 0],
+  ['a tenth of an instalment short', larger, 103_280, 98_150, 5_128, 0],
+  ['the regular instalment', larger, 103_280, 103_280, 0, 0],
+  ['almost two days’ interest less', larger, 103_280, 102_900, 0, 0],
+  ['more than two days’ interest less', larger, 103_280, 102_800, 478, 0],
+  ['a week’s interest more', larger, 103_280, 104_670, 0, 0],
+  ['a penny more than that', larger, 103_280, 104_671, 0, 1_393],
+])('the last of twelve instalments: %s', (_what, loan, regular, last, owed, surplus) => {
+  const payments = Array.from({ length: 12 }, (_, index) => ({ day: addMonths(20250705, index), pence: index < 11 ? regular : last }));
+  const schedule = loanSchedule(loan, payments, 20260630);
+  expect([outstandingOn(loan, schedule, 20260630), surplusOf(schedule, payments)]).toEqual([owed, surplus]);
 });
 
 /** £10,000 at 6 % over a year: printed tables say £860.66 a month. */
