@@ -6,6 +6,8 @@ export type Account =
   | 'cash'
   /** Paid at once, or owed where the row's card is one of the user's credit cards. */
   | 'purchase'
+  /** Received at once, or taken off what is owed where the row's card is one of the user's credit cards. */
+  | 'receipt'
   /** Money between the user and a credit card: it counts only while the card is on the user's list. */
   | 'borrowed'
   | 'reserve';
@@ -21,7 +23,7 @@ interface KindRule {
 /** How each kind of row counts: everything that adds up rows asks here. */
 export const kindRules: Record<RowKind, KindRule> = {
   Spending: { side: 'spending', account: 'purchase', sign: () => -1 },
-  Income: { side: 'income', account: 'cash', sign: () => 1 },
+  Income: { side: 'income', account: 'receipt', sign: () => 1 },
   // Paying a card's bill is no spending of its own.
   CreditRepay: { side: 'none', account: 'borrowed', sign: ({ action }) => (normaliseCreditAction(action) === 'cash_advance' ? 1 : -1) },
   LoanRepay: { side: 'spending', account: 'cash', sign: () => -1 },
@@ -34,10 +36,17 @@ export function cashOf(row: LedgerEntry): Pence {
   return toPence(row.amount) * kindRules[row.ledger].sign(row);
 }
 
-/** A purchase is owed in place of the cash, an advance brings cash and debt alike. */
-const debtSigns: Record<Account, 1 | 0 | -1> = { cash: 0, purchase: -1, borrowed: 1, reserve: 0 };
+/** A purchase is owed in place of the cash, money back onto the card lowers that, an advance brings cash and debt alike. */
+const debtSigns: Record<Account, 1 | 0 | -1> = { cash: 0, purchase: -1, receipt: -1, borrowed: 1, reserve: 0 };
 
 /** What the row adds to the debt of its card, if that is a credit card. */
 export function debtOf(row: LedgerEntry): Pence {
   return cashOf(row) * debtSigns[kindRules[row.ledger].account];
+}
+
+/** Whether the row moves the user's cash, or only what is owed on its card. A card taken off the list counts as paid. */
+export function movesCash({ ledger }: Pick<LedgerEntry, 'ledger'>, isOnCreditCard: boolean): boolean {
+  const { account } = kindRules[ledger];
+  if (account === 'purchase' || account === 'receipt') return !isOnCreditCard;
+  return account !== 'borrowed' || isOnCreditCard;
 }

@@ -23,7 +23,7 @@ const coffee: ImportedRow = {
 const rowsOf = (...changes: Partial<ImportedRow>[]) =>
   changes.map((change, index) => ({ ...coffee, index: index + 1, rowIndex: index, ...change }));
 const upload = (transactions: ImportedRow[]) => user.post('/api/bulk-import/transactions', { csvFileName: 'october.csv', transactions });
-const ledger = async () => (await user.get('/api/transactions/bootstrap')).transaction as { name: string; amount: number }[];
+const ledger = async () => (await user.get('/api/transactions/bootstrap')).transaction as { name: string; amount: number; card?: string }[];
 
 beforeEach(() => {
   app = openTestApp({ now: () => new Date(2026, 9, 20) });
@@ -46,6 +46,19 @@ test('all rows of a file come in, also two equal ones, and never again from a la
   expect(await ledger()).toHaveLength(5);
   const { merchantMap } = await user.get('/api/merchant-icons/map');
   expect(merchantMap.costa).toMatchObject({ name: 'Costa', category: 'Coffee', card: 'Current' });
+});
+
+test('money back stands on the credit card that got it, and says nothing of how one pays there', async () => {
+  await upload(
+    rowsOf({}, { ledger: 'Income', category: 'Refund', card: 'Amex' }, { ledger: 'Income', merchant: 'Studio', card: 'Current' }),
+  );
+  const cards = (await ledger()).map(({ name, card }) => [name, card]);
+  expect(cards).toEqual([
+    ['Costa', 'Current'],
+    ['Costa', 'Amex'],
+    ['Studio', undefined],
+  ]);
+  expect((await user.get('/api/merchant-icons/map')).merchantMap.costa.card).toBe('Current');
 });
 
 test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]; comesIn: number }]>([

@@ -1,4 +1,5 @@
 import type { ImportResult } from '#domain/bulkImport';
+import type { CardLists } from '#domain/config';
 import { BASELINE } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
@@ -8,7 +9,16 @@ import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
-import { readAmount, readCategory, readDay, readDescription, readName } from '#server/ledger/entryRules';
+import {
+  readAmount,
+  readCard,
+  readCategory,
+  readCreditCard,
+  readDay,
+  readDescription,
+  readName,
+  readReceivingCard,
+} from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { keyOfPayment } from './knownPayments';
@@ -67,24 +77,26 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
   ids.forEach((id, index) => name.run(rows[index].key, id));
   raise('transactions');
   // What was chosen last holds for the next payment there.
-  const merchants = new Map(rows.flatMap(({ entry }) => (entry.ledger === 'CreditRepay' ? [] : [[entry.name, entry]])));
-  for (const { name: merchant, category = '', card, region = '' } of merchants.values())
-    if (rememberMerchant(store, userId, { name: merchant, category, card, region })) raise('merchantMap');
+  const merchants = new Map(
+    rows.flatMap(({ entry }) => (entry.ledger === 'CreditRepay' ? [] : [[`${entry.ledger} ${entry.name}`, entry]])),
+  );
+  for (const { ledger, name: merchant, category = '', card, region = '' } of merchants.values()) {
+    const paidWith = ledger === 'Spending' ? card : undefined;
+    if (rememberMerchant(store, userId, { name: merchant, category, card: paidWith, region })) raise('merchantMap');
+  }
 }
 
-function readEntry(row: Request, { CREDIT, DEBIT }: { CREDIT: string[]; DEBIT: string[] }): NewEntry {
-  const card = textOf(row.card).trim();
+function readEntry(row: Request, cards: CardLists): NewEntry {
   const money = { day: readDay(row.date), pence: readAmount(Number(textOf(row.amount))) };
   if (row.ledger === 'CreditRepay') {
-    if (!CREDIT.includes(card)) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+    const card = readCreditCard(cards, row.card);
     return { ledger: 'CreditRepay', ...money, name: card, card, action: 'repayment' };
   }
   const region = readName(row.region, 'region');
   const payment = { ...money, name: readName(row.merchant, 'merchant'), category: readCategory(row.category), region };
-  if (row.ledger === 'Income') return { ledger: 'Income', ...payment };
+  if (row.ledger === 'Income') return { ledger: 'Income', ...payment, card: readReceivingCard(cards, row.card) };
   if (row.ledger !== 'Spending') throw new Refusal('Choose a ledger.');
-  if (!CREDIT.includes(card) && !DEBIT.includes(card)) throw new Refusal('This card is no longer in your settings. Choose another one.');
-  return { ledger: 'Spending', ...payment, card, description: readDescription(row.description) };
+  return { ledger: 'Spending', ...payment, card: readCard(cards, row.card).card, description: readDescription(row.description) };
 }
 
 /** Several equal payments of a file are told apart by their number. */

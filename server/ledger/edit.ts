@@ -124,7 +124,7 @@ function readWritten(value: unknown): number {
 
 /** The row's own card stays good after it has left the settings. */
 function readOwnCard(value: unknown, { context: { store }, userId, row }: Edited): { card: string; isCredit: boolean } {
-  return value === row.card ? { card: row.card, isCredit: row.ledger === 'CreditRepay' } : readCard(store, userId, value);
+  return value === row.card ? { card: row.card, isCredit: row.ledger === 'CreditRepay' } : readCard(readCards(store, userId), value);
 }
 
 function readBrokerageCategory(value: unknown, row: StoredEntry): string {

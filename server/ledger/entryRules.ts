@@ -1,10 +1,9 @@
+import type { CardLists } from '#domain/config';
 import { parseDay, type Day } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
 import { toPence, type Pence } from '#domain/money';
-import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { readCards } from './cards';
 
 /*
  * What holds for every row, whether it is entered or changed. Each rule takes a value as it was sent and gives it as it
@@ -50,12 +49,23 @@ export function readDescription(value: unknown): string {
 }
 
 /** A card on the user's lists. */
-export function readCard(store: Store, userId: number, value: unknown): { card: string; isCredit: boolean } {
-  const { CREDIT, DEBIT } = readCards(store, userId);
-  const card = textOf(value);
+export function readCard({ CREDIT, DEBIT }: CardLists, value: unknown): { card: string; isCredit: boolean } {
+  const card = textOf(value).trim();
   const isCredit = CREDIT.includes(card);
   if (!isCredit && !DEBIT.includes(card)) throw new Refusal('This card is no longer in your settings. Choose another one.');
   return { card, isCredit };
+}
+
+export function readCreditCard(cards: CardLists, value: unknown): string {
+  const { card, isCredit } = readCard(cards, value);
+  if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  return card;
+}
+
+/** The credit card onto which money came back; empty for money in hand, whatever card the account has. */
+export function readReceivingCard({ CREDIT }: CardLists, value: unknown): string {
+  const card = textOf(value).trim();
+  return CREDIT.includes(card) ? card : '';
 }
 
 /** The fund that pays, or null. What it holds is checked by taking the money out. */

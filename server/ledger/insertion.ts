@@ -9,8 +9,19 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { readCards } from './cards';
 import { addEntry, addSpreadEntry, readRows } from './entries';
-import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
+import {
+  readAmount,
+  readCard,
+  readCategory,
+  readCreditCard,
+  readDay,
+  readDescription,
+  readFund,
+  readName,
+  readReceivingCard,
+} from './entryRules';
 import { checkLoanPayment } from './loanPayments';
 import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';
@@ -52,7 +63,7 @@ function keyOf({ entryKey }: Request): string | null {
 
 export const insertSpending = once((context, userId, request, raise, origin) => {
   const { store } = context;
-  const { card, isCredit } = readCard(store, userId, request.card);
+  const { card, isCredit } = readCard(readCards(store, userId), request.card);
   const sinkingFund = readFund(request.sinkingFund, isCredit);
   const description = readDescription(request.description);
   const entry = { ledger: 'Spending', ...readPayment(request, 'merchant'), card, description, sinkingFund } satisfies NewEntry;
@@ -70,15 +81,20 @@ export const insertSpending = once((context, userId, request, raise, origin) => 
 });
 
 export const insertIncome = once((context, userId, request, raise, origin) => {
-  const entry = { ledger: 'Income', ...readPayment(request, 'source') } satisfies NewEntry;
-  if (rememberMerchant(context.store, userId, entry)) raise('merchantMap');
+  const payment = readPayment(request, 'source');
+  const entry = {
+    ledger: 'Income',
+    ...payment,
+    card: readReceivingCard(readCards(context.store, userId), request.card),
+  } satisfies NewEntry;
+  // Money back onto a card says nothing of the card that pays there.
+  if (rememberMerchant(context.store, userId, payment)) raise('merchantMap');
   record(context, userId, 'income', 'income', entry, origin, [entry.category]);
   return addEntry(context.store, userId, entry);
 });
 
 export const insertCreditMovement = once((context, userId, request, _raise, origin) => {
-  const { card, isCredit } = readCard(context.store, userId, request.card);
-  if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  const card = readCreditCard(readCards(context.store, userId), request.card);
   const action = normaliseCreditAction(request.action);
   const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
   record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);

@@ -89,6 +89,14 @@ test('payments from before the opening balance are no last month to compare with
   expect(financialSummary({ ...wealth, book })).toMatchObject({ netWorth: 1240.9, netWorthDelta: null });
 });
 
+test('money back onto a credit card lowers what is owed there, and is the user’s own once the card is gone', () => {
+  const book = bindBook([...entries, row('Income', 30, { card: 'Amex', category: 'Refund' })]);
+  expect(financialSummary({ ...wealth, book })).toMatchObject({ disposable: 1719.75, netWorth: 1316, breakdown: { liabilities: 1065 } });
+  const cards = { CREDIT: [], DEBIT: ['Current'] };
+  const [before, after] = [wealth, { ...wealth, book }].map((each) => financialSummary({ ...each, cards }).disposable);
+  expect(after - before).toBe(30);
+});
+
 test('a credit card taken off the list counts as paid: no purchase costs twice', () => {
   const settled = { ...wealth, book: bindBook([...entries, row('CreditRepay', 95, { card: 'Amex', action: 'repayment' })]) };
   const without = { cards: { CREDIT: ['Barclaycard'], DEBIT: ['Current'] } };

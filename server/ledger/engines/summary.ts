@@ -89,10 +89,10 @@ function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pen
 
 interface Moved {
   month: number;
-  /** Income less loan payments: what moves cash whatever the user's cards are. */
+  /** Loan payments: what moves cash whatever the user's cards are. */
   cash: Pence;
   hasOpening: boolean;
-  /** What was bought with each card, and its cash advances less repayments. */
+  /** What was bought with each card less what came back onto it, and its cash advances less repayments. */
   cards: Map<string, { purchase: Pence; borrowed: Pence }>;
 }
 
@@ -108,7 +108,7 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
     if (account === 'cash') moved.cash += cashOf(row);
     else if (account !== 'reserve') {
       const card = moved.cards.get(row.card ?? '') ?? { purchase: 0, borrowed: 0 };
-      card[account] += debtOf(row);
+      card[account === 'borrowed' ? 'borrowed' : 'purchase'] += debtOf(row);
       moved.cards.set(row.card ?? '', card);
     }
   }

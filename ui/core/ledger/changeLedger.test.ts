@@ -123,7 +123,7 @@ test.each([1, 2, 3, 4, 5])(
     const kinds: (() => Partial<LedgerEntry>)[] = [
       () => ({ card: pick(['Monzo', 'Amex', 'Barclaycard', 'Gone']) }),
       () => ({ sinkingFund: 'Holiday' }),
-      () => ({ ledger: 'Income', card: undefined }),
+      () => ({ ledger: 'Income', card: pick([undefined, 'Amex', 'Gone']) }),
       () => ({ ledger: 'CreditRepay', card: pick(['Amex', 'Barclaycard', 'Gone']), action: pick(['repayment', 'cash_advance']) }),
       () => ({ ledger: 'LoanRepay', card: undefined }),
     ];

@@ -1,6 +1,6 @@
 import { contract } from '#domain/api/contract';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { cashOf, debtOf, kindRules, type Account } from '#domain/ledger/kinds';
+import { cashOf, debtOf, kindRules, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
 import { EventBus } from '../eventBus';
@@ -104,9 +104,7 @@ function addRow(row: LedgerEntry, direction: 1 | -1, sums: Sums): void {
   const { account } = kindRules[row.ledger];
   const amount = toPence(row.amount) * direction;
   const isOwed = UserState.CARDS.CREDIT.includes(card);
-  // A card taken off the list counts as paid, whatever its repayments were.
-  const movesCash: Record<Account, boolean> = { cash: true, purchase: !isOwed, borrowed: isOwed, reserve: true };
-  if (movesCash[account]) sums.cash += cashOf(row) * direction;
+  if (movesCash(row, isOwed)) sums.cash += cashOf(row) * direction;
   if (account === 'reserve') sums.reserve += amount;
   if (sinkingFund) sums.funds.set(sinkingFund, (sums.funds.get(sinkingFund) ?? 0) + amount);
   if (isOwed) sums.debts.set(card, (sums.debts.get(card) ?? 0) + debtOf(row) * direction);

@@ -2,7 +2,7 @@ import { formatMoney } from '#core/amounts';
 import type { CardLists } from '#domain/config';
 import type { BulkObstacle } from '#domain/ledger/bulk';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { cashOf, debtOf } from '#domain/ledger/kinds';
+import { cashOf, debtOf, movesCash } from '#domain/ledger/kinds';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { cardOf } from './selection';
 
@@ -24,8 +24,7 @@ export function describeDeletion(entries: readonly LedgerEntry[], cards: CardLis
       const debt = debtOf(entry);
       add(debt > 0 ? `taken off what you owe on ${cardOf(entry)}` : `owed on ${cardOf(entry)} again`, Math.abs(debt));
     }
-    // What a credit card paid never left the account, and a card that is gone has no movements that count.
-    if (entry.sinkingFund || (entry.ledger === 'Spending' && isOwed) || (entry.ledger === 'CreditRepay' && !isOwed)) continue;
+    if (entry.sinkingFund || !movesCash(entry, isOwed)) continue;
     const cash = cashOf(entry);
     add(cash > 0 ? REMOVED : RETURNED, Math.abs(cash));
   }

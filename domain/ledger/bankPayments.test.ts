@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { fitsPayment, mentions, namesIssuer, tellCardMovement, type CardPayment } from './bankPayments';
+
+test('direction and account decide what a payment can be', () => {
+  const kinds = [
+    { ledger: 'Spending' },
+    { ledger: 'LoanRepay' },
+    { ledger: 'Income' },
+    { ledger: 'CreditRepay', action: 'repayment' },
+    { ledger: 'CreditRepay', action: 'cash_advance' },
+  ] as const;
+  const fitting = (isOut: boolean, isCredit?: boolean) => kinds.map((kind) => (fitsPayment(kind, { isOut, isCredit }) ? 1 : 0)).join('');
+  expect([fitting(true, false), fitting(false, false), fitting(true, true), fitting(false, true)]).toEqual([
+    '11010',
+    '00101',
+    '10001',
+    '00110',
+  ]);
+  expect([fitting(true), fitting(false)], 'an account without a card may be either').toEqual(['11011', '00111']);
+});
+
+test.each([
+  ['CARD PURCHASE', 'Chase', false],
+  ['JOHNLEWIS', 'John Lewis', true],
+  ['Payment to JOHN LEWIS 4711', 'John Lewis', true],
+  ["SAINSBURY'S BANK", 'Sainsburys Bank', true],
+  ['CREDIT AGRICOLE', 'Crédit Agricole', true],
+  ['JOHN LEWISHAM', 'John Lewis', false],
+  ['THE CAR SHOP', 'Car', false],
+  ['anything', null, false],
+])('"%s" mentions %s: %s', (text, name, expected) => expect(mentions(text, name)).toBe(expected));
+
+const creditCards = [
+  { card: 'Amex', names: ['Amex', 'American Express'] },
+  { card: 'Asda', names: ['Asda'] },
+  { card: 'John Lewis', names: ['John Lewis'] },
+  { card: 'Chase', names: ['Chase'] },
+  { card: 'Tesco Bank', names: ['Tesco Bank'] },
+  { card: 'Aqua', names: ['Aqua'] },
+];
+const towards = { isOut: true, isCredit: false };
+const onto = { isOut: false, isCredit: true };
+const advance = 'cash_advance';
+
+test.each<[string, Partial<CardPayment>, string | null]>([
+  // From a current account.
+  ['AMERICAN EXPRESS 3773', towards, 'repayment Amex'],
+  ['AMEX PAYMENT', towards, 'repayment Amex'],
+  ['TESCO BANK CREDIT CARD', { ...towards, isShop: true }, 'repayment Tesco Bank'],
+  ['JOHN LEWIS FINANCE', { ...towards, isShop: true }, 'repayment John Lewis'],
+  ['AQUA RESTAURANT', towards, 'repayment Aqua?'],
+  ['AQUA RESTAURANT', { ...towards, reference: 'CARD PAYMENT' }, 'repayment Aqua?'],
+  ['AQUA', { ...towards, reference: 'CREDIT CARD PAYMENT' }, 'repayment Aqua'],
+  ['ASDA SUPERSTORE', { ...towards, isShop: true }, null],
+  ['JOHN LEWIS OXFORD ST', { ...towards, isShop: true, reference: 'VISA PURCHASE' }, null],
+  ['CORNER CAFE', { ...towards, reference: 'CARD PURCHASE' }, null],
+  ['AMEX MONEY TRANSFER', { isOut: false, isCredit: false }, `${advance} Amex?`],
+  ['AMEX REWARDS', { isOut: false, isCredit: false }, null],
+  // Onto the card itself.
+  ['PAYMENT RECEIVED', { ...onto, card: 'Amex' }, 'repayment Amex'],
+  ['J SMITH', { ...onto, card: 'Amex' }, 'repayment Amex?'],
+  ['IKEA', { ...onto, card: 'Amex', isShop: true }, 'Income Amex?'],
+  ['CORNER CAFE REFUND', { ...onto, card: 'Amex' }, 'Income Amex?'],
+  ['LATE PAYMENT FEE REVERSAL', { ...onto, card: 'Amex' }, 'Income Amex?'],
+  ['TESCO BANK PAYMENT RECEIVED', { ...onto, card: 'Amex', isShop: true }, 'repayment Amex'],
+  ['JOHN LEWIS PAYMENT', { ...onto, card: 'John Lewis', isShop: true }, 'repayment John Lewis'],
+  ['JOHN LEWIS OXFORD ST', { ...onto, card: 'John Lewis', isShop: true }, 'Income John Lewis?'],
+  // From the card.
+  ['CASH WITHDRAWAL LEEDS', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
+  ['CASH ADVANCE FEE', { isOut: true, isCredit: true, card: 'Amex' }, null],
+  ['TESCO STORES', { isOut: true, isCredit: true, card: 'Amex', isShop: true }, null],
+])('"%s" %o is %s', (payee, payment, expected) => {
+  const movement = tellCardMovement({ isOut: true, isShop: false, creditCards, ...payment, payee });
+  expect(movement && `${movement.action ?? movement.ledger} ${movement.card}${movement.isSure ? '' : '?'}`).toBe(expected);
+});
+
+test('a shop’s name may stand for the bank behind its card', () => {
+  expect(namesIssuer('TESCO BANK CREDIT CARD')).toBe(true);
+  expect(namesIssuer('TESCO', 'CREDIT CARD 4711')).toBe(true);
+  expect(namesIssuer('VISA TESCO', 'VISA DEBIT')).toBe(false);
+});
