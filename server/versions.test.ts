@@ -78,7 +78,10 @@ const plain = (row: TestReply) => ({
   region: row.region,
 });
 
-const ENTERED = { amount: 5, date: formatDay(dayOf(new Date())), region: 'United Kingdom' };
+/** On which the household has payments that nobody has seen yet. */
+const NOW = new Date(2026, 4, 20, 12);
+const TODAY = formatDay(dayOf(NOW));
+const ENTERED = { amount: 5, date: TODAY, region: 'United Kingdom' };
 
 const WRITES: [what: string, write: Write][] = [
   ['a switch', post('/insert/config', { feature_flag: { interface: { Loans: false } } })],
@@ -130,7 +133,7 @@ const WRITES: [what: string, write: Write][] = [
       name: 'Boat',
       amount: 5000,
       duration: 24,
-      startDate: formatDay(dayOf(new Date())),
+      startDate: TODAY,
       periods: [{ rate: 0.05, length: 12 }, { rate: 0.06 }],
     }),
   ],
@@ -177,7 +180,7 @@ const WRITES: [what: string, write: Write][] = [
     async (user) => {
       const { loans } = await user.post('/loans/engine');
       const { id } = loans.find(({ status }: TestReply) => status === 'active');
-      return user.post('/insert/loan/refinance', { id, rate: 0.01, refinanceDate: formatDay(dayOf(new Date())) });
+      return user.post('/insert/loan/refinance', { id, rate: 0.01, refinanceDate: TODAY });
     },
   ],
   [
@@ -240,7 +243,7 @@ const WRITES: [what: string, write: Write][] = [
 ];
 
 test('whatever a write changes on screen, it raises, returns and keeps the versions of it', async () => {
-  const app = openTestApp();
+  const app = openTestApp({ now: () => NOW });
   openDemoUser(app.context);
   const user = app.signIn('Demo');
   const read = () =>

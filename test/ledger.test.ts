@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { dayOf } from '#domain/dates';
+import { demoData, demoLedger } from '#server/demo/demoData';
 import { Application } from './application.ts';
 import { ledgerShows, showAllYears } from './steps/workspace.ts';
 
@@ -24,25 +26,27 @@ async function choose(row: string, choice: string): Promise<void> {
 
 test('a payment is found, read and deleted; what the server never heard of comes back', async () => {
   const { page } = application;
+  // A year of instalments for one bill, among the ordinary bills of the same merchant.
+  const count = demoLedger(demoData(dayOf(new Date()))).filter(({ name }) => name === 'Octopus Energy').length;
+  const expectCount = (left: number) => expectText('#transactionSummaryMeta', `${left} matching entries`);
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'octopus');
   await showAllYears(page);
-  // A year of instalments for one bill, among the ordinary bills of the same merchant.
-  await expectText('#transactionSummaryMeta', '38 matching entries');
+  await expectCount(count);
 
   const bill = '#transactionContent > .rowContainer:not(:has(.dpaIndicator))';
   await page.locator(bill).first().locator('.rowTexts').click();
   await page.locator(`${bill} .transactionDetails`, { hasText: 'Bills' }).first().waitFor();
 
   await choose('#transactionContent > .rowContainer:has(.dpaIndicator)', 'Delete All');
-  await expectText('#transactionSummaryMeta', '26 matching entries');
+  await expectCount(count - 12);
   const before = await page.textContent('#disposableValue');
 
   process.kill(application.serverPid!, 'SIGSTOP');
   await choose(bill, 'Delete');
-  await expectText('#transactionSummaryMeta', '25 matching entries');
+  await expectCount(count - 13);
   process.kill(application.serverPid!, 'SIGKILL');
-  await expectText('#transactionSummaryMeta', '26 matching entries');
+  await expectCount(count - 12);
   await expectText('#disposableValue', before!);
 });
 
@@ -51,6 +55,7 @@ test('a payment is changed where it stands, in every figure as the server has it
   const shell = '#transactionContent > .rowContainer[data-name="row_Shell"]';
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'shell');
+  await showAllYears(page);
   await page.locator(shell).first().waitFor();
   const before = await page.textContent('#disposableValue');
   await choose(shell, 'Edit');

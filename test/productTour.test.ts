@@ -10,6 +10,7 @@ test('a short tour shows a made-up household, and gives the workspace back as it
   application = await Application.start({ demo: true });
   const { page } = application;
   const rows = () => page.locator('#transactionContent').innerText();
+  const otherRows = () => page.locator('#transactionContent > .rowContainer:not([data-name="row_Tesco"])').count();
   const kept = () =>
     page.evaluate(() =>
       Object.keys(localStorage)
@@ -21,17 +22,18 @@ test('a short tour shows a made-up household, and gives the workspace back as it
   await page.click('#showRestEasyBtn');
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'tesco');
-  await expect.poll(rows).not.toContain('Netflix');
+  await expect.poll(otherRows).toBe(0);
   await choose(page, '#selectLedger', 'income');
   await page.fill('#inputAmount', '850.20');
   const [rowsBefore, keptBefore] = [await rows(), await kept()];
+  expect(rowsBefore).toContain('Tesco');
 
   await page.click('#settings');
   await page.click('.settingsOption[data-settings-tab="help"]');
   await page.click('.helpTourButton[data-tour-scope="mainAccount"]');
   await page.waitForSelector('#productTourNext:focus');
   expect(await page.textContent('#productTourTitle')).toBe('Main Account');
-  expect(await rows()).toContain('Netflix');
+  expect(await otherRows()).toBeGreaterThan(0);
 
   await page.keyboard.press('ArrowRight');
   await expect.poll(() => page.textContent('#productTourTitle')).toBe('End of Main Account Tour');

@@ -42,10 +42,11 @@ test('a search, filters and months narrow the ledger, and one button brings ever
 
   await page.click('#toolbarSearchToggle');
   await page.waitForSelector('#searchSpending:focus');
-  await page.keyboard.type('netflix');
+  // The rent is paid once a month, on its first day.
+  await page.keyboard.type('oakwood');
   await expectLedger(({ rows, sum, headline }) => {
     expect(rows).toHaveLength(1);
-    expect(rows[0]).toContain('Netflix');
+    expect(rows[0]).toContain('Oakwood Lettings');
     expect(headline).toBe(sum);
   });
 
@@ -56,7 +57,7 @@ test('a search, filters and months narrow the ledger, and one button brings ever
   const months = await page.evaluate(() => new Date().getMonth() + 1);
   await expectLedger(({ rows, sum, headline, count }) => {
     expect(count).toContain(String(rows.length));
-    expect(rows.length).toBeGreaterThanOrEqual(months - 1);
+    expect(rows).toHaveLength(months);
     expect(headline).toBe(sum);
   });
 

@@ -81,7 +81,7 @@ afterAll(async () => {
 test('the server hears how the workspace is used, and nothing of what stands in it', async () => {
   const { page } = application;
   const texts = privateTexts();
-  expect(texts).toEqual(expect.arrayContaining(['Demo', email, 'Octopus Energy', 'Groceries', 'Monzo']));
+  expect(texts).toEqual(expect.arrayContaining(['Demo', email, 'Oakwood Lettings', 'Groceries', 'Monzo']));
 
   await untilReceived((events) => expect(events).not.toEqual([]));
   await page.click('#logout');
@@ -92,8 +92,8 @@ test('the server hears how the workspace is used, and nothing of what stands in 
   await ledgerShows(application.page);
 
   await page.click('#toolbarSearchToggle');
-  await page.fill('#searchSpending', 'octopus');
-  const payment = page.locator('#transactionContent > .rowContainer', { hasText: 'Octopus' }).first();
+  await page.fill('#searchSpending', 'oakwood');
+  const payment = page.locator('#transactionContent > .rowContainer', { hasText: 'Oakwood' }).first();
   await payment.locator('.rowTexts').click();
   await payment.hover();
   await payment.locator('.rowDropDownMenuIcon').click();
@@ -109,7 +109,7 @@ test('the server hears how the workspace is used, and nothing of what stands in 
     expect(all.map((event) => event.event_name)).toContain('session_ended');
   });
   const told = events.map((event) => wordsOf(JSON.stringify(event)));
-  expect([...texts, password, 'octopus'].filter((text) => told.some((words) => words.includes(wordsOf(text))))).toEqual([]);
+  expect([...texts, password, 'oakwood'].filter((text) => told.some((words) => words.includes(wordsOf(text))))).toEqual([]);
   const numbers = events.flatMap(({ properties }) => Object.keys(properties).filter((name) => typeof properties[name] === 'number'));
   expect(numbers.filter((name) => !/^[xy]_percent$|_ms$/.test(name))).toEqual([]);
 });

@@ -100,7 +100,7 @@ test('shares are worth what they cost on their exchange, in the money the user c
 });
 
 test('what a brokerage had gained does not count into the monthly change once it is gone', async () => {
-  let time = Date.UTC(2026, 3, 30, 12);
+  let time = Date.UTC(2026, 3, 30, 6);
   const { app, user } = await openUser(() => new Date(time));
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
   await answer(app, portalUrl, { answer: 'approve' });
