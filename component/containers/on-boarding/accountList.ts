@@ -58,7 +58,7 @@ export class AccountList {
     row?.remove();
     const position = UserState.CARDS[type].indexOf(name);
     if (position >= 0) UserState.CARDS[type].splice(position, 1);
-    this.bankConnection.forgetCard(Number(id), name);
+    void this.bankConnection.forgetCard(Number(id), name);
     this.syncBankAccountList();
     (neighbour?.querySelector<HTMLElement>('.OB_cardRowDelete') ?? document.getElementById('OB_bankName'))?.focus();
   }

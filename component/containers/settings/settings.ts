@@ -180,14 +180,14 @@ export class Settings extends Container implements SettingsPanel {
   async #send(): Promise<boolean> {
     for (const [id, tab] of this.#pages!.tabs) {
       if (!tab.hasChanges || (await tab.save?.())) continue;
-      this.openTab(id);
+      void this.openTab(id);
       return false;
     }
     const refusals = await saveDraft(this.service, this.draft);
     for (const { setting, message } of refusals) {
       const place = document.querySelector(`[data-refusal~="${CSS.escape(setting)}"]`);
       const block = place?.closest<HTMLElement>('.settingsBlock');
-      if (block) this.openTab(block.dataset.settingsTab!);
+      if (block) void this.openTab(block.dataset.settingsTab!);
       if (place) place.textContent = message;
       showSettingsWarning('Settings Not Saved', message);
     }
