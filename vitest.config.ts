@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/setup/browser.mjs';
 import { journeysAtOnce } from './scripts/setup/testDisplays.mjs';
+import { LongTests } from './test/longTests.ts';
 
 const pageTests = ['ui/**/*.test.ts', 'component/**/*.test.ts'];
 const journeys = ['test/**/*.test.ts'];
@@ -14,12 +15,15 @@ const patience = {
   provide: { patienceMs },
   expect: { poll: { timeout: patienceMs } },
   // Only a test that hangs should run out of time.
-  testTimeout: 20 * patienceMs,
-  hookTimeout: 20 * patienceMs,
+  testTimeout: 10 * patienceMs,
+  hookTimeout: 10 * patienceMs,
 };
 
 export default defineConfig({
   test: {
+    reporters: ['default', new LongTests()],
+    // Read here alone, not in the project.
+    browser: { connectTimeout: 10 * patienceMs },
     projects: [
       {
         test: {
@@ -39,7 +43,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            connectTimeout: 10 * patienceMs,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
             instances: [{ browser: 'chromium' }],

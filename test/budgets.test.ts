@@ -6,7 +6,7 @@ import { workspaceShows } from './steps/workspace.ts';
 let application: Application;
 
 const pence = (text: string): number => Math.round(Number(text.replaceAll(/[^\d.]/g, '')) * 100);
-const soon = { timeout: 15_000, interval: 50 };
+const soon = { interval: 50 };
 
 async function openWorkspace(): Promise<void> {
   await workspaceShows(application.page);

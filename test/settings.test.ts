@@ -24,7 +24,7 @@ function codeFor(address: string): Promise<string> {
     const messages = readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'));
     const message = messages.findLast((text) => text.includes(address));
     return /\b\d{5}\b/.exec(message ?? '')![0];
-  }, 10_000);
+  });
 }
 
 async function signUpByCode(): Promise<void> {

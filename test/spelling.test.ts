@@ -42,7 +42,7 @@ const written = () => page.locator('#notes').inputValue();
 async function expectUnderlined(words: string[], marked: string[]): Promise<void> {
   const check = async (): Promise<void> => {
     await write(words);
-    await vi.waitFor(async () => expect(await underlined()).toEqual(marked), { timeout: 10_000, interval: 200 });
+    await vi.waitFor(async () => expect(await underlined()).toEqual(marked), { timeout: inject('patienceMs') / 3, interval: 200 });
   };
   await vi.waitFor(check, { timeout: 6 * inject('patienceMs') });
 }

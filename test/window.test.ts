@@ -116,9 +116,9 @@ test.runIf(display)('the workspace comes back onto the screen when its own is go
   const inspector = await first.page.context().newCDPSession(first.page);
   const state = async () => (await inspector.send('Browser.getWindowForTarget')).bounds.windowState;
   await first.page.evaluate(() => window.win?.min());
-  await vi.waitFor(async () => expect(await state()).toBe('minimized'), 15_000);
+  await vi.waitFor(async () => expect(await state()).toBe('minimized'));
   await Application.launch({ display, profile }).ended();
-  await vi.waitFor(async () => expect(await state()).toBe('maximized'), 15_000);
+  await vi.waitFor(async () => expect(await state()).toBe('maximized'));
   await first.stop();
 
   const second = await start({ profile });

@@ -22,6 +22,9 @@ const message = () => {
   const line = element('signupErrorAlert');
   return line?.dataset.state === 'open' ? line.textContent : '';
 };
+/** Each message as it came: on a busy computer one has gone again before a test looks. */
+const said: string[] = [];
+const hears = (text: string) => vi.waitFor(() => expect(said).toContain(text));
 
 async function openPage(answers: Answers, trust: Partial<LumetoTrustState> = {}): Promise<void> {
   answerRequests(async (path, { body }) => {
@@ -34,6 +37,8 @@ async function openPage(answers: Answers, trust: Partial<LumetoTrustState> = {})
     lumetoTrustState: async () => ({ hasAuth: false, hasTrustToken: false, hasTrustUser: false, ...trust }),
   });
   expect(await loadContainers([{ container: Auth }])).toBe(true);
+  if (message()) said.push(message());
+  new MutationObserver(() => message() && said.push(message())).observe(element('signupErrorAlert'), { attributeFilter: ['data-state'] });
 }
 
 async function typeCode(code: string): Promise<void> {
@@ -45,8 +50,7 @@ beforeEach(() => {
   document.documentElement.dataset.theme = 'dark';
   localStorage.clear();
   sessionStorage.clear();
-  sent.length = 0;
-  signedIn.length = 0;
+  sent.length = signedIn.length = said.length = 0;
 });
 
 afterEach(() => {
@@ -77,7 +81,9 @@ test('says at the field what is wrong, and takes the message away after five sec
   await userEvent.click(element('loginPage'));
   await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.fill(element('userPassword'), 'wrong');
-  await userEvent.click(element('login'));
+  // From within the page: a click from outside may take longer to return than the message stands.
+  element('login').focus();
+  element('login').click();
   await vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'));
   expect(document.activeElement?.id).toBe('userPassword');
 
@@ -105,8 +111,8 @@ test('a key that is held down uses up one attempt, not all of them', async () =>
   await userEvent.click(element('loginPage'));
   await userEvent.fill(element('userEmail'), 'ada@example.com');
   await userEvent.fill(element('userPassword'), 'wrong');
-  // The message goes by itself, on a busy computer before the key comes up.
-  await Promise.all([userEvent.keyboard('{Enter>20/}'), vi.waitFor(() => expect(message()).toBe('Incorrect email or password.'))]);
+  await userEvent.keyboard('{Enter>20/}');
+  await hears('Incorrect email or password.');
   expect(sent).toHaveLength(1);
 });
 
@@ -143,9 +149,9 @@ test('leads from a forgotten password by a code to a new one', async () => {
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('forgotEmail'));
   await userEvent.keyboard('{Enter}');
   await typeCode('111');
-  await vi.waitFor(() => expect(message()).toBe('Enter the full 5-digit reset code.'));
+  await hears('Enter the full 5-digit reset code.');
   await userEvent.keyboard('11{Enter}');
-  await vi.waitFor(() => expect(message()).toBe('That code is not right.'));
+  await hears('That code is not right.');
   await typeCode('12345');
   await vi.waitFor(() => expect(page()).toBe('resetPasswordContainer'));
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('resetPasswordInput'));
@@ -186,7 +192,7 @@ test('whoever goes back to look at the address can still enter the code sent to 
   await vi.waitFor(() => expect(page()).toBe('verifyContainer'));
   expect(element('verifyMessage').textContent).toBe(reply.message);
   await userEvent.click(element('codeStepResendButton'));
-  await vi.waitFor(() => expect(message()).toBe(reply.message));
+  await hears(reply.message);
 });
 
 test('a sign-in by itself that loses the server on its way waits for it, and asks nobody for a password', async () => {
@@ -260,7 +266,8 @@ test.each<[string, Start]>([
     await vi.waitFor(() => expect(signedIn).toHaveLength(1));
   } else {
     await vi.waitFor(() => expect(getComputedStyle(document.querySelector('auth-container')!).display).toBe('block'));
-    await vi.waitFor(() => expect(message()).toBe(says));
+    if (says) await hears(says);
+    else expect(said).toEqual([]);
     expect(signedIn).toHaveLength(0);
     expect(sessionStorage.getItem('lumeto:active-session')).toBeNull();
   }
@@ -293,7 +300,7 @@ test.each(['/auth', '/account'])('a server that is just being started again asks
 test('whoever makes room on a full disk is signed in without further steps', async () => {
   const trouble = { success: false, code: 'SERVER_TROUBLE', message: 'The disk is full.' };
   await openPage({ '/auth': () => (sent.length === 1 ? trouble : ada) }, { hasTrustUser: true });
-  await vi.waitFor(() => expect(message()).toBe(trouble.message));
+  await hears(trouble.message);
   await vi.waitFor(() => expect(signedIn).toHaveLength(1));
 });
 

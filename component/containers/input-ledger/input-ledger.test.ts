@@ -176,7 +176,7 @@ test('a double click and a held key pay once, a later press pays again, and a lo
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   field('inputAmount').focus();
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(sent).toHaveLength(3), 3000);
+  await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
 });

@@ -35,6 +35,8 @@ EventBus.subscribe('Notification:Show', (request) => void shown.push(request));
 const element = (id: string) => document.getElementById(id) as HTMLButtonElement;
 const text = (id: string) => element(id).textContent;
 const cards = () => [...document.querySelectorAll('.serviceConnectionCard')].map(({ ariaLabel }) => ariaLabel);
+/** The list may be about to be drawn anew. */
+const clickOffer = () => vi.waitFor(() => document.querySelector<HTMLElement>('.recoverBankActivity')!.click());
 const asked = (path: string) => sent.filter((request) => request.path === path).map(({ body }) => body);
 const start = (bank: object = monzo) => EventBus.emitAsync('LinkedBank:Reconnect', { ...monzo, ...bank });
 
@@ -150,15 +152,13 @@ test('what was missed is offered until the user has chosen', async () => {
   server.attention = [{ connectionId: ids[1], name: 'Wise', bank: 'WISE', id: [], status: 'expired' }];
   EventBus.emit('Realtime:BanksChanged');
   await vi.waitFor(() => expect(shown.map(({ sourceKey }) => sourceKey)).toEqual([`bank-recovery:${ids[0]}`, `bank-renewal:${ids[1]}`]));
-  const offer = await vi.waitFor(() => document.querySelector<HTMLButtonElement>('.recoverBankActivity')!);
-
-  await vi.waitFor(() => offer.isConnected && offer.click());
+  await clickOffer();
   await vi.waitFor(() => expect(text('bankRecoveryImport')).toBe('Import from 5 March 2025'));
   await vi.waitFor(() => expect(document.activeElement?.outerHTML).toContain('bankRecoveryReview'));
   await userEvent.keyboard('{Escape}');
   expect(element('bankRecoveryPopup').inert).toBe(true);
 
-  document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
+  await clickOffer();
   await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(false));
   answers['/api/bank-sync/accounts/a1'] = () => ({ body: { success: false } });
   await vi.waitFor(() => expect(document.activeElement).toBe(element('bankRecoveryReview')));
@@ -173,7 +173,7 @@ test('what was missed is offered until the user has chosen', async () => {
   element('bankRecoveryLater').click();
   refuse();
   await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ title: 'Choice Not Saved' }));
-  document.querySelector<HTMLButtonElement>('.recoverBankActivity')!.click();
+  await clickOffer();
   await vi.waitFor(() => expect(element('bankRecoveryPopup').inert).toBe(false));
   delete answers['/api/bank-sync/accounts/a1'];
   server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];

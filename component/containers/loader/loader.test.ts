@@ -43,7 +43,7 @@ test('draws the logo once, then uncovers the workspace and is gone', async () =>
   await Loader.toggle(true);
   await vi.waitFor(() => expect(LoadingLogoAnimation.startedAt).not.toBeNull());
   expect(LoadingLogoAnimation.animated).toBe(false);
-}, 15_000);
+});
 
 test('stays when it is asked to show again during its removal', async () => {
   await Loader.toggle(true);

@@ -147,7 +147,7 @@ test('a search lists its rows as it is typed, and one that finds nothing leads o
   ]) {
     search.value = text;
     EventBus.emit('Spending:Search');
-    await vi.waitFor(() => expect(headline()).toBe(found), { interval: 5, timeout: 150 });
+    await vi.waitFor(() => expect(headline()).toBe(found), { interval: 5 });
   }
   expect($('.transactionEmptyState').textContent).toContain('No Transactions Found');
   $('[data-transaction-empty-action="clear"]').click();

@@ -12,7 +12,7 @@ let dictionary: Dictionary;
 beforeAll(() => {
   writeDictionary(resolve(import.meta.dirname, '../../..'), folder);
   dictionary = new Dictionary(readFileSync(join(folder, 'en-GB.txt')));
-}, 60_000);
+});
 afterAll(() => rmSync(folder, { recursive: true }));
 
 describe('The dictionary', () => {

@@ -19,106 +19,102 @@ const DAYS = 365;
 const LAST_DAYS = 25;
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
-test.each(seeds)(
-  'after a year of a bank that does everything, the ledger tells the truth (%i)',
-  async (seed) => {
-    const start = Date.UTC(2026, 0, 5);
-    let time = start;
-    const { context, addUser } = openTestApp({ now: () => new Date(time) });
-    const { store } = context;
-    const user = addUser();
-    const random = randomFrom(seed);
+test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
+  const start = Date.UTC(2026, 0, 5);
+  let time = start;
+  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { store } = context;
+  const user = addUser();
+  const random = randomFrom(seed);
 
-    writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
-    const loanId = addLoan(store, user.id, {
-      name: 'Car loan',
-      pence: 1_000_000,
-      startDay: 20251201,
-      months: 60,
-      periods: [{ rate: 0.05 }],
-    });
-    const brokerageAccountId = 'brokerage-1';
-    addAccount(store, user.id, {
-      id: brokerageAccountId,
-      label: 'Vantage Invest ISA',
-      currency: 'GBP',
-      cashPence: 0,
-      appliedPence: 0,
-      holdings: [],
-    });
-    const accounts: [AccountName, string, string, string | null][] = [
-      ['current', 'MONZO', 'Monzo', 'Monzo'],
-      ['savings', 'MARCUS', 'Marcus', null],
-      ['credit', 'AMEX', 'American Express', 'Amex'],
-    ];
-    for (const [name, institutionId, institution, card] of accounts) {
-      store
-        .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
-        .run(name, user.id, institutionId, institution, name);
-      const connection = { id: name, userId: user.id, institutionId, name: institution } as BankConnection;
-      attachAccounts(context, connection, [{ id: name, number: name, name: name === 'savings' ? 'Easy Saver' : name, currency: 'GBP' }]);
-      const account = readBankAccounts(store, user.id).find(({ institutionId: id }) => id === institutionId)!;
-      // The server's own clock stays out of it.
-      store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
-      if (card) configureCard(store, user.id, account.accountId, card);
-    }
+  writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
+  const loanId = addLoan(store, user.id, {
+    name: 'Car loan',
+    pence: 1_000_000,
+    startDay: 20251201,
+    months: 60,
+    periods: [{ rate: 0.05 }],
+  });
+  const brokerageAccountId = 'brokerage-1';
+  addAccount(store, user.id, {
+    id: brokerageAccountId,
+    label: 'Vantage Invest ISA',
+    currency: 'GBP',
+    cashPence: 0,
+    appliedPence: 0,
+    holdings: [],
+  });
+  const accounts: [AccountName, string, string, string | null][] = [
+    ['current', 'MONZO', 'Monzo', 'Monzo'],
+    ['savings', 'MARCUS', 'Marcus', null],
+    ['credit', 'AMEX', 'American Express', 'Amex'],
+  ];
+  for (const [name, institutionId, institution, card] of accounts) {
+    store
+      .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
+      .run(name, user.id, institutionId, institution, name);
+    const connection = { id: name, userId: user.id, institutionId, name: institution } as BankConnection;
+    attachAccounts(context, connection, [{ id: name, number: name, name: name === 'savings' ? 'Easy Saver' : name, currency: 'GBP' }]);
+    const account = readBankAccounts(store, user.id).find(({ institutionId: id }) => id === institutionId)!;
+    // The server's own clock stays out of it.
+    store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
+    if (card) configureCard(store, user.id, account.accountId, card);
+  }
 
-    const life = liveAYear(random, isoDate(start + DAY_MS), DAYS);
-    const bank = new RandomBank(life, random);
-    const aggregator = { readAccount: async (id, since) => bank.read(id as AccountName, since, time) } as BankAggregator;
-    const recordOf = (importId: string) => selectRecords(store, 'WHERE import_id = ?', importId)[0];
-    const meaningOf = (importId: string) => bank.meaningOf(recordOf(importId).bankId, recordOf(importId));
-    const behind = (entryId: number): Happening | undefined => {
-      const [record] = selectRecords(store, 'WHERE entry_id = ? AND role IS NULL', entryId);
-      return record && meaningOf(record.importId);
-    };
-    const standsTwice = (importId: string) =>
-      selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND gone_at IS NULL AND import_id != ?', user.id, importId).some(
-        (other) => other.accountId === recordOf(importId).accountId && meaningOf(other.importId) === meaningOf(importId),
-      );
-    const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, brokerageAccountId, loanId });
+  const life = liveAYear(random, isoDate(start + DAY_MS), DAYS);
+  const bank = new RandomBank(life, random);
+  const aggregator = { readAccount: async (id, since) => bank.read(id as AccountName, since, time) } as BankAggregator;
+  const recordOf = (importId: string) => selectRecords(store, 'WHERE import_id = ?', importId)[0];
+  const meaningOf = (importId: string) => bank.meaningOf(recordOf(importId).bankId, recordOf(importId));
+  const behind = (entryId: number): Happening | undefined => {
+    const [record] = selectRecords(store, 'WHERE entry_id = ? AND role IS NULL', entryId);
+    return record && meaningOf(record.importId);
+  };
+  const standsTwice = (importId: string) =>
+    selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND gone_at IS NULL AND import_id != ?', user.id, importId).some(
+      (other) => other.accountId === recordOf(importId).accountId && meaningOf(other.importId) === meaningOf(importId),
+    );
+  const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, brokerageAccountId, loanId });
 
-    for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
-      const today = isoDate(time);
-      for (const happening of life) if (happening.day === today && !happening.isCancelled && random() < 0.05) await person.type(happening);
-      time += DAY_MS * 0.6;
-      store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
-      await syncDueAccounts(context, aggregator, () => undefined);
-      if (random() < 0.1) await person.hurry();
-      if (day % 4 === 3 || day >= DAYS) await person.review();
-      time += DAY_MS * 0.4;
-    }
+  for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
+    const today = isoDate(time);
+    for (const happening of life) if (happening.day === today && !happening.isCancelled && random() < 0.05) await person.type(happening);
+    time += DAY_MS * 0.6;
+    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
+    await syncDueAccounts(context, aggregator, () => undefined);
+    if (random() < 0.1) await person.hurry();
+    if (day % 4 === 3 || day >= DAYS) await person.review();
+    time += DAY_MS * 0.4;
+  }
 
-    const truth = life.flatMap(({ row, day, id }) => {
-      if (!row) return [];
-      const refunded = life.filter(({ refundOf }) => refundOf?.id === id).reduce((sum, { seenBy }) => sum + seenBy[0].amount, 0);
-      return [{ ledger: row.ledger, card: row.card, pence: row.pence - refunded, day }];
-    });
-    const rows = store
-      .prepare(
-        `SELECT id, ledger, iif(ledger IN ('Spending', 'CreditRepay'), card, '') AS card, pence,
+  const truth = life.flatMap(({ row, day, id }) => {
+    if (!row) return [];
+    const refunded = life.filter(({ refundOf }) => refundOf?.id === id).reduce((sum, { seenBy }) => sum + seenBy[0].amount, 0);
+    return [{ ledger: row.ledger, card: row.card, pence: row.pence - refunded, day }];
+  });
+  const rows = store
+    .prepare(
+      `SELECT id, ledger, iif(ledger IN ('Spending', 'CreditRepay'), card, '') AS card, pence,
               substr(day, 1, 4) || '-' || substr(day, 5, 2) || '-' || substr(day, 7) AS day
        FROM ledger_entries WHERE user_id = ? ORDER BY day`,
-      )
-      .all(user.id) as ((typeof truth)[number] & { id: number })[];
-    // A bank that had a bad day tells of the booking alone.
-    const missing = truth.filter((wanted) => {
-      const index = rows.findIndex(
-        ({ ledger, card, pence, day }) =>
-          ledger === wanted.ledger && card === wanted.card && pence === wanted.pence && Math.abs(daysFrom(day, wanted.day)) <= 5,
-      );
-      if (index >= 0) rows.splice(index, 1);
-      return index < 0;
-    });
-    expect({ missing, tooMany: rows }).toEqual({ missing: [], tooMany: [] });
+    )
+    .all(user.id) as ((typeof truth)[number] & { id: number })[];
+  // A bank that had a bad day tells of the booking alone.
+  const missing = truth.filter((wanted) => {
+    const index = rows.findIndex(
+      ({ ledger, card, pence, day }) =>
+        ledger === wanted.ledger && card === wanted.card && pence === wanted.pence && Math.abs(daysFrom(day, wanted.day)) <= 5,
+    );
+    if (index >= 0) rows.splice(index, 1);
+    return index < 0;
+  });
+  expect({ missing, tooMany: rows }).toEqual({ missing: [], tooMany: [] });
 
-    // Nothing is counted anew when somebody asks.
-    const listed = "import_state NOT IN ('superseded', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)";
-    const counts = `SELECT account_id, import_state, count(*) FROM bank_records WHERE ${listed} GROUP BY 1, 2 ORDER BY 1, 2`;
-    const known = 'SELECT account_id, import_state, sum(count) AS sum FROM bank_standings GROUP BY 1, 2 HAVING sum != 0 ORDER BY 1, 2';
-    expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
-    store.prepare('DELETE FROM ledger_entries').run();
-    expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
-  },
-  60_000,
-);
+  // Nothing is counted anew when somebody asks.
+  const listed = "import_state NOT IN ('superseded', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)";
+  const counts = `SELECT account_id, import_state, count(*) FROM bank_records WHERE ${listed} GROUP BY 1, 2 ORDER BY 1, 2`;
+  const known = 'SELECT account_id, import_state, sum(count) AS sum FROM bank_standings GROUP BY 1, 2 HAVING sum != 0 ORDER BY 1, 2';
+  expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
+  store.prepare('DELETE FROM ledger_entries').run();
+  expect(store.prepare(known).raw().all()).toEqual(store.prepare(counts).raw().all());
+});

@@ -61,7 +61,6 @@ const rows = () =>
   [...document.querySelectorAll<HTMLElement>('.previewBudget')].map((row) => row.innerText.split('\n').slice(0, 3).join(' '));
 const cards = () => [...document.querySelectorAll<HTMLElement>('.budgetDoughnuts')].map(({ dataset }) => dataset.budget_card);
 const warnings: string[] = [];
-const soon = { timeout: 3000 };
 
 /** News of the ledger, which end the replies that the page has kept. */
 function changeLedger(): void {
@@ -98,7 +97,7 @@ beforeEach(async () => {
   fillBudgets(structuredClone(plan));
   noteApplied(['budgets'], {});
   changeLedger();
-  await expect.poll(rows, soon).toEqual(['All budgets On track £380.00', 'Food On Track £300.00', 'Fun Over Budget £20.00']);
+  await expect.poll(rows).toEqual(['All budgets On track £380.00', 'Food On Track £300.00', 'Fun Over Budget £20.00']);
   sent.length = warnings.length = 0;
 });
 
@@ -108,11 +107,11 @@ test('a refused or lost read keeps the last figures, says so, and a retry mends 
   refuses = ['/insights'];
   spent = 120;
   changeLedger();
-  await expect.poll(() => byId('budgetUnread').checkVisibility(), soon).toBe(true);
+  await expect.poll(() => byId('budgetUnread').checkVisibility()).toBe(true);
   expect(rows()[1]).toBe('Food On Track £300.00');
   refuses = [];
   byId('budgetUnread').click();
-  await expect.poll(() => rows()[1], soon).toBe('Food On Track £280.00');
+  await expect.poll(() => rows()[1]).toBe('Food On Track £280.00');
   expect(byId('budgetUnread').checkVisibility()).toBe(false);
 });
 
@@ -123,11 +122,11 @@ test('other months never stand under the figures of these', async () => {
   document.body.append(months);
   EventBus.emit('FinancialMonth:Change');
   const note = () => document.querySelector('#previewBudgetContainer > .budgetUnreadNote')!.checkVisibility();
-  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()], soon).toEqual([true, false]);
+  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()]).toEqual([true, false]);
   months.remove();
   refuses = [];
   document.querySelector<HTMLElement>('.budgetRetry')!.click();
-  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()], soon).toEqual([false, true]);
+  await expect.poll(() => [note(), byId('previewBudgets').checkVisibility()]).toEqual([false, true]);
 });
 
 test('asking for a preview leaves the workspace', async () => {
@@ -135,7 +134,7 @@ test('asking for a preview leaves the workspace', async () => {
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   expect(isExpanded()).toBe(true);
   EventBus.emit('Shortcut:PreviewBudget');
-  await expect.poll(isExpanded, soon).toBe(false);
+  await expect.poll(isExpanded).toBe(false);
 });
 
 test('Escape leaves the workspace, but closes first what is open in it', async () => {
@@ -145,7 +144,7 @@ test('Escape leaves the workspace, but closes first what is open in it', async (
   await userEvent.keyboard('{Escape}');
   expect([byId('budgetSettingsPopup').ariaHidden, isExpanded()]).toEqual(['true', true]);
   await userEvent.keyboard('{Escape}');
-  await expect.poll(isExpanded, soon).toBe(false);
+  await expect.poll(isExpanded).toBe(false);
 });
 
 test('an answer that comes late never replaces a newer one', async () => {
@@ -156,7 +155,7 @@ test('an answer that comes late never replaces a newer one', async () => {
   isLate = undefined;
   spent = 150;
   changeLedger();
-  await expect.poll(() => rows()[1], soon).toBe('Food On Track £250.00');
+  await expect.poll(() => rows()[1]).toBe('Food On Track £250.00');
   answer();
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(rows()[1]).toBe('Food On Track £250.00');
@@ -175,7 +174,7 @@ test('a new budget has the categories that were ticked, however alike they look'
   await fillForm('constructor', '50', 'A - B', '娯楽');
   expect(byId('newBudgetCategorySummary').textContent).toBe('2 categories selected');
   byId('saveNewBudget').click();
-  await expect.poll(cards, soon).toEqual(['Food', 'Fun', 'constructor']);
+  await expect.poll(cards).toEqual(['Food', 'Fun', 'constructor']);
   expect((stored[year] as Record<string, unknown>).constructor).toEqual(budget(50, 'A - B', '娯楽'));
   expect(sent.find(({ path }) => path === '/insert/budget')!.body.before).toEqual(plan);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
@@ -185,13 +184,13 @@ test('a refused budget is taken out again, and the form keeps what was typed', a
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   await fillForm('food', '50');
   byId('saveNewBudget').click();
-  await expect.poll(() => warnings, soon).toEqual([expect.stringContaining('There is a budget named food')]);
+  await expect.poll(() => warnings).toEqual([expect.stringContaining('There is a budget named food')]);
   expect(sent).toEqual([]);
 
   refuses = ['/insert/budget'];
   await fillForm('Pets', '50');
   byId('saveNewBudget').click();
-  await expect.poll(() => warnings.at(-1), soon).toBe('Budget Not Created: Not today.');
+  await expect.poll(() => warnings.at(-1)).toBe('Budget Not Created: Not today.');
   expect([UserState.BUDGET, byId<HTMLInputElement>('nameOfBudget').value]).toEqual([plan, 'Pets']);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
@@ -201,12 +200,12 @@ test('a deletion or a period that the server refuses comes back', async () => {
   refuses = ['/insert/budget'];
   document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
   byId('budgetSettingsDelete').click();
-  await expect.poll(() => warnings, soon).toEqual(['Budget Not Deleted: Not today.']);
+  await expect.poll(() => warnings).toEqual(['Budget Not Deleted: Not today.']);
   expect([UserState.BUDGET, byId('budgetSettingsPopup').ariaHidden]).toEqual([plan, 'false']);
   byId('budgetSettingsClose').click();
   EventBus.emit('Budget:CollapseRequested', { animate: false });
   document.querySelector<HTMLElement>('[data-budget_period="Food"][data-budget_period_value="daily"]')!.click();
-  await expect.poll(() => warnings.length, soon).toBe(2);
+  await expect.poll(() => warnings.length).toBe(2);
   expect(UserState.BUDGET).toEqual(plan);
 });
 
@@ -220,11 +219,11 @@ test('open settings follow another device, but for what was changed in them', as
     changeLedger();
   };
   theirs({ Fun: budget(95, '娯楽', 'A & B') });
-  await expect.poll(() => byId<HTMLInputElement>('editBudgetAmount').value, soon).toBe('95');
+  await expect.poll(() => byId<HTMLInputElement>('editBudgetAmount').value).toBe('95');
   const ticked = [...document.querySelectorAll<HTMLElement>('.budgetSettingsCategoryCheck:checked')];
   expect(ticked.map(({ dataset }) => dataset.budget_settings_category)).toEqual(['食品', '娯楽']);
   theirs({});
-  await expect.poll(() => warnings, soon).toEqual(['Budget Changed Elsewhere: Fun was renamed or deleted on another device.']);
+  await expect.poll(() => warnings).toEqual(['Budget Changed Elsewhere: Fun was renamed or deleted on another device.']);
   expect(byId('budgetSettingsPopup').ariaHidden).toBe('true');
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
@@ -236,13 +235,13 @@ test('the focus is back at its budget after a change, under a new name too', asy
   await userEvent.keyboard('{Enter}');
   document.querySelector<HTMLElement>('[data-budget_settings_category="食品"]')!.click();
   byId('budgetSettingsSave').click();
-  await expect.poll(() => [byId('budgetSettingsPopup').ariaHidden, focused()], soon).toEqual(['true', 'Open Fun budget settings']);
+  await expect.poll(() => [byId('budgetSettingsPopup').ariaHidden, focused()]).toEqual(['true', 'Open Fun budget settings']);
   // News from another device write the cards anew while the settings are open.
   await userEvent.keyboard('{Enter}');
   stored = { [year]: { ...(stored[year] as object), Pets: budget(20) } } as BudgetPlan;
   fillBudgets(structuredClone(stored));
   changeLedger();
-  await expect.poll(cards, soon).toEqual(['Food', 'Fun', 'Pets']);
+  await expect.poll(cards).toEqual(['Food', 'Fun', 'Pets']);
   expect(document.querySelector<HTMLElement>('.is-settings-card')!.dataset.budget_card).toBe('Fun');
   await userEvent.keyboard('{Escape}');
   expect(focused()).toBe('Open Fun budget settings');
@@ -254,7 +253,7 @@ test('the last budget stays on the preview, and a budget keeps a category', asyn
   fillBudgets(structuredClone(stored));
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   changeLedger();
-  await expect.poll(cards, soon).toEqual(['Food']);
+  await expect.poll(cards).toEqual(['Food']);
   document.querySelector<HTMLElement>('[data-budget_settings_name="Food"]')!.click();
   byId('budgetSettingsKeepPreview').click();
   byId('budgetSettingsSave').click();
@@ -279,7 +278,7 @@ test('a row menu is walked by keys and gives the focus back', async () => {
   expect(focused()).toBe('Month');
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect([focused(), toggle.ariaExpanded]).toEqual(['Open Food menu', 'false']);
-  await expect.poll(() => stored.__display_periods, soon).toEqual({ Food: 'weekly' });
+  await expect.poll(() => stored.__display_periods).toEqual({ Food: 'weekly' });
   await userEvent.keyboard('{Enter}{Escape}');
   expect([focused(), toggle.ariaExpanded]).toEqual(['Open Food menu', 'false']);
 });

@@ -47,7 +47,6 @@ const warnings: string[] = [];
 
 const byId = <E extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as E;
 const metrics = () => byId('loanMetricsList').textContent;
-const soon = { timeout: 3000 };
 const changes = () => sent.filter(({ path }) => path !== '/loans/engine');
 
 function engineReply(id: unknown): object {
@@ -90,7 +89,7 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  await expect.poll(() => document.getElementById('loanMetricsList')?.childElementCount, soon).toBeGreaterThan(0);
+  await expect.poll(() => document.getElementById('loanMetricsList')?.childElementCount).toBeGreaterThan(0);
   answer = () => ({ success: true });
   loans = [car, kitchen];
   EventBus.emit('Loans:CollapseRequested', { animate: false });
@@ -124,7 +123,7 @@ test('without loans there is one way on, and with them the chosen one stays unti
   const select = byId<HTMLElementTagNameMap['custom-select']>('selectLoanPreview');
   select.value = '2';
   select.dispatchEvent(new Event('change'));
-  await expect.poll(metrics, soon).toContain('20.00');
+  await expect.poll(metrics).toContain('20.00');
   EventBus.emit('Loans:ToolbarAction', { action: 'portfolio' });
   expect(byId('loanListContent').textContent).toContain('Finished · 01/02/2026');
 
@@ -140,11 +139,11 @@ test('a loan that cannot be read leaves the figures and the name of the one befo
   localStorage.clear();
   select.value = '2';
   select.dispatchEvent(new Event('change'));
-  await expect.poll(() => warnings, soon).toEqual([expect.stringContaining('Loan Not Shown')]);
+  await expect.poll(() => warnings).toEqual([expect.stringContaining('Loan Not Shown')]);
   expect([select.value, byId('loansUnread').hidden]).toEqual(['portfolio', false]);
   isOffline = false;
   byId('loansUnread').click();
-  await expect.poll(() => byId('loansUnread').hidden, soon).toBe(true);
+  await expect.poll(() => byId('loansUnread').hidden).toBe(true);
 });
 
 test('a loan is sent as it was typed, once, with its stages', async () => {
@@ -167,7 +166,7 @@ test('a loan is sent as it was typed, once, with its stages', async () => {
   answer = () => ({ success: true, loan: { id: 1 } });
   await userEvent.dblClick(byId('addAdjustableLoan'));
   expect(warnings).toEqual([]);
-  await expect.poll(() => byId<HTMLInputElement>('newLoanName').value, soon).toBe('');
+  await expect.poll(() => byId<HTMLInputElement>('newLoanName').value).toBe('');
   expect(changes()).toEqual([
     {
       path: '/insert/loan/new',
@@ -188,7 +187,7 @@ test('a loan that was made without an answer leaves the form once it shows up', 
   await fillNewLoan();
   answer = () => Promise.reject(new Error('offline'));
   await userEvent.click(byId('addNewLoan'));
-  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('Loan Not Confirmed')]);
+  await expect.poll(() => warnings.splice(0)).toEqual([expect.stringContaining('Loan Not Confirmed')]);
   await follow();
   expect(byId<HTMLInputElement>('newLoanName').value).toBe('Solar');
   loans = [...loans, { ...car, id: 9, name: 'Solar', amount: 7200.5 }];
@@ -214,10 +213,10 @@ test('a refused refinance has its own words, and a lost answer never those', asy
   await userEvent.fill(byId('refinanceInterest'), '2');
   answer = () => ({ success: false, message: 'Inner words' });
   await userEvent.click(byId('refinanceLoan'));
-  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('The remortgage must start after the loan begins')]);
+  await expect.poll(() => warnings.splice(0)).toEqual([expect.stringContaining('The remortgage must start after the loan begins')]);
   answer = () => Promise.reject(new Error('offline'));
   await userEvent.click(byId('refinanceLoan'));
-  await expect.poll(() => warnings.splice(0), soon).toEqual([expect.stringContaining('No answer came')]);
+  await expect.poll(() => warnings.splice(0)).toEqual([expect.stringContaining('No answer came')]);
   expect(byId<HTMLInputElement>('refinanceInterest').value).toBe('2');
 });
 
@@ -226,11 +225,11 @@ test('a held Enter opens the question and does not answer it', async () => {
   document.querySelector<HTMLElement>('.loanMenuToggle')!.focus();
   await userEvent.keyboard('{Enter}{End}{Enter>5/}');
   const dialog = byId('loanDeleteDialog');
-  await expect.poll(() => document.activeElement?.id, soon).toBe('confirmLoanDeletion');
+  await expect.poll(() => document.activeElement?.id).toBe('confirmLoanDeletion');
   await userEvent.keyboard('{Enter>}');
   expect(dialog.textContent).toContain('removes 1 payment. £531.85 from those payments will return to your main pot.');
   expect(dialog.querySelector('h2 b')).toBeNull();
-  await expect.poll(changes, soon).toEqual([{ path: '/delete/loan', body: { loanId: 1, repaidAmount: 531.85 } }]);
+  await expect.poll(changes).toEqual([{ path: '/delete/loan', body: { loanId: 1, repaidAmount: 531.85 } }]);
   await userEvent.keyboard('{/Enter}');
 });
 
@@ -243,9 +242,9 @@ test('the keyboard stays with a loan whose rate was removed, and goes on in the 
   };
   document.querySelector<HTMLElement>('.deleteLoanPeriod')!.focus();
   await userEvent.keyboard('{Enter}');
-  await expect.poll(() => document.activeElement?.ariaLabel, soon).toBe('Open Car <b> menu');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Open Car <b> menu');
   await userEvent.keyboard('{Enter}{End}{ArrowUp}{Enter}');
-  await expect.poll(() => document.activeElement?.id, soon).toBe('refinanceInterest');
+  await expect.poll(() => document.activeElement?.id).toBe('refinanceInterest');
 });
 
 test('the product tour finds the section again that it left', () => {

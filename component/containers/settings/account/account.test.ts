@@ -33,7 +33,7 @@ test('a new address has to be verified before anything can be saved', async () =
 
   answers.set('/account/email-verification/verify', { success: true, email: 'new@example.org' });
   paste();
-  await vi.waitFor(() => expect(element('settingsEmailVerificationPopup').ariaHidden).toBe('true'), 3000);
+  await vi.waitFor(() => expect(element('settingsEmailVerificationPopup').ariaHidden).toBe('true'));
   expect(isSaveShown()).toBe(true);
   await save();
   expect(element('accountSettingsStatus').textContent).toBe('Enter your current password to change your email or password.');

@@ -23,14 +23,11 @@ afterEach(() => {
 /** Until no more frames are asked for. */
 async function rest(): Promise<void> {
   const frames = vi.spyOn(window, 'requestAnimationFrame');
-  await vi.waitFor(
-    async () => {
-      frames.mockClear();
-      await new Promise((resolve) => setTimeout(resolve, 100));
-      expect(frames).not.toHaveBeenCalled();
-    },
-    { timeout: 5000 },
-  );
+  await vi.waitFor(async () => {
+    frames.mockClear();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(frames).not.toHaveBeenCalled();
+  });
   frames.mockRestore();
 }
 

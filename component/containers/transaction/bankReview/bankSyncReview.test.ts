@@ -308,6 +308,6 @@ test('of thousands of records only those in view stand in the page, and more are
   await vi.waitFor(() => {
     scroller.scrollTop = scroller.scrollHeight;
     expect(names()).toContain('Shop 1999');
-  }, 20_000);
+  });
   expect(rowOf('Shop 1999')!.querySelector('.idList')!.textContent).toBe('2000');
 });

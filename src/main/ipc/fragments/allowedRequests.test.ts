@@ -188,8 +188,6 @@ describe.each([
     ['passes', { url: `${url}?month=2#top`, method: 'get', headers: null, body: null }],
     ['passes', { url: `${apiOrigin.toUpperCase()}:8443/api/x/../config` }],
     ['passes', { url, headers: { ' X-CSRF-Token ': 'token', 'If-None-Match': undefined } }],
-    ['passes', { url, method: 'POST', body: 'é'.repeat(2_621_440) }],
-    ['Lumeto body exceeded size limit', { url, method: 'POST', body: `${'é'.repeat(2_621_440)}x` }],
     ['Lumeto body must be a string', { url, method: 'POST', body: 5 }],
     ['Lumeto options must be an object', []],
     ['Lumeto options must be an object', null],
@@ -207,4 +205,10 @@ describe.each([
     ['Lumeto headers contain an unsupported key', { url, headers: { Cookie: 'x' } }],
     ['Lumeto header values must be strings', { url, headers: { Accept: ['a', 'b'] } }],
   ])('%s: %o', async (answer, options) => expect(await verdict(options)).toBe(answer));
+
+  test('takes a body of 5 MiB and not a byte more', async () => {
+    const body = 'é'.repeat(2_621_440);
+    expect(await verdict({ url, method: 'POST', body })).toBe('passes');
+    expect(await verdict({ url, method: 'POST', body: `${body}x` })).toBe('Lumeto body exceeded size limit');
+  });
 });

@@ -23,7 +23,8 @@ const replies: Record<string, (reply: ServerResponse) => unknown> = {
   '/over-limit': (reply) => reply.end(Buffer.alloc(LIMIT + 1, 'x')),
   '/silent': () => {},
   '/falls-silent': (reply) => reply.write('half'),
-  '/breaks-off': (reply) => reply.writeHead(200, { 'Content-Length': 100 }).write('half', () => reply.destroy()),
+  // It says that no more comes, and leaves the connection to the client: whoever drops it may take back what was sent.
+  '/breaks-off': (reply) => reply.writeHead(200, { 'Content-Length': 100 }).write('half', () => reply.socket!.end()),
   async '/trickle'(reply) {
     for (const letter of 'trickles') {
       reply.write(letter);
@@ -68,9 +69,9 @@ test('does not wait longer for a server that accepts the connection and says not
   await new Promise((resolve) => mute.once('listening', resolve));
   const { port } = mute.address() as AddressInfo;
   const misled = new HttpsTransport((name) => ({ ...server.locateServer(name)!, port }));
-  const started = performance.now();
-  await expect(misled.requestHttps({ hostname: HOST, path: '/', timeout: 500 })).rejects.toThrow('HTTPS request timed out');
-  expect(performance.now() - started).toBeLessThan(950);
+  const request = misled.requestHttps({ hostname: HOST, path: '/', timeout: 500 });
+  // Of two timers the shorter one ends first, however busy the computer is.
+  await expect(Promise.race([request, pause(950)])).rejects.toThrow('HTTPS request timed out');
   mute.close();
 });
 
