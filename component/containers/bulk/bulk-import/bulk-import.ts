@@ -15,10 +15,9 @@ import { MappingSaves } from './mappings/mappingSaves';
 import { SavedMappings } from './mappings/savedMappings';
 import { MerchantPage } from './merchants/merchantPage';
 import { PreviewPane } from './preview/previewPane';
-import type { CsvTable } from './reading/csvColumns';
 import { ReviewPage } from './review/reviewPage';
 import { canTravel, recordChange, redoChange, undoChange } from './session/history';
-import { startImportSession } from './session/loadedFile';
+import { startImportSession, type LoadedFile } from './session/loadedFile';
 import { getMerchantHeader, getUserConnections } from './session/mappedSources';
 import { StepFlow } from './steps/stepFlow';
 import { onFirstClick, showBusy, showStep } from './steps/stepPanels';
@@ -166,21 +165,21 @@ export class BulkImport extends Container implements ImportWorkspace {
     return { headers: this.#mapping, categories: this.#merchants, review: this.#review }[this.session.step];
   }
 
-  async #load(name: string, table: CsvTable, mapping: SavedMapping | null): Promise<boolean> {
+  async #load(name: string, file: LoadedFile, mapping: SavedMapping | null): Promise<boolean> {
     // The dialog that chose the file may have outlived this one.
     if (!this.#modal.isOpen || !(await this.#mayLeave(`Opening ${name}`))) return false;
-    this.session = startImportSession(name, table);
+    this.session = startImportSession(name, file);
     const found = mapping && applyMapping(this.session, mapping);
     this.render();
     // The button that had it is gone.
     document.querySelector<HTMLElement>('.bulkImportHeaderBox > .bulkImportNode')?.focus({ preventScroll: true });
-    const loaded = `${table.headers.length} CSV headers loaded.`;
+    const loaded = `${file.headers.length} CSV headers loaded.`;
     if (!found) this.say(`${loaded} Drag from a CSV node to a Lumeto attribute.`);
     else if (!getUserConnections(this.session).length) this.say(`${loaded} No saved header mappings matched this CSV.`, true);
     else this.say([loaded, 'Saved mappings applied.', ...found.missing, ...found.leftOut].join(' '), found.missing.length > 0);
-    if (table.rowCount > rowsInOneUpload)
+    if (file.rowCount > rowsInOneUpload)
       this.say(
-        `This file has ${table.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
+        `This file has ${file.rowCount} rows, and one upload may not hold more than about ${rowsInOneUpload}. Consider splitting it.`,
       );
     return true;
   }

@@ -1,7 +1,8 @@
 import { bindBridge } from '#core/hostBridge';
 import type { SavedMapping } from '#domain/savedMapping';
-import { readCsvTable, type CsvTable } from '../reading/csvColumns';
+import { readCsvTable } from '../reading/csvColumns';
 import { findDoubt, saveAsUtf8 } from '../reading/doubts';
+import type { LoadedFile } from '../session/loadedFile';
 import type { ImportWorkspace } from '../workspace';
 
 /** A file from wherever it came. */
@@ -23,7 +24,7 @@ export class FileIntake {
   constructor(
     private readonly workspace: Pick<ImportWorkspace, 'say'>,
     /** False when the file on the screen stays. */
-    private readonly onLoad: (name: string, table: CsvTable, mapping: SavedMapping | null) => Promise<boolean>,
+    private readonly onLoad: (name: string, file: LoadedFile, mapping: SavedMapping | null) => Promise<boolean>,
     private readonly showBusy: (text: string) => void,
   ) {}
 
@@ -72,8 +73,9 @@ export class FileIntake {
     if (payload.text.includes('\0')) return this.workspace.say(`This file isn't plain text. ${saveAsUtf8}`, true);
     const table = readCsvTable(payload.text);
     if (!table.headers.length) return this.workspace.say('No CSV headers were found.', true);
-    const doubt = (await this.onLoad(payload.name, table, mapping)) && findDoubt(payload.text, table);
-    if (doubt) this.workspace.say(doubt, true);
+    const doubt = findDoubt(payload.text, table);
+    const isLoaded = await this.onLoad(payload.name, { ...table, doubt }, mapping);
+    if (isLoaded && doubt) this.workspace.say(doubt, true);
   }
 
   async loadCsvFile(file: File | undefined, mapping: SavedMapping | null = null): Promise<void> {

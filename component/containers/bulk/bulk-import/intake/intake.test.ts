@@ -21,6 +21,16 @@ test.each([
   await vi.waitFor(() => expect(said.at(-1)).toContain(problem));
 });
 
+test('a doubt about the file stays in sight as long as it is open', async () => {
+  await load('30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00\n28/12/2026,Bus,-1.00');
+  const note = () => texts('#bulkImportPreviewNote').join();
+  await vi.waitFor(() => expect(note()).toMatch(/^This file doesn't name its columns, so its first payment is missing\./));
+  connect('csv_1', 'merchant');
+  connect('csv_2', 'amount');
+  await vi.waitFor(() => expect(texts('#bulkImportPreviewContent')[0]).toContain('Bus x2'));
+  expect(note()).toContain("doesn't name its columns");
+});
+
 test('another file asks before it takes the place of a mapping', async () => {
   await load();
   connect('csv_1', 'merchant');

@@ -1,5 +1,5 @@
 import type { SavedMapping } from '#domain/savedMapping';
-import { normaliseCsvValueKey } from '../reading/valueKey';
+import { normaliseCsvValueKey, quoteValues } from '../reading/valueKey';
 import { getTargetLabel } from '../session/attributes';
 import { getConnectionTargets } from '../session/connections';
 import type { CsvHeader, ImportSession } from '../session/importSession';
@@ -76,13 +76,13 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
   recordChange(session, texts, () => {
     for (const { column, values } of leftOut) {
       const header = session.headers.find(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
-      if (!header) missing.push(`The column "${column}" is missing: rows with ${quote(values)} are no longer left out.`);
+      if (!header) missing.push(`The column "${column}" is missing: rows with ${quoteValues(values)} are no longer left out.`);
       const ids = new Map(header?.values.map(({ key, id }) => [key, id]));
       const idOf = (value: string) => ids.get(normaliseCsvValueKey(value));
       const [present, absent] = [values.filter(idOf), values.filter((value) => !idOf(value))];
       for (const value of present) session.deletedItems.add(getDeletedKey('csvValue', idOf(value)!));
       if (absent.length) session.absentValues.push({ column, values: absent });
-      if (header && present.length) found.push(`${countRows(session, header)} with ${quote(present)} in ${column} left out again.`);
+      if (header && present.length) found.push(`${countRows(session, header)} with ${quoteValues(present)} in ${column} left out again.`);
     }
   });
   return found;
@@ -92,11 +92,6 @@ function countRows(session: ImportSession, header: CsvHeader): string {
   const deleted = getDeletedValueIndexes(session, header);
   const rows = header.valueIndexes.reduce((count, index) => count + Number(deleted.has(index)), 0);
   return rows === 1 ? '1 row' : `${rows} rows`;
-}
-
-function quote(values: readonly string[]): string {
-  const named = values.slice(0, 3).map((value) => `"${value}"`);
-  return [...named, ...(values.length > 3 ? [`${values.length - 3} more`] : [])].join(', ');
 }
 
 /** Cards may have gone from the settings since. */

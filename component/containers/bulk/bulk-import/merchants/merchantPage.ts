@@ -12,6 +12,7 @@ import { getMerchantGroups, type MerchantGroup, type MissingCategory } from '../
 import type { LedgerMode } from '../session/attributes';
 import { recordChange } from '../session/history';
 import type { CsvValue } from '../session/importSession';
+import { getImportRegions } from '../session/labels';
 import { getMerchantHeader } from '../session/mappedSources';
 import {
   changeMerchantChoice,
@@ -23,7 +24,7 @@ import {
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { isNamedAsBefore, merchantIcon, merchantRow } from './merchantTemplates';
-import { getImportRegions, resolveMerchants } from './resolution';
+import { resolveMerchants } from './resolution';
 
 const element = (id: string) => document.getElementById(id)!;
 const count = (amount: number, one: string, many: string) => `${amount} ${amount === 1 ? one : many}`;

@@ -1,6 +1,5 @@
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { pause } from '#core/motion/motion';
-import { UserState } from '#core/state/userState';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
 import { compactKey } from '#domain/merchants';
 import { MappedRows } from '../rows/mappedRows';
@@ -8,6 +7,7 @@ import { getMerchantGroups } from '../rows/merchantGroups';
 import { getConnectionSources } from '../session/connections';
 import type { CsvValue, ImportSession } from '../session/importSession';
 import { getLabelBlock } from '../session/items';
+import { getImportRegions } from '../session/labels';
 import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName, shareCategories } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
@@ -15,13 +15,6 @@ import type { ImportWorkspace } from '../workspace';
 const mostAtOnce = 20_000;
 /** Below it, a merchant is rather another one. */
 const merchantResolverMatchThreshold = 90;
-
-/** Where the payments were made, as far as one label says it for all. */
-export function getImportRegions(session: ImportSession): string[] {
-  const [source = ''] = getConnectionSources(session, 'region');
-  const regions = getLabelBlock(session, source)?.values ?? [];
-  return regions.length ? regions : [UserState.REGION ?? ''];
-}
 
 /** A column may say it for each merchant, as long as all payments there agree. */
 function findRegions(session: ImportSession, rows: MappedRows): (value: CsvValue) => string {

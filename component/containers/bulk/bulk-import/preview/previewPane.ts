@@ -1,7 +1,8 @@
 import { renderVirtualList, VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { normaliseCsvValueKey } from '../reading/valueKey';
+import { getFileNotes } from '../rows/fileNotes';
 import { MappedRows } from '../rows/mappedRows';
-import { findMixedSigns } from '../rows/mixedSigns';
+import { showNote } from '../steps/stepPanels';
 import type { ImportWorkspace } from '../workspace';
 import { previewRow, previewEmpty } from './previewTemplates';
 
@@ -34,9 +35,7 @@ export class PreviewPane {
     const groups = getVisiblePreviewGroups(rows);
     const left = session.rowCount - rows.visible.length;
     element('bulkImportPreviewMeta').textContent = getPreviewMetaLabel(groups.length, rows.visible.length, left);
-    const signs = findMixedSigns(rows);
-    element('bulkImportPreviewNote').textContent = signs;
-    element('bulkImportPreviewNote').hidden = signs === '';
+    showNote('bulkImportPreviewNote', getFileNotes(session, rows));
     const empty = session.rowCount ? 'No transactions to preview.' : 'Add a CSV file to preview mappings.';
     VirtualListRegistry.ROW.BULK_IMPORT_PREVIEW = groups.length
       ? { length: groups.length, markup: (index) => previewRow(rows, groups[index].rowIndex, groups[index].quantity) }

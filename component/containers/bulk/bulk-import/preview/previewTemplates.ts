@@ -18,7 +18,7 @@ export function previewRow(rows: MappedRows, row: number, quantity: number): Mar
   const { pence } = rows.getAmount(row);
   const count = quantity > 1 ? html` <b class="bulkImportPreviewQuantity">x${quantity}</b>` : '';
   return html`<div class="bulkImportPreviewRow">
-    <div>${cell('merchant', undefined, count)}${cell('amount', pence === null ? undefined : fromPence(pence).toFixed(2))}</div>
+    <div>${cell('merchant', undefined, count)}${cell('amount', pence === null ? rows.getAmountText(row) : fromPence(pence).toFixed(2))}</div>
     <div>${cell('date', day === null ? undefined : formatDay(day))}${cell('region')}${cell('card')}${cell('ledger')}</div>
     <div>${cell('description')}${cell('category')}</div>
   </div>`;

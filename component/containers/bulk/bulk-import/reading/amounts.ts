@@ -7,6 +7,8 @@ export interface AmountReading {
   pence: Pence | null;
   /** In another currency than the ledger's: the person has to say what it cost. */
   foreign?: Pence;
+  /** Its code, where the cell itself doesn't name it. */
+  currency?: string;
 }
 
 type DecimalSign = '.' | ',';
@@ -73,13 +75,32 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
   };
 }
 
-const currencyMarks = new Set(Object.values(currencies).flatMap(({ SYMBOL, CODE }) => [SYMBOL.toUpperCase(), CODE]));
+const currencyCodes = new Set(Object.values(currencies).map(({ CODE }) => CODE));
+const currencyMarks = new Set([...currencyCodes, ...Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toUpperCase())]);
+
+/** The currency that a column's name gives to its amounts, as in "Amount (EUR)"; empty without one. */
+export function findNamedCurrency(columnName: string): string {
+  const words = columnName.toUpperCase().match(/\p{L}+|\p{Sc}/gu) ?? [];
+  return words.find((word) => currencyCodes.has(word) || /\p{Sc}/u.test(word)) ?? '';
+}
+
+/** Whether a column says in which currency each row is. */
+export function areCurrencyCodes(cells: readonly string[]): boolean {
+  let [filled, known] = [0, 0];
+  for (const cell of cells) {
+    if (!cell) continue;
+    if (!/^[A-Z]{3}$/i.test(cell)) return false;
+    filled += 1;
+    known += Number(currencyCodes.has(cell.toUpperCase()));
+  }
+  return known > 0 && known * 2 >= filled;
+}
 
 function isCurrency(text: string): boolean {
   return currencyMarks.has(text.toUpperCase()) || /^\p{Sc}$/u.test(text);
 }
 
-function isOwnCurrency(text: string, region: string | null): boolean {
+export function isOwnCurrency(text: string, region: string | null): boolean {
   const { SYMBOL, CODE } = (region !== null && Object.hasOwn(currencies, region) && currencies[region]) || currencies['United Kingdom'];
   // At home a Canadian dollar is "$", not "C$".
   return [SYMBOL.toUpperCase(), /\p{Sc}$/u.exec(SYMBOL)?.[0], CODE].includes(text.toUpperCase());

@@ -1,4 +1,4 @@
-import { addDays, addMonths, dayOf, daysInMonth, makeDay, monthNames, type Day } from '#domain/dates';
+import { addDays, addMonths, dayOf, daysBetween, daysInMonth, makeDay, monthNames, type Day } from '#domain/dates';
 
 /** Which part of 01/02/03 is which; with four digits a year says itself where it stands. */
 type DateOrder = 'dayFirst' | 'monthFirst' | 'yearFirst';
@@ -17,6 +17,35 @@ export function readDays(cells: readonly string[], region: string | null, today 
   const texts = cells.map(tidy);
   const order = findDateOrder(texts, region, today);
   return texts.map((text) => readDay(text, order));
+}
+
+export interface DoubtfulDay {
+  cell: string;
+  day: Day;
+  /** What it would be if the bank wrote months and days the other way round. */
+  other: Day;
+}
+
+const MONTHS_APART_DAYS = 60;
+const CLOSE_TOGETHER_DAYS = 45;
+
+/** Where no cell tells the order, payments that lie close together are more likely than some that lie months apart. */
+export function findDoubtfulDay(cells: readonly string[], region: string | null, today = dayOf(new Date())): DoubtfulDay | null {
+  const texts = cells.map(tidy);
+  const order = findDateOrder(texts, region, today);
+  const dates = texts.map((text) => separated.exec(text)).filter((parts) => parts !== null);
+  const read = (as: DateOrder) => dates.map((parts) => readParts(parts, as)).filter((day) => day !== null);
+  const [days, others] = [read(order), read(order === 'monthFirst' ? 'dayFirst' : 'monthFirst')];
+  if (order === 'yearFirst' || others.length < dates.length || days.length < dates.length) return null;
+  if (spanOf(days) < MONTHS_APART_DAYS || spanOf(others) > CLOSE_TOGETHER_DAYS) return null;
+  const index = days.findIndex((day, at) => day !== others[at]);
+  return { cell: dates[index][0], day: days[index], other: others[index] };
+}
+
+function spanOf(days: readonly Day[]): number {
+  if (!days.length) return 0;
+  const [first, last] = days.reduce(([least, most], day) => [Math.min(least, day), Math.max(most, day)], [days[0], days[0]]);
+  return daysBetween(first, last);
 }
 
 function tidy(cell: string): string {

@@ -8,7 +8,7 @@ type Row = readonly string[];
 /** What the bank most likely meant otherwise than it was read; empty when nothing is odd. */
 export function findDoubt(text: string, { rows: [names, ...rows] }: Pick<CsvTable, 'rows'>): string {
   if (text.includes('\uFFFD')) return `Some letters of this file can't be read. ${saveAsUtf8}`;
-  return findOtherSign(names, rows) || findSwallowedRows(rows) || findUnnamedCells(names, rows);
+  return findOtherSign(names, rows) || findSwallowedRows(names, rows) || findUnnamedCells(names, rows);
 }
 
 function findOtherSign(names: Row, rows: readonly Row[]): string {
@@ -24,14 +24,15 @@ function findOtherSign(names: Row, rows: readonly Row[]): string {
 }
 
 /** A quotation mark without its second takes the payments below into its cell. */
-function findSwallowedRows(rows: readonly Row[]): string {
-  const isPayment = (line: string) => hasDay(line.replaceAll('"', '').split(/[,;\t|]/));
-  const isSwallowing = (cell: string) =>
-    /[\r\n]/.test(cell) &&
-    cell
-      .split(/[\r\n]+/)
-      .slice(1)
-      .some(isPayment);
+function findSwallowedRows(names: Row, rows: readonly Row[]): string {
+  const partsOf = (line: string) => line.replaceAll('"', '').split(/[,;\t|]/);
+  // Texts of several lines may hold a day, too: then the rest of their row stands behind them, not inside.
+  const isSwallowing = (cell: string, index: number, row: Row) => {
+    if (!/[\r\n]/.test(cell)) return false;
+    const [own, ...others] = cell.split(/[\r\n]+/).map(partsOf);
+    const behind = row.length - index - 1;
+    return index + own.length >= names.length && others.some((parts) => parts.length + behind >= names.length && hasDay(parts));
+  };
   const row = rows.find((cells) => cells.some(isSwallowing));
   if (!row) return '';
   return `A quotation mark isn't closed, so payments are missing: "${shorten(row)}". Delete the mark and open the file again.`;

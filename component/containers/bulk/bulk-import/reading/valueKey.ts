@@ -20,6 +20,12 @@ export function formatColumnValue(value: unknown): string {
     : blankLabel;
 }
 
+/** The first few, for a sentence. */
+export function quoteValues(values: readonly string[]): string {
+  const named = values.slice(0, 3).map((value) => `"${value}"`);
+  return [...named, ...(values.length > 3 ? [`${values.length - 3} more`] : [])].join(', ');
+}
+
 /** The first written form of each text; blanks are dropped. */
 export function getUniqueTexts(texts: Iterable<unknown>): string[] {
   const first = new Map<string, string>();

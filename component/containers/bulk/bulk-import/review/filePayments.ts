@@ -38,11 +38,12 @@ export function findFilePayments(rows: MappedRows, rowCount: number): PaymentInF
 
 function readFilePayment(rows: MappedRows, row: number): FilePayment {
   const day = rows.getDay(row);
-  const { pence } = rows.getAmount(row);
+  const { pence, foreign, currency } = rows.getAmount(row);
+  const read = currency ? foreign! : pence;
   return {
     originalMerchant: rows.merchantHeader?.rowValues[row] || rows.getMerchantValue(row)?.label || '',
     date: day === null ? rows.getText('date', row) : formatDay(day),
-    amount: pence === null ? rows.getText('amount', row) : fromPence(Math.abs(pence)).toFixed(2),
+    amount: read === null ? rows.getText('amount', row) : fromPence(Math.abs(read)).toFixed(2),
     card: rows.getText('card', row),
     ledger: ledgers[rows.getLedgerMode(row) ?? 'spending'],
   };

@@ -1,3 +1,4 @@
+import { showNote } from '../steps/stepPanels';
 import { getInLedgerNote, getOtherCardNote } from './inLedger';
 import { getKnownNote } from './knownPayments';
 import { countOlderThanOpening, getOlderNote, getRefundNote, type ReviewTransaction } from './reviewRows';
@@ -5,6 +6,8 @@ import { countOlderThanOpening, getOlderNote, getRefundNote, type ReviewTransact
 const element = (id: string) => document.getElementById(id)!;
 
 interface Reviewed {
+  /** What has to be known of the whole file. */
+  fileNotes: readonly string[];
   /** Will be uploaded. */
   coming: readonly ReviewTransaction[];
   /** Came in with an earlier file. */
@@ -15,15 +18,13 @@ interface Reviewed {
 }
 
 /** Says above the rows how many there are, and what somebody should know before they are uploaded. */
-export function showNotes({ coming, known, alike, isUploaded }: Reviewed): void {
+export function showNotes({ fileNotes, coming, known, alike, isUploaded }: Reviewed): void {
   const count = coming.length === 0 ? 'No transactions' : coming.length === 1 ? '1 transaction' : `${coming.length} transactions`;
   const out = known.length === 0 ? '' : known.length === 1 ? ', 1 stays out' : `, ${known.length} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
   // What can be done about it here, as long as it can.
   const advice = isUploaded ? [] : [getKnownNote(known), getOtherCardNote(coming), getRefundNote(coming)];
-  const notes = [...advice, getOlderNote(countOlderThanOpening(coming))].filter(Boolean);
-  element('bulkImportReviewNote').textContent = notes.join(' ');
-  element('bulkImportReviewNote').hidden = notes.length === 0;
+  showNote('bulkImportReviewNote', [...fileNotes, ...advice, getOlderNote(countOlderThanOpening(coming))]);
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
   element('bulkImportReviewKnown').hidden = alike.length === 0;
 }

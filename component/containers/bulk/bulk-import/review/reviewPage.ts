@@ -4,6 +4,7 @@ import { VirtualList } from '#core/lists/virtualList';
 import { followPictures } from '#core/merchants/suggestionTemplates';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
+import { getFileNotes } from '../rows/fileNotes';
 import { MappedRows } from '../rows/mappedRows';
 import type { ImportSession } from '../session/importSession';
 import { deleteItems } from '../values/deletions';
@@ -22,6 +23,7 @@ const element = (id: string) => document.getElementById(id)!;
 export class ReviewPage implements ImportPage {
   readonly #editor: RowEditor;
   #transactions: ReviewTransaction[] = [];
+  #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
   /** Those that an earlier file brought: they stay out. */
   #knownOnes: ReadonlySet<ReviewTransaction> = new Set();
@@ -98,7 +100,9 @@ export class ReviewPage implements ImportPage {
     const draft = this.#session === session ? this.#editor.draft : null;
     if (this.#session !== session) this.#known = new KnownPayments(session);
     this.#session = session;
-    this.#transactions = getReviewTransactions(session, new MappedRows(session));
+    const rows = new MappedRows(session);
+    this.#transactions = getReviewTransactions(session, rows);
+    this.#fileNotes = getFileNotes(session, rows);
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
     this.#editor.draft = edited ? { ...draft, index: edited.index } : null;
@@ -120,7 +124,7 @@ export class ReviewPage implements ImportPage {
     const found = isUploaded ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
     const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
     this.#inLedger = new Set(alike);
-    showNotes({ coming: this.transactions, known: [...this.#knownOnes], alike, isUploaded });
+    showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: [...this.#knownOnes], alike, isUploaded });
     this.#draw();
   }
 

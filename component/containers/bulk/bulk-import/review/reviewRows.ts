@@ -5,6 +5,7 @@ import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledge
 import type { MappedRows } from '../rows/mappedRows';
 import { findFilePayments, type PaymentInFile } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
+import { describeWayOut } from '../steps/checks';
 import { getMerchantCategoryValue, getMerchantChoice } from '../session/merchantChoices';
 
 /** A payment as it will stand in the ledger. */
@@ -44,7 +45,7 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
     ...current,
     index: position + 1,
     rowIndex: row,
-    amountText: rows.getText('amount', row),
+    amountText: rows.getAmountText(row),
     merchant: rows.getText('merchant', row),
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
     category: value ? getMerchantCategoryValue(session, value, current.mode) : '',
@@ -53,9 +54,9 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
 }
 
 /** Why a row can't go to the ledger; empty when it can. */
-export function findUploadProblem({ merchant, pence, date, mode, card, region, category }: ReviewTransaction): string {
+export function findUploadProblem({ merchant, pence, amountText, date, mode, card, region, category }: ReviewTransaction): string {
   if (!merchant.trim()) return 'Set a merchant before uploading.';
-  if (!pence) return 'Fix the amount before uploading.';
+  if (!pence) return `Fix the amount before uploading.${pence === 0 ? describeWayOut(amountText) : ''}`;
   if (parseDay(date) === null) return 'Fix the date before uploading.';
   if (mode === 'creditRepayment') return UserState.CARDS.CREDIT.includes(card) ? '' : 'Set a credit card before uploading.';
   if (!region) return 'Set a region before uploading.';

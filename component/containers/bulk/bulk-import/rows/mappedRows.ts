@@ -1,10 +1,11 @@
 import type { Day } from '#domain/dates';
 import type { AmountReading } from '../reading/amounts';
+import { findForeignCurrency } from '../session/amountCurrency';
 import { getTargetKeys, ledgerModes, transactionAttributes, type LedgerMode } from '../session/attributes';
 import { getAmountReadings, getDayReadings } from '../session/columnReadings';
 import { getConditionBlockHeader, matchValues } from '../session/conditions';
 import { getConnectionPairs, getConnectionTargets } from '../session/connections';
-import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
+import type { ConditionBlock, CsvHeader, CsvValue, ImportSession } from '../session/importSession';
 import {
   getDeletedKey,
   getDeletedValueIndexes,
@@ -28,22 +29,38 @@ interface Source {
 
 const modesByTarget = new Map(Object.entries(ledgerModes).map(([mode, { target }]) => [target, mode as LedgerMode]));
 
+/** A row that no condition of an IF block asks for. */
+export interface UnaskedRow {
+  row: number;
+  header: CsvHeader;
+  block: ConditionBlock;
+}
+
 /** What the lines make of each row of the file. Made anew after every change, which takes milliseconds. */
 export class MappedRows {
   readonly merchantHeader: CsvHeader | null;
   /** Those that would be imported, by their place in the file. */
   readonly visible: readonly number[];
+  /** Those that stay out though nobody took them out. */
+  readonly unasked: readonly UnaskedRow[];
   readonly #sources: ReadonlyMap<string, readonly Source[]>;
+  readonly #currencies = new Map<CsvHeader, (row: number) => string>();
+  readonly #days = new Map<CsvHeader, readonly (Day | null)[]>();
 
   constructor(private readonly session: ImportSession) {
     this.merchantHeader = getMerchantHeader(session);
     this.#sources = new Map(transactionAttributes.map((attribute) => [attribute.key, findSources(session, getTargetKeys(attribute))]));
-    this.visible = findVisibleRows(session);
+    ({ visible: this.visible, unasked: this.unasked } = sortRows(session));
   }
 
   /** Whether anything leads to an attribute. */
   isConnected(attribute: string): boolean {
     return attribute === 'category' ? this.merchantHeader !== null : this.#sources.get(attribute)!.length > 0;
+  }
+
+  /** The column that an attribute is read from. */
+  getColumn(attribute: string): CsvHeader | undefined {
+    return this.#sources.get(attribute)!.findLast(({ header, text }) => header && text === undefined)?.header;
   }
 
   /** What an attribute of a row is, in the file's own words but for merchants and categories. */
@@ -58,12 +75,32 @@ export class MappedRows {
 
   getAmount(row: number): AmountReading {
     const header = this.#findSource('amount', row)?.header;
-    return header ? getAmountReadings(header)[header.valueIndexes[row]] : { pence: null };
+    if (!header) return { pence: null };
+    const reading = getAmountReadings(header)[header.valueIndexes[row]];
+    const currency = reading.pence ? this.#getCurrency(header, row) : '';
+    return currency ? { pence: null, foreign: reading.pence!, currency } : reading;
+  }
+
+  /** The amount as the file writes it, with its currency. */
+  getAmountText(row: number): string {
+    return [this.getText('amount', row), this.getAmount(row).currency].filter(Boolean).join(' ');
   }
 
   getDay(row: number): Day | null {
     const header = this.#findSource('date', row)?.header;
-    return header ? getDayReadings(header)[header.valueIndexes[row]] : null;
+    return header ? this.#getDays(header)[header.valueIndexes[row]] : null;
+  }
+
+  #getCurrency(header: CsvHeader, row: number): string {
+    const currencyOf = this.#currencies.get(header) ?? findForeignCurrency(this.session, header);
+    this.#currencies.set(header, currencyOf);
+    return currencyOf(row);
+  }
+
+  #getDays(header: CsvHeader): readonly (Day | null)[] {
+    const days = this.#days.get(header) ?? getDayReadings(this.session, header);
+    this.#days.set(header, days);
+    return days;
   }
 
   getLedgerMode(row: number): LedgerMode | null {
@@ -111,7 +148,7 @@ function findSources(session: ImportSession, targets: readonly string[]): Source
     if (!header) return [];
     return getVisibleConditions(session, block).flatMap((condition) => {
       const reached = getConnectionTargets(session, condition.id).filter((target) => targets.includes(target));
-      const matches = reached.length ? (matchValues(header, condition) ?? []) : [];
+      const matches = reached.length ? (matchValues(session, header, condition) ?? []) : [];
       return reached.map((target) => ({ header, matches, ...ledger(target) }));
     });
   });
@@ -120,26 +157,34 @@ function findSources(session: ImportSession, targets: readonly string[]): Source
 
 const previewRow = getDeletedKey('previewRow', '');
 
-function findVisibleRows(session: ImportSession): number[] {
-  const filters: { header: CsvHeader; passes: readonly boolean[] }[] = [];
-  for (const header of session.headers) {
-    const deleted = getDeletedValueIndexes(session, header);
-    if (deleted.size) filters.push({ header, passes: header.values.map((_value, index) => !deleted.has(index)) });
-  }
-  for (const block of getVisibleConditionBlocks(session)) {
-    const header = getConditionBlockHeader(session, block);
-    if (!header) continue;
-    const asked = getVisibleConditions(session, block).filter(({ id }) => getConnectionTargets(session, id).length > 0);
-    const answers = asked.map((condition) => matchValues(header, condition)).filter((matches) => matches !== null);
-    if (answers.length) filters.push({ header, passes: header.values.map((_value, index) => answers.some((matches) => matches[index])) });
-  }
+interface AskedBlock extends Omit<UnaskedRow, 'row'> {
+  passes: readonly boolean[];
+}
+
+function sortRows(session: ImportSession): { visible: number[]; unasked: UnaskedRow[] } {
+  const deletions = session.headers
+    .map((header) => ({ header, deleted: getDeletedValueIndexes(session, header) }))
+    .filter(({ deleted }) => deleted.size > 0);
+  const blocks = getVisibleConditionBlocks(session).flatMap((block) => findAskedBlock(session, block) ?? []);
   const deletedRows = new Set(
     [...session.deletedItems].filter((key) => key.startsWith(previewRow)).map((key) => Number(key.slice(previewRow.length))),
   );
-  const rows: number[] = [];
+  const visible: number[] = [];
+  const unasked: UnaskedRow[] = [];
   for (let row = 0; row < session.rowCount; row += 1) {
-    const passes = filters.every((filter) => filter.passes[filter.header.valueIndexes[row]]);
-    if (passes && !deletedRows.has(row)) rows.push(row);
+    if (deletedRows.has(row) || deletions.some(({ header, deleted }) => deleted.has(header.valueIndexes[row]))) continue;
+    const closed = blocks.find(({ header, passes }) => !passes[header.valueIndexes[row]]);
+    if (closed) unasked.push({ row, header: closed.header, block: closed.block });
+    else visible.push(row);
   }
-  return rows;
+  return { visible, unasked };
+}
+
+function findAskedBlock(session: ImportSession, block: ConditionBlock): AskedBlock | null {
+  const header = getConditionBlockHeader(session, block);
+  if (!header) return null;
+  const asked = getVisibleConditions(session, block).filter(({ id }) => getConnectionTargets(session, id).length > 0);
+  const answers = asked.map((condition) => matchValues(session, header, condition)).filter((matches) => matches !== null);
+  if (!answers.length) return null;
+  return { header, block, passes: header.values.map((_value, index) => answers.some((matches) => matches[index])) };
 }

@@ -81,8 +81,8 @@ test('money back from a shop is not taken for a repayment of its card', () => {
 });
 
 test('money in and money out under one ledger are pointed out', () => {
-  expect(findMixedSigns(rows())).toBe('');
+  expect(findMixedSigns(session, rows())).toBe('');
   session.conditionBlocks = [];
   draw('Amount', 'ledgerSpending');
-  expect(findMixedSigns(rows())).toMatch(/^Spending gets 7 amounts below zero and 2 above\./);
+  expect(findMixedSigns(session, rows())).toMatch(/^Spending gets 8 amounts below zero and 2 above\./);
 });

@@ -2,12 +2,13 @@ import { UserState } from '#core/state/userState';
 import type { Day } from '#domain/dates';
 import { readAmounts, type AmountReading } from '../reading/amounts';
 import { readDays } from '../reading/days';
-import type { CsvHeader } from './importSession';
+import type { CsvHeader, ImportSession } from './importSession';
+import { getImportRegions } from './labels';
 
 const amounts = new WeakMap<CsvHeader['values'], AmountReading[]>();
-const days = new WeakMap<CsvHeader['values'], (Day | null)[]>();
+const days = new WeakMap<CsvHeader['values'], { region: string; read: (Day | null)[] }>();
 
-const cellsOf = ({ values }: CsvHeader) => values.map(({ rawValue }) => rawValue);
+export const cellsOf = ({ values }: CsvHeader) => values.map(({ rawValue }) => rawValue);
 
 /** What each of a column's `values` says as an amount; `valueIndexes` leads from a row to its own. */
 export function getAmountReadings(header: CsvHeader): readonly AmountReading[] {
@@ -16,9 +17,12 @@ export function getAmountReadings(header: CsvHeader): readonly AmountReading[] {
   return known;
 }
 
-/** What each of a column's `values` says as a day. */
-export function getDayReadings(header: CsvHeader): readonly (Day | null)[] {
-  const known = days.get(header.values) ?? readDays(cellsOf(header), UserState.REGION);
-  days.set(header.values, known);
-  return known;
+/** What each of a column's `values` says as a day, in the order of the country that the import's Region names. */
+export function getDayReadings(session: ImportSession, header: CsvHeader): readonly (Day | null)[] {
+  const [region] = getImportRegions(session);
+  const known = days.get(header.values);
+  if (known?.region === region) return known.read;
+  const read = readDays(cellsOf(header), region);
+  days.set(header.values, { region, read });
+  return read;
 }

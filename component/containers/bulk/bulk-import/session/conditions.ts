@@ -81,13 +81,22 @@ function getColumnConditionConfig(session: ImportSession, header: CsvHeader, con
     if (has('__condition:number:zero')) options.push(toOption('__condition:number:zero'));
     return { kind: 'number', prefix: 'When amount is', placeholder: 'Choose amount condition', options };
   }
-  if (areMost(filled.filter((index) => getDayReadings(header)[index] !== null)))
+  const days = getDayReadings(session, header);
+  if (areMost(filled.filter((index) => days[index] !== null)))
     return { kind: 'date', prefix: 'When date is', placeholder: 'Choose date range', options: [] };
   return valueConfig(getVisibleCsvValues(session, header).map(({ rawValue, label }) => ({ rawValue: rawValue || blankCondition, label })));
 }
 
 /** What a payment cost may be open while it is clear that it was one. */
 const signedAmount = ({ pence, foreign }: AmountReading) => pence ?? foreign ?? null;
+
+/** What a condition would have to ask for to hold for a row's cell. */
+export function describeUnaskedValue({ kind }: ConditionConfig, header: CsvHeader, row: number): string {
+  const index = header.valueIndexes[row];
+  const amount = kind === 'number' ? signedAmount(getAmountReadings(header)[index]) : null;
+  const fitting = amount !== null && Object.values(amountConditions).find(({ holds }) => holds(amount));
+  return fitting ? fitting.label : header.values[index].label;
+}
 
 /** What was chosen for days says nothing about amounts: choices of another kind than the block's column has go. */
 export function forgetUnfitChoices(session: ImportSession, block: ConditionBlock): void {
@@ -118,9 +127,9 @@ function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
 }
 
 /** For each of the column's `values`, whether the condition holds; null for a condition without a choice, which asks nothing. */
-export function matchValues(header: CsvHeader, condition: BlockCondition): boolean[] | null {
+export function matchValues(session: ImportSession, header: CsvHeader, condition: BlockCondition): boolean[] | null {
   const range = getConditionDateRange(condition);
-  if (range) return getDayReadings(header).map((day) => day !== null && day >= range.from && day <= range.to);
+  if (range) return getDayReadings(session, header).map((day) => day !== null && day >= range.from && day <= range.to);
   const { value } = condition;
   if (!value) return null;
   if (isAmountCondition(value)) {

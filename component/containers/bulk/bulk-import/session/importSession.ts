@@ -47,6 +47,8 @@ export interface ReviewRowEdits {
  */
 export interface ImportSession {
   csvFileName: string;
+  /** What the file's own layout leaves open; empty when it reads as it should. */
+  doubt: string;
   headers: CsvHeader[];
   rowCount: number;
   step: ImportStep;
@@ -78,6 +80,7 @@ export interface ImportSession {
 export function createImportSession(): ImportSession {
   return {
     csvFileName: '',
+    doubt: '',
     headers: [],
     rowCount: 0,
     step: 'headers',

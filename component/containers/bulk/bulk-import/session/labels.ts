@@ -2,8 +2,9 @@ import { UserState } from '#core/state/userState';
 import { currencies, isRegion } from '#domain/currencies';
 import { getUniqueTexts } from '../reading/valueKey';
 import { getTargetLabel } from './attributes';
-import { getConnectionTargets, setConnection } from './connections';
+import { getConnectionSources, getConnectionTargets, setConnection } from './connections';
 import type { ImportSession, LabelBlock, Position } from './importSession';
+import { getLabelBlock } from './items';
 
 /** How a label offers its value, which depends on where its line ends. */
 export interface LabelBlockConfig {
@@ -49,6 +50,13 @@ function getDefaultDescription(fileName: string): string {
 export function setLabelBlockValues(block: LabelBlock, values: readonly string[]): void {
   block.values = getUniqueTexts(values);
   block.value = block.values[0] ?? '';
+}
+
+/** Where the payments were made, as far as one label says it for all. */
+export function getImportRegions(session: ImportSession): string[] {
+  const [source = ''] = getConnectionSources(session, 'region');
+  const regions = getLabelBlock(session, source)?.values ?? [];
+  return regions.length ? regions : [UserState.REGION ?? ''];
 }
 
 export function getLabelBlockConfig(session: ImportSession, block: LabelBlock): LabelBlockConfig {

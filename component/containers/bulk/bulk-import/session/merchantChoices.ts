@@ -1,4 +1,5 @@
 import { UserState } from '#core/state/userState';
+import { tidyMerchantText } from '../reading/merchantText';
 import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
 import type { LedgerMode } from './attributes';
 import type { CsvValue, ImportSession } from './importSession';
@@ -22,9 +23,15 @@ export function changeMerchantChoice(session: ImportSession, value: CsvValue, ch
   session.merchants.set(value.key, { ...getMerchantChoice(session, value), ...changes });
 }
 
-export function getMerchantValueOriginalName({ rawValue, label }: CsvValue): string {
-  return rawValue || label;
+/** As the file names the merchant, without what is another thing with every payment. */
+export function getMerchantValueOriginalName(value: CsvValue): string {
+  const known = originalNames.get(value) ?? (tidyMerchantText(value.rawValue) || value.label);
+  originalNames.set(value, known);
+  return known;
 }
+
+/** Asked for every row, and worked out from long texts. */
+const originalNames = new WeakMap<CsvValue, string>();
 
 export function getMerchantValueName(session: ImportSession, value: CsvValue): string {
   return getMerchantChoice(session, value).name || getMerchantValueOriginalName(value);

@@ -84,20 +84,22 @@ test('an IF block asks about signs, dates or values, and keeps a choice that a m
   setConnection(session, 'csv_0', `${saved.id}::entry`);
   expect(config(saved).kind).toBe('number');
   expect(isConditionComplete(config(saved), saved.conditions[0])).toBe(true);
-  expect(matchValues(session.headers[0], saved.conditions[0])).toEqual([false, false]);
+  expect(matchValues(session, session.headers[0], saved.conditions[0])).toEqual([false, false]);
 });
 
 test('conditions hold for values, for days from one to another, and for empty cells', () => {
   const date = getHeaderById(session, column(session, 'Date'))!;
   const from = { id: '', value: '', from: '09/10/2026', to: '' };
-  expect(matchValues(date, from)!.filter(Boolean)).toHaveLength(3);
-  expect(matchValues(date, { ...from, to: '01/10/2026' })).not.toContain(true);
-  expect(matchValues(date, { ...from, from: '' })).toBeNull();
+  expect(matchValues(session, date, from)!.filter(Boolean)).toHaveLength(3);
+  expect(matchValues(session, date, { ...from, to: '01/10/2026' })).not.toContain(true);
+  expect(matchValues(session, date, { ...from, from: '' })).toBeNull();
   const notes = addIfBlock([]);
   setConnection(session, column(session, 'Notes'), 'if_0::entry');
   const [blank] = config(notes).options;
   expect(
-    matchValues(getHeaderById(session, column(session, 'Notes'))!, { id: '', value: blank.rawValue, from: '', to: '' })!.indexOf(true),
+    matchValues(session, getHeaderById(session, column(session, 'Notes'))!, { id: '', value: blank.rawValue, from: '', to: '' })!.indexOf(
+      true,
+    ),
   ).toBe(0);
 });
 

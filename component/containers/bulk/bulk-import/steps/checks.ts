@@ -1,3 +1,4 @@
+import { findUnreadableDays } from '../rows/fileNotes';
 import type { MappedRows } from '../rows/mappedRows';
 import { getTargetKeys, getTargetLabel, transactionAttributes, type TransactionAttribute } from '../session/attributes';
 import { getConditionBlockConditionConfig, getConditionBlockHeader } from '../session/conditions';
@@ -48,6 +49,8 @@ export function getMissingTargetsMessage(missing: readonly TransactionAttribute[
 /** Why the rows can't be reviewed yet; empty when they can. */
 export function findInvalidRow(rows: MappedRows): string {
   if (rows.visible.length === 0) return 'No transactions to review.';
+  const days = findUnreadableDays(rows);
+  if (days) return days;
   for (const [index, row] of rows.visible.entries()) {
     const problem = findRowProblem(rows, row);
     if (problem) return `Transaction ${index + 1}: ${problem}`;
@@ -71,6 +74,10 @@ function findRowProblem(rows: MappedRows, row: number): string {
 }
 
 function wayOut(rows: MappedRows, attribute: string, row: number): string {
-  const text = rows.getText(attribute, row) || 'Blank';
+  return describeWayOut(rows.getText(attribute, row) || 'Blank');
+}
+
+/** A cell that is no payment's: totals, or sums of nothing. */
+export function describeWayOut(text: string): string {
   return ` Go back, press View on its column and delete "${text}" to leave it out.`;
 }

@@ -30,6 +30,14 @@ export function showStep({ step, csvFileName, headers }: ImportSession): void {
     element(id).dataset.docs = step === 'categories' ? 'bulkImportCategories' : 'bulkImportMapping';
 }
 
+/** One orange note, a line for each thing to know. */
+export function showNote(id: string, lines: readonly string[]): void {
+  const text = lines.filter(Boolean).join('\n');
+  // A note that says the same isn't read out again.
+  if (element(id).textContent !== text) element(id).textContent = text;
+  element(id).hidden = text === '';
+}
+
 /** Each step's button takes the place of the last one's, where the second click of a double one would go on unseen. */
 export function onFirstClick(selector: string, run: () => unknown): void {
   UiEvents.onClick(selector, ({ detail }) => (detail > 1 ? undefined : run()));

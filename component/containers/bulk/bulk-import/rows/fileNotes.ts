@@ -1,0 +1,60 @@
+import { formatMoney } from '#core/amounts';
+import { dateOf, formatDay, monthNames, monthOf, type Day } from '#domain/dates';
+import { fromPence } from '#domain/money';
+import { findDoubtfulDay } from '../reading/days';
+import { quoteValues } from '../reading/valueKey';
+import { cellsOf } from '../session/columnReadings';
+import { describeUnaskedValue, getConditionBlockConditionConfig } from '../session/conditions';
+import type { ImportSession } from '../session/importSession';
+import { getImportRegions } from '../session/labels';
+import type { MappedRows, UnaskedRow } from './mappedRows';
+import { findMixedSigns } from './mixedSigns';
+import { findOtherAmounts } from './otherAmounts';
+
+/** What somebody has to know of the file before its payments can be right, until it is put right. */
+export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {
+  const notes = [session.doubt, findOtherAmounts(session, rows), findDayProblem(session, rows), findUnaskedRows(session, rows)];
+  return [...notes, findMixedSigns(session, rows)].filter(Boolean);
+}
+
+function findDayProblem(session: ImportSession, rows: MappedRows): string {
+  const header = rows.getColumn('date');
+  if (!header) return '';
+  const unreadable = findUnreadableDays(rows);
+  if (unreadable) return unreadable;
+  const missing = rows.visible.filter((row) => rows.getDay(row) === null);
+  if (missing.length) {
+    const texts = quoteValues([...new Set(missing.map((row) => rows.getText('date', row) || 'Blank'))]);
+    return `${missing.length === 1 ? '1 row has' : `${missing.length} rows have`} no date that can be read: delete ${texts} under View.`;
+  }
+  const doubtful = findDoubtfulDay(cellsOf(header), getImportRegions(session)[0]);
+  if (!doubtful) return '';
+  const { cell, day, other } = doubtful;
+  return `"${cell}" is read as ${nameDay(day)}. If it is ${nameDay(other)}, choose the bank's country under Region.`;
+}
+
+const nameDay = (day: Day) => `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;
+
+/** A whole column that can't be read is put right in the file, not row by row. */
+export function findUnreadableDays(rows: MappedRows): string {
+  const header = rows.getColumn('date');
+  if (!header || !rows.visible.length || rows.visible.some((row) => rows.getDay(row) !== null)) return '';
+  const texts = quoteValues([...new Set(rows.visible.map((row) => rows.getText('date', row) || 'Blank'))]);
+  return `No dates can be read in "${header.label}": ${texts}. Write them as ${formatDay(20261231)} in the file and open it again.`;
+}
+
+/** Next month's file may have kinds of payments that a saved mapping has never met. */
+function findUnaskedRows(session: ImportSession, rows: MappedRows): string {
+  const isPayment = ({ row }: UnaskedRow) =>
+    rows.getAmount(row).pence !== 0 && !(rows.isConnected('amount') && !rows.getText('amount', row));
+  const configs = new Map(rows.unasked.map(({ block }) => [block, getConditionBlockConditionConfig(session, block)]));
+  // Whoever names days from one to another means to leave the others out.
+  const unasked = rows.unasked.filter((each) => configs.get(each.block)!.kind !== 'date' && isPayment(each));
+  if (!unasked.length) return '';
+  const values = new Set(unasked.map(({ row, header, block }) => describeUnaskedValue(configs.get(block)!, header, row)));
+  const pence = unasked.reduce((sum, { row }) => sum + Math.abs(rows.getAmount(row).pence ?? 0), 0);
+  const money = pence ? formatMoney(fromPence(pence)) : '';
+  const one = `1 row${money && ` of ${money}`} stays out`;
+  const many = `${unasked.length} rows stay out${money && `, ${money} in all`}`;
+  return `${unasked.length === 1 ? one : many}, as no condition asks for ${quoteValues([...values])}. Add one, or delete the value under View.`;
+}

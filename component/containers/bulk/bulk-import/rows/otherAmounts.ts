@@ -1,0 +1,60 @@
+import { FinancialState } from '#core/state/financialState';
+import { parseDay } from '#domain/dates';
+import { toPence, type Pence } from '#domain/money';
+import { quoteValues } from '../reading/valueKey';
+import { getAmountReadings } from '../session/columnReadings';
+import type { CsvHeader, ImportSession } from '../session/importSession';
+import { getVisibleHeaders } from '../session/items';
+import type { MappedRows } from './mappedRows';
+
+/**
+ * Many banks write what went out in one column and what came in in another. Amount takes one of them; the rows of the
+ * other must neither come in without an amount nor be forgotten.
+ */
+export function findOtherAmounts(session: ImportSession, rows: MappedRows): string {
+  const amounts = rows.getColumn('amount');
+  if (!amounts) return '';
+  const isEmpty = emptyRows(amounts);
+  const empty = Array.from({ length: session.rowCount }, (_, row) => row).filter(isEmpty);
+  if (!empty.length) return '';
+  const other = findOtherColumn(session, amounts, empty);
+  const coming = rows.visible.filter(isEmpty);
+  const texts = new Set(coming.map((row) => amounts.values[amounts.valueIndexes[row]].label));
+  const advice = coming.length ? `Delete ${quoteValues([...texts])} under View.` : '';
+  const left = other ? countMissing(rows, other, empty) : 0;
+  if (!other || !left) return advice && `${advice} ${coming.length === 1 ? '1 row has' : `${coming.length} rows have`} no amount.`;
+  const where = left === 1 ? `1 row has its amount` : `${left} rows have their amounts`;
+  return `${advice} ${where} in "${other.label}". Import this file once more for ${left === 1 ? 'it' : 'them'}.`.trim();
+}
+
+/** Whether a row has nothing, or 0.00, in a column of amounts. */
+function emptyRows(header: CsvHeader): (row: number) => boolean {
+  const readings = getAmountReadings(header);
+  return (row) => header.rowValues[row] === '' || readings[header.valueIndexes[row]].pence === 0;
+}
+
+/** The column that is filled where the amounts are empty, and only there. */
+function findOtherColumn(session: ImportSession, amounts: CsvHeader, empty: readonly number[]): CsvHeader | undefined {
+  const isNeeded = new Set(empty);
+  return getVisibleHeaders(session).find((header) => {
+    if (header === amounts) return false;
+    const isEmpty = emptyRows(header);
+    const readings = getAmountReadings(header);
+    let filled = 0;
+    for (let row = 0; row < session.rowCount; row += 1) {
+      if (isEmpty(row)) continue;
+      if (!isNeeded.has(row) || readings[header.valueIndexes[row]].pence === null) return false;
+      filled += 1;
+    }
+    return filled * 2 > empty.length;
+  });
+}
+
+/** Once the file came in for the other column, its payments stand in the ledger. */
+function countMissing(rows: MappedRows, other: CsvHeader, empty: readonly number[]): number {
+  const nameOf = (day: number | null, pence: Pence | null) => `${day} ${pence}`;
+  const known = new Set(FinancialState.TRANSACTION.LIST.map(({ date, amount }) => nameOf(parseDay(date), toPence(amount))));
+  const readings = getAmountReadings(other);
+  const filled = empty.filter((row) => readings[other.valueIndexes[row]].pence);
+  return filled.filter((row) => !known.has(nameOf(rows.getDay(row), Math.abs(readings[other.valueIndexes[row]].pence!)))).length;
+}
