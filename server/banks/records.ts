@@ -96,9 +96,9 @@ export function keepRecords(
   const { again, added, gone } = compareRecords(readRecent(store, userId, account.id, shown), shown.transactions, shown.since);
   const insert = store.prepare(
     `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
-                               card_scheme, import_state, payee_key, newest_row)
+                               card_scheme, import_state, payee_key, newest_row, is_untold)
      VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
-             @cardScheme, @state, @payeeKey, (SELECT ifnull(max(id), 0) FROM ledger_entries))`,
+             @cardScheme, @state, @payeeKey, (SELECT ifnull(max(id), 0) FROM ledger_entries), @state = 'new')`,
   );
   const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE import_id = ?');
   const update = store.prepare(

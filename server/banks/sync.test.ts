@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeConfig } from '#server/config/config';
 import { addEntry } from '#server/ledger/entries';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, dropAccounts, readBankAccounts } from './accounts';
@@ -17,7 +18,7 @@ function payment(id: string | undefined, day: number, counterparty: string, more
 /** One linked account whose bank says whatever the test puts into `bank`. */
 function openAccount() {
   let time = Date.UTC(2026, 4, 20, 18);
-  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { context, addUser, mails } = openTestApp({ now: () => new Date(time) });
   const { id: userId } = addUser();
   const bank = { says: [] as BankTransaction[], fails: null as Error | null };
   const readAccount: BankAggregator['readAccount'] = async () => {
@@ -36,6 +37,7 @@ function openAccount() {
   const [{ accountId }] = readBankAccounts(context.store, userId);
   return {
     context,
+    mails,
     userId,
     accountId,
     bank,
@@ -178,4 +180,31 @@ test('an account that was linked while the clock was ahead takes payments for ne
     ['Before', 'baseline'],
     ['After', 'needs_review'],
   ]);
+});
+
+test('a mail tells once of what a round has brought, to whoever wants it', async () => {
+  const { sync, context, userId, mails } = openAccount();
+  const want = (newTransactions: boolean) => changeConfig(context.store, userId, { notifications: { newTransactions } });
+  const says = [payment('1', 20, 'Before')];
+  await sync(says);
+  says.push(payment('2', 21, 'Unasked'));
+  await sync(says);
+  want(true);
+  await sync(says);
+  expect(mails).toEqual([]);
+
+  says.push(
+    payment('3', 21, 'Tea', { status: 'pending' }),
+    payment('4', 21, 'Rent', { amount: -9150 }),
+    payment('5', 21, 'Acme', { amount: 200_000 }),
+  );
+  const { send } = context.mail;
+  context.mail.send = () => Promise.reject(new Error('no connection'));
+  await sync(says);
+  context.mail.send = send;
+  await sync(says);
+  says[2] = { ...says[2], status: 'booked' };
+  await sync(says);
+  expect(mails).toMatchObject([{ to: 'ada@example.org', text: expect.stringContaining('\n3 new payments: £100.00 out, £2,000.00 in.\n') }]);
+  expect(mails[0].text).not.toMatch(/Tea|Acme|Rent/);
 });

@@ -3,6 +3,7 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
 import { BankReadError, isoDate, type AccountReading, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
+import { mailNewPayments } from './paymentMails';
 import { keepRecords, type StoredImportState } from './records';
 
 const HOUR_MS = 3_600_000;
@@ -77,7 +78,7 @@ interface DueAccount {
   lastSuccessAt: string | null;
 }
 
-/** Reads every account whose time has come, one after the other. `lose` hears of connections whose access has ended. */
+/** Reads every account whose time has come, one after the other, and mails what is new. `lose` hears of connections whose access has ended. */
 export async function syncDueAccounts(
   context: ServerContext,
   aggregator: BankAggregator,
@@ -96,6 +97,7 @@ export async function syncDueAccounts(
       else noteFailure(context, account, error);
     }
   }
+  await mailNewPayments(context);
 }
 
 const DUE_ACCOUNTS = `

@@ -190,4 +190,10 @@ export const bankMigrations: Migration[] = [
           -- The few that wait are found at once among years of payments.
           CREATE INDEX bank_records_waiting ON bank_records (user_id, booked_on, import_id) WHERE import_state IN ('new', 'needs_review')`,
   },
+  {
+    name: 'banks-10',
+    // New payments that no mail has told of yet.
+    sql: `ALTER TABLE bank_records ADD COLUMN is_untold INTEGER NOT NULL DEFAULT 0;
+          CREATE INDEX bank_records_untold ON bank_records (user_id) WHERE is_untold = 1`,
+  },
 ];
