@@ -12,14 +12,18 @@ export function activeMonths<Month extends MonthMoney>(months: readonly Month[],
   return months.filter(({ month, income, spending }) => month <= thisMonth && (income > 0 || spending > 0));
 }
 
-/** Those that are over: a month before its payday can't be compared with them. */
-export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number): Month[] {
-  return active.filter(({ month }) => month < thisMonth);
+/** Those that are over, from the ledger's first whole one on: a month before its payday can't be compared with them. */
+export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number, firstWhole: number): Month[] {
+  return active.filter(({ month }) => month >= firstWhole && month < thisMonth);
 }
 
 /** The months that left most and least, of equal ones the earlier. Without a whole month, of those there are. */
-export function extremeMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number): { best?: Month; worst?: Month } {
-  const whole = wholeMonths(active, thisMonth);
+export function extremeMonths<Month extends MonthMoney>(
+  active: readonly Month[],
+  thisMonth: number,
+  firstWhole: number,
+): { best?: Month; worst?: Month } {
+  const whole = wholeMonths(active, thisMonth, firstWhole);
   const [first, ...others] = whole.length > 0 ? whole : active;
   if (!first) return {};
   return {

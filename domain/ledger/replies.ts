@@ -63,6 +63,8 @@ export interface CashFlowTotals {
   startYear: number;
   /** Years in between that nobody asked for: their totals are 0, but tell nothing. */
   yearsLeftOut?: number[];
+  /** The first month that the ledger knows from its first day on, as year × 12 + month − 1; null in an empty one. */
+  firstWholeMonth?: number | null;
   entries: LedgerEntry[];
 }
 

@@ -1,15 +1,24 @@
+import { BASELINE } from '#domain/ledger/entry';
 import type { Store } from '#server/core/database';
 import type { ReserveMovement } from './engines/reserve';
 
 /** Newest first. */
 export function readReserve(store: Store, userId: number): ReserveMovement[] {
-  return store
-    .prepare('SELECT id, day, pence, name FROM reserve_movements WHERE user_id = ? ORDER BY day DESC, id DESC')
-    .all(userId) as ReserveMovement[];
+  const rows = store
+    .prepare(
+      `SELECT id, day, pence, name, entry_key IS NULL AND name = 'Emergency Fund' AND day = ${OPENING_DAY} AS isOpening
+       FROM reserve_movements WHERE user_id = @userId ORDER BY day DESC, id DESC`,
+    )
+    .all({ userId }) as (ReserveMovement & { isOpening: unknown })[];
+  return rows.map((row) => ({ ...row, isOpening: Boolean(row.isOpening) }));
 }
 
+/** What was there at first has no key: nobody sent it as an entry. */
+const OPENING_DAY = `(SELECT day FROM ledger_entries
+  WHERE user_id = @userId AND ledger = 'Income' AND lower(name) = '${BASELINE}' AND lower(category) = '${BASELINE}' ORDER BY id LIMIT 1)`;
+
 /** Answers the movement's id. */
-export function addReserveMovement(store: Store, userId: number, movement: Omit<ReserveMovement, 'id'>): number {
+export function addReserveMovement(store: Store, userId: number, movement: Omit<ReserveMovement, 'id' | 'isOpening'>): number {
   const { lastInsertRowid } = store
     .prepare('INSERT INTO reserve_movements (user_id, day, pence, name) VALUES (?, ?, ?, ?)')
     .run(userId, movement.day, movement.pence, movement.name);

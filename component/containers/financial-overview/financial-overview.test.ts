@@ -110,6 +110,13 @@ test.each([
   expect(document.querySelector('#netWorthDeltaDirection > i')?.className).toBe(icon);
 });
 
+test('debts stand with their minus, and the opening balance is no income', async () => {
+  applyFinancialSummary({ ...summary, breakdown: { assets: -20732.59, liabilities: 13123.72 } });
+  applyLedgerTotals({ fixed: 907.8, spent: 0, all: 0, credit: 0, repaid: 0, income: 1800.1, baseline: 1000 });
+  EventBus.emit('Financial:ServerSummaryUpdated');
+  await expect.poll(texts).toMatchObject({ netWorthAssets: '-£20,732.59', monthly: '£800.10' });
+});
+
 test('amounts that hang on an unconfirmed brokerage are withheld, debts are not', async () => {
   applyFinancialSummary({ ...summary, mainConfirmationRequired: true, netWorth: null, breakdown: { assets: null, liabilities: 5 } });
   EventBus.emit('Financial:ServerSummaryUpdated');

@@ -30,7 +30,7 @@ export function showAmount(animator: NumberAnimator, id: string, amount: number,
 /** With its currency, and the sign before it. */
 export function showMoney(animator: NumberAnimator, id: string, amount: number | null): void {
   if (amount === null) withholdAmount(animator, id);
-  else showAmount(animator, id, Math.abs(amount), { prefix: currencyBefore(amount) });
+  else showAmount(animator, id, amount, { prefix: UserState.CURRENCY });
 }
 
 const currencyBefore = (amount: number) => `${isBelowZero(amount) ? '-' : ''}${UserState.CURRENCY}`;

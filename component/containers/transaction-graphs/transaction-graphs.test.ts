@@ -9,6 +9,8 @@ import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { CashFlowInsight, CashFlowPayload } from '#domain/ledger/replies';
 import '../../../ui/styles/main.css';
+// It lies beside the graphs, and has figures of its own that may be unread.
+import '../insights/budget/budget.css';
 import '../shared-ui/select/customSelect';
 import { ToolBar } from '../tool-bar/tool-bar';
 import toolBarPage from '../tool-bar/tool-bar.html?raw';
@@ -168,6 +170,7 @@ test('a graph that can’t be read keeps its picture of the same view, and says 
   tell(null);
   expect($('#cashFlowInsight1Value').textContent).toBe('—');
   expect($('#cashflowGraphPanel .graphNote').textContent).toContain("couldn't be read");
+  expect($('#cashflowGraphPanel .graphNote button').checkVisibility()).toBe(true);
   tell(payload());
   await drawn();
   tell(null);

@@ -47,13 +47,14 @@ export function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
   return row.dpa.specific === 1 ? toPence(row.dpa.total) : 0;
 }
 
-export function cashFlowTotals(flow: readonly MonthFlow[], years: readonly number[]): CashFlowTotals {
+export function cashFlowTotals(flow: readonly MonthFlow[], years: readonly number[], firstWhole: number): CashFlowTotals {
   const shownYears = new Set(flow.map(({ month }) => Math.floor(month / 12)));
   return {
     totalPerMonth_i: flow.map((month) => fromPence(month.income)),
     totalPerMonth_s: flow.map((month) => fromPence(month.spending)),
     startYear: Math.floor(flow[0].month / 12),
     yearsLeftOut: years.includes(ALL_YEARS) ? [] : [...shownYears].filter((year) => !years.includes(year)),
+    firstWholeMonth: Number.isFinite(firstWhole) ? firstWhole : null,
     entries: [],
   };
 }

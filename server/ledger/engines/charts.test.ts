@@ -56,6 +56,8 @@ test('the distribution compares ordinary days: February 10 and 30, March 10 and 
     datasets: [],
     summary: { observationCount: 1, periodCount: 1, averageDailySpend: 5, mostStable: null },
   });
+  const alone = spendingDistribution(book, buckets, [2025], 20250228, false);
+  expect(alone).toMatchObject({ datasets: [{ month: 2 }], summary: { mostStable: null, mostVolatile: null } });
   expect(spendingDistribution(book, buckets, [2020], today, false)).toMatchObject({
     datasets: [],
     summary: { highestOutlier: null, spreadTrend: null },

@@ -4,7 +4,7 @@ import type { DistributionReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS } from '#domain/ledger/query';
 import { fromPence, type Pence } from '#domain/money';
-import { monthsOf, type LedgerBook } from '../book';
+import { firstWholeMonth, monthsOf, type LedgerBook } from '../book';
 import { flowOf } from './cashFlow';
 
 /** A month's daily spending, in pence. */
@@ -42,7 +42,9 @@ export function spendingDistribution(
     if (pence > 0) days.set(day, (days.get(day) ?? 0) + pence);
   }
   const spreads = spreadsOf(days);
-  return { datasets: spreads.map(curveOf), summary: summarise(days, spreads), hasDpaAllocations };
+  const firstWhole = firstWholeMonth(book);
+  const isWhole = ({ year, month }: Spread) => year * 12 + month - 1 >= firstWhole;
+  return { datasets: spreads.map(curveOf), summary: summarise(days, spreads.filter(isWhole)), hasDpaAllocations };
 }
 
 /** Months with a single day of spending, or the same every day, have no spread to draw. */
@@ -72,13 +74,14 @@ function curveOf({ month, year, deviation }: Spread): DistributionReply['dataset
   return { month, year, data };
 }
 
+/** Only months that the ledger knows whole are compared. */
 function summarise(days: ReadonlyMap<Day, Pence>, spreads: readonly Spread[]): DistributionReply['summary'] {
   const amounts = [...days.values()];
   const { mean, deviation } = meanAndDeviation(amounts);
   const byUnrest = [...spreads].sort((first, second) => first.deviation / first.mean - second.deviation / second.mean);
-  const byDeviation = [...spreads].sort((first, second) => second.deviation - first.deviation);
   const largest = [...days].reduce<[Day, Pence] | null>((most, day) => (most && most[1] >= day[1] ? most : day), null);
-  const [steady, volatile] = [byUnrest[0], byDeviation[0]];
+  // A month alone is neither: there is nothing to compare it with.
+  const [steady, volatile] = spreads.length > 1 ? [byUnrest[0], byUnrest.at(-1)] : [];
   return {
     observationCount: amounts.length,
     periodCount: new Set([...days.keys()].map((day) => Math.trunc(day / 100))).size,

@@ -8,14 +8,17 @@ const netOf = (month: MonthFlow): Pence => month.income - month.spending;
 const toneOf = (pence: Pence): CashFlowInsight['tone'] => (pence > 0 ? 'positive' : pence < 0 ? 'negative' : 'neutral');
 
 /** The five cards over the cash-flow chart. */
-export function cashFlowInsights(flow: readonly MonthFlow[], today: Day, currency: string): CashFlowInsight[] {
+export function cashFlowInsights(
+  flow: readonly MonthFlow[],
+  { today, currency, firstWhole, isNarrowed }: { today: Day; currency: string; firstWhole: number; isNarrowed: boolean },
+): CashFlowInsight[] {
   const thisMonth = monthIndexOfDay(today);
   const active = activeMonths(flow, thisMonth);
-  const { best, worst } = extremeMonths(active, thisMonth);
+  const { best, worst } = extremeMonths(active, thisMonth, firstWhole);
   return [
     netPosition(active, currency),
-    coverage(active),
-    direction(wholeMonths(active, thisMonth), currency),
+    coverage(active, isNarrowed),
+    direction(wholeMonths(active, thisMonth, firstWhole), currency),
     monthCard('Strongest Month', best, currency),
     monthCard('Pressure Point', worst, currency),
   ];
@@ -27,10 +30,11 @@ function netPosition(active: readonly MonthFlow[], currency: string): CashFlowIn
   return { ...lineCard('Net Position', [4]), value: moneyText(net, currency), hint, tone: toneOf(net) };
 }
 
-function coverage(active: readonly MonthFlow[]): CashFlowInsight {
+/** A search for a shop finds no income, which says nothing of what covers it. */
+function coverage(active: readonly MonthFlow[], isNarrowed: boolean): CashFlowInsight {
   const [income, spending] = [sumOf(active.map((month) => month.income)), sumOf(active.map((month) => month.spending))];
   const card = { ...lineCard('Coverage', [0, 1]), hint: 'Income versus spending' };
-  if (spending === 0) return { ...card, value: 'No data' };
+  if (spending === 0 || (income === 0 && isNarrowed)) return { ...card, value: 'No data' };
   return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: toneOf(income - spending) };
 }
 

@@ -99,6 +99,17 @@ test('the cards compare whole months; what the user began with is no income', ()
   expect(pressure).toMatchObject({ value: '-£800.50', hint: 'December 2024' });
 });
 
+test('a search that finds no income says nothing of what covers it', () => {
+  expect(ask({ search: 'ikea' }).cashFlow.insights[1]).toMatchObject({ label: 'Coverage', value: 'No data', tone: 'neutral' });
+});
+
+test('a month that the ledger knows for its last days only is compared with no other', () => {
+  const begun = bindBook([...entries.filter(({ date }) => !date.includes('/12/')), { ...entries[6], id: 10, date: '28/12/2024' }]);
+  const { state, insights } = ask({}, { book: begun }).cashFlow;
+  expect(state.firstWholeMonth).toBe(2025 * 12);
+  expect(insights.slice(3).map(({ hint }) => hint)).toEqual(['January 2025', 'February 2025']);
+});
+
 test('payments of one merchant are watched until the user cancels, and reported when they go on', () => {
   const flagsAfter = (choice: 'track' | 'cancel' | 'remove', day: number) =>
     ask({}, { subscriptionChoices: [{ merchant: 'netflix', region: 'UK', choice, day }] }).subscriptionTracking.transactionFlags;

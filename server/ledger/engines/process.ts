@@ -8,7 +8,7 @@ import { ALL_MONTHS, type LedgerQuery } from '#domain/ledger/query';
 import type { ProcessTransactionsReply } from '#domain/ledger/replies';
 import { searchableText, searchMatcher } from '#domain/ledger/search';
 import { ledgerTotals } from '#domain/ledger/totals';
-import { monthsOf, remembered, rowsOf, type LedgerBook, type LedgerMonth } from '../book';
+import { firstWholeMonth, monthsOf, remembered, rowsOf, type LedgerBook, type LedgerMonth } from '../book';
 import { cardBalances } from './cards';
 import { cashFlowQueryState, cashFlowTotals, monthlyFlow } from './cashFlow';
 import { cashFlowInsights } from './insights';
@@ -41,6 +41,7 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
   // The graph shows the chosen years as a whole, whatever months are listed.
   const charted = query.months.includes(ALL_MONTHS) ? shown : rowsOf(book, [ALL_MONTHS], query.years).filter(matches);
   const flow = monthlyFlow(charted, query.years, today, query.includeDpaAllocations);
+  const firstWhole = firstWholeMonth(book);
   const shownIds = new Set(shown.map((row) => row.id));
   return {
     data: shown,
@@ -50,9 +51,9 @@ export function processTransactions(data: LedgerData, query: ProcessQuery): Proc
       transactionFlags: subscriptionFlags(subscriptions(book, data.subscriptionChoices, today), (id) => shownIds.has(id)),
     },
     cashFlow: {
-      state: cashFlowTotals(flow, query.years),
+      state: cashFlowTotals(flow, query.years, firstWhole),
       queryState: cashFlowQueryState(flow, isNarrowed(query)),
-      insights: cashFlowInsights(flow, today, query.currency),
+      insights: cashFlowInsights(flow, { today, currency: query.currency, firstWhole, isNarrowed: isNarrowed(query) }),
       hasDpaAllocations: hasSpreadPayments(book, query.years),
     },
   };

@@ -1,7 +1,7 @@
-import { formatDay, monthOf, type Day } from '#domain/dates';
+import { formatDay, makeDay, monthOf, yearOf, type Day } from '#domain/dates';
 import { isInterest, type RestEasyMovement } from '#domain/ledger/entry';
 import type { RestEasyEngineReply } from '#domain/ledger/replies';
-import { fromPence, type Pence } from '#domain/money';
+import { fromPence, sumOf, type Pence } from '#domain/money';
 
 /** Money into the reserve is positive. */
 export interface ReserveMovement {
@@ -9,6 +9,8 @@ export interface ReserveMovement {
   day: Day;
   pence: Pence;
   name: string;
+  /** Put aside before the ledger began. */
+  isOpening?: boolean;
 }
 
 function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence; emergency: Pence } {
@@ -21,11 +23,12 @@ function reserveTotals(movements: readonly ReserveMovement[]): { interest: Pence
 export function reserveEngine(movements: readonly ReserveMovement[]): Omit<RestEasyEngineReply, 'success'> {
   const { interest, emergency } = reserveTotals(movements);
   const interestByMonth = Array.from({ length: 12 }, () => 0);
+  let balance = sumOf(movements.filter(({ isOpening }) => isOpening).map(({ pence }) => pence));
   const balances = new Map<Day, Pence>();
-  let balance = 0;
+  // What there was at first is no change of any year's.
+  if (movements.length > 0) balances.set(makeDay(yearOf(movements.at(-1)!.day) - 1, 12, 31), balance);
   for (const movement of movements.toReversed()) {
-    balance += movement.pence;
-    balances.set(movement.day, balance);
+    if (!movement.isOpening) balances.set(movement.day, (balance += movement.pence));
     if (isInterest(movement)) interestByMonth[monthOf(movement.day) - 1] += movement.pence;
   }
   return {

@@ -76,7 +76,7 @@ export class MainAccount extends Container {
     const { SERVER_DISPOSABLE: disposable, TOTALS, INCOME } = FinancialState;
     if (isConfirming || disposable === null) withholdHeadline(NumberRoll, headline);
     else showHeadline(NumberRoll, headline, this.moneyRevealStarted ? disposable : 0, { fromZero });
-    const small = { fixed: TOTALS.FIXED, spent: TOTALS.SPENT, monthly: INCOME.TOTAL };
+    const small = { fixed: TOTALS.FIXED, spent: TOTALS.SPENT, monthly: INCOME.TOTAL - INCOME.BASELINE };
     for (const [id, amount] of Object.entries(small)) write(id, areTotalsKnown() ? formatMoney(amount) : unknown);
   }
 

@@ -23,11 +23,17 @@ type Colours = ReturnType<typeof cashFlowColours>;
 
 /** The chart of money in, money out and what is left, month by month. Other parts know its lines by their order. */
 export function cashFlowChart(
-  { totalPerMonth_i, totalPerMonth_s, startYear, yearsLeftOut }: Omit<CashFlowTotals, 'entries' | 'startYear'> & { startYear?: number },
+  {
+    totalPerMonth_i,
+    totalPerMonth_s,
+    startYear,
+    yearsLeftOut,
+    firstWholeMonth,
+  }: Omit<CashFlowTotals, 'entries' | 'startYear'> & { startYear?: number },
   isHidden: (index: number, label: string) => boolean,
   { legendHiddenIndexes = [], labels, queryTheme, theme, animateReveal = false, revealKey = 0 }: CashFlowChartOptions = {},
 ): ChartConfiguration<'line', (number | null)[]> {
-  const series = buildCashFlowSeries(totalPerMonth_i, totalPerMonth_s, startYear, yearsLeftOut);
+  const series = buildCashFlowSeries(totalPerMonth_i, totalPerMonth_s, startYear, yearsLeftOut, firstWholeMonth);
   // What a search finds nothing in is nothing; before the ledger begins, there is nothing to tell.
   const isDrawn = (line: number, month: number) =>
     series.isInView(month) && (queryTheme || month >= series.firstIndex + (AVERAGES.includes(line) ? 2 : 0)) && month <= series.lastIndex;

@@ -45,6 +45,10 @@ test('only a month far above the others is unusual, and the tooltip says so', ()
     'Vs previous month: -£300.00',
     'Anomaly: spending spike versus your typical month',
   ]);
+  const begun = buildCashFlowSeries([0, 500, 600, 900, 900], [], 2025, [], 2025 * 12 + 2);
+  const compared = begun.labels.filter((_label, month) => monthNotes(begun, month).some((note) => note.startsWith('Vs previous')));
+  expect(compared, 'a ledger that begins late in February').toEqual(['Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']);
+  expect(begun.income3m.findIndex((value) => value !== null)).toBe(4);
   expect(monthNotes(buildCashFlowSeries([50], [], 2025), 0)).toEqual(['Running net: £50.00', 'Coverage: no spending']);
   expect(buildCashFlowSeries([], [10, 10, 900], 2025).spendingAnomalyIndexes.size).toBe(0);
 });

@@ -9,7 +9,7 @@ export interface CashFlowSeries {
   spending: number[];
   net: number[];
   cumulativeNet: number[];
-  /** Of a month and the two before it; null where one of them isn't in view. */
+  /** Of a month and the two before it; null where one of them isn't in view, or isn't whole. */
   income3m: (number | null)[];
   spending3m: (number | null)[];
   activeIndexes: number[];
@@ -24,6 +24,8 @@ export interface CashFlowSeries {
   lastIndex: number;
   /** False before the first month, and in years that were left out. */
   isInView: (index: number) => boolean;
+  /** Whether others can be compared with it: the ledger's first month may hold only its last few days. */
+  isWhole: (index: number) => boolean;
 }
 
 const MONTHS_IN_YEAR = 12;
@@ -35,6 +37,7 @@ export function buildCashFlowSeries(
   spendingPerMonth: readonly unknown[],
   startYear?: number | null,
   yearsLeftOut: readonly number[] = [],
+  firstWholeMonth: number | null = null,
 ): CashFlowSeries {
   const length = Math.max(incomePerMonth.length, spendingPerMonth.length, MONTHS_IN_YEAR);
   const effectiveStartYear = startYear ?? (Calendar.VIEW_YEAR || Calendar.THIS_YEAR) - Math.ceil(length / MONTHS_IN_YEAR) + 1;
@@ -47,12 +50,13 @@ export function buildCashFlowSeries(
     spending: toPence(amountOf(spendingPerMonth[index])),
   }));
   const active = activeMonths(months, thisMonth);
-  const { best, worst } = extremeMonths(active, thisMonth);
+  const { best, worst } = extremeMonths(active, thisMonth, firstWholeMonth ?? 0);
   const indexOf = (month: MonthMoney | undefined) => (month ? month.month - first : null);
   const net = months.map(({ income, spending }) => income - spending);
   const holdsMoney = ({ income, spending }: MonthMoney) => income > 0 || spending > 0;
   const firstIndex = Math.max(0, months.findIndex(holdsMoney));
   const isInView = (index: number) => index >= 0 && !yearsLeftOut.includes(effectiveStartYear + Math.floor(index / MONTHS_IN_YEAR));
+  const isWhole = (index: number) => isInView(index) && first + index >= (firstWholeMonth ?? 0);
   let running = 0;
 
   return {
@@ -63,11 +67,11 @@ export function buildCashFlowSeries(
     cumulativeNet: net.map((pence) => fromPence((running += pence))),
     income3m: trailingAverage(
       months.map(({ income }) => income),
-      isInView,
+      isWhole,
     ),
     spending3m: trailingAverage(
       months.map(({ spending }) => spending),
-      isInView,
+      isWhole,
     ),
     activeIndexes: active.map(({ month }) => month - first),
     bestNetIndex: indexOf(best),
@@ -77,6 +81,7 @@ export function buildCashFlowSeries(
     incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
     effectiveStartYear,
     isInView,
+    isWhole,
     firstIndex,
     lastIndex: Math.max(months.findLastIndex(holdsMoney), Math.min(thisMonth - first, length - 1)),
   };
@@ -92,9 +97,9 @@ function monthLabel(month: number, withYear: boolean): string {
   return withYear ? `${name} ${String(Math.floor(month / MONTHS_IN_YEAR)).slice(-2)}` : String(name);
 }
 
-function trailingAverage(pence: readonly number[], isInView: CashFlowSeries['isInView']): (number | null)[] {
+function trailingAverage(pence: readonly number[], isWhole: CashFlowSeries['isWhole']): (number | null)[] {
   return pence.map((value, index) =>
-    [index - 2, index - 1, index].every(isInView) ? fromPence((pence[index - 2] + pence[index - 1] + value) / 3) : null,
+    [index - 2, index - 1, index].every(isWhole) ? fromPence((pence[index - 2] + pence[index - 1] + value) / 3) : null,
   );
 }
 
