@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { dayOf } from '#domain/dates';
 import { demoData, demoLedger } from '#server/demo/demoData';
 import { Application } from './application.ts';
+import { askServer } from './steps/askServer.mjs';
 import { ledgerShows, showAllYears } from './steps/workspace.ts';
 
 let application: Application;
@@ -52,6 +53,10 @@ test('a payment is found, read and deleted; what the server never heard of comes
 
 test('a payment is changed where it stands, in every figure as the server has it', async () => {
   const { page } = application;
+  const amounts = async (): Promise<number[]> =>
+    (await askServer(page, 'GET /api/transactions/bootstrap')).transaction.map(({ amount }: { amount: number }) => amount);
+  // The server has been ended before, and may still be starting again.
+  await vi.waitFor(amounts);
   const shell = '#transactionContent > .rowContainer[data-name="row_Shell"]';
   await page.click('#toolbarSearchToggle');
   await page.fill('#searchSpending', 'shell');
@@ -64,6 +69,7 @@ test('a payment is changed where it stands, in every figure as the server has it
   await page.locator(shell, { hasText: '- £850.20' }).waitFor();
   const after = await page.textContent('#disposableValue');
   expect(after).not.toBe(before);
+  await vi.waitFor(async () => expect(await amounts()).toContain(850.2));
 
   await page.reload();
   await expectText('#disposableValue', after!);
