@@ -31,9 +31,19 @@ export const bugReports: Field = {
         diagnostics.length > BUG_REPORT_LIMITS.diagnostics
       )
         throw new Refusal('This report is too long. Shorten it and send it again.');
+      const report = { diagnostics, sentAt: now().toISOString(), userId: user.id, title, text };
+      // The answer to the first may have been lost: the same words are the same report.
+      const { changes } = store
+        .prepare(
+          'UPDATE bug_reports SET diagnostics = @diagnostics, sent_at = @sentAt WHERE user_id = @userId AND title = @title AND body = @text',
+        )
+        .run(report);
+      if (changes > 0) return;
       store
-        .prepare('INSERT INTO bug_reports (user_id, title, body, diagnostics, sent_at) VALUES (?, ?, ?, ?, ?)')
-        .run(user.id, title, text, diagnostics, now().toISOString());
+        .prepare(
+          'INSERT INTO bug_reports (user_id, title, body, diagnostics, sent_at) VALUES (@userId, @title, @text, @diagnostics, @sentAt)',
+        )
+        .run(report);
     });
   },
 };

@@ -29,7 +29,8 @@ test('a bug report needs a title and a message, and keeps within bounds', async 
   const report = { title: 'Totals', body: 'They jump.', diagnostics: { capturedAt: 'now' } };
   for (const change of [{ title: '' }, { body: '  ' }, { title: 'x'.repeat(121) }, { diagnostics: { tail: 'x'.repeat(600_000) } }])
     expect(await ada.post('/insert/bug-report', { ...report, ...change })).toMatchObject({ success: false });
-  expect(await ada.post('/insert/bug-report', report)).toMatchObject({ success: true });
+  for (const time of ['first', 'second, as the answer was lost'])
+    expect(await ada.post('/insert/bug-report', report), time).toMatchObject({ success: true });
   expect(app.context.store.prepare('SELECT user_id, title, diagnostics FROM bug_reports').all()).toEqual([
     { user_id: ada.id, title: 'Totals', diagnostics: '{"capturedAt":"now"}' },
   ]);

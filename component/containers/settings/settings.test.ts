@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { chooseAppearance, currentAppearance } from '#core/appearance/appearance';
 import { EventBus } from '#core/eventBus';
 import { fillCards, fillConfig } from '#core/state/storeFill';
 import { noteApplied } from '#core/state/storeVersions';
@@ -54,6 +55,24 @@ test('edits stay while somebody else changes the settings', () => {
   EventBus.emit('Realtime:ResourcesChanged', { resources: ['config'], source: 'server' });
   expect([element('toggleLoans').checked, element('toggleBudgets').checked, isSaveShown()]).toEqual([false, true, true]);
   expect(names('incomeCategoryList')).toEqual(['Salary', 'Gift']);
+});
+
+test('an appearance whose answer was lost is what the settings say, once they are read anew', async () => {
+  const appearance = () => [currentAppearance().preference, element('appearanceStatus').textContent];
+  const follow = (deskAppearance: 'dark' | 'light') => {
+    fillConfig({ ...config, deskAppearance });
+    EventBus.emit('Realtime:ResourcesChanged', { resources: ['config'], source: 'server' });
+  };
+  answers.set('/insert/config', () => {
+    throw new Error('The answer is lost.');
+  });
+  element('appearanceLight').click();
+  await vi.waitFor(() => expect(appearance()).toEqual(['dark', expect.stringContaining('No answer came.')]));
+  follow('light');
+  await vi.waitFor(() => expect(appearance()).toEqual(['light', '']));
+  follow('dark');
+  expect(appearance(), 'what another device chooses waits for the next start').toEqual(['light', '']);
+  await chooseAppearance('dark');
 });
 
 test('a save says what its edits were made from, though the stores know more by then', async () => {

@@ -96,8 +96,7 @@ async function send<Reply extends ApiReply>(request: () => Promise<Reply>, resou
       () => readAgain(resources),
       () => {},
     );
-    const message = 'No answer came, so the change was taken back. If the server has made it all the same, it will show up again.';
-    return { success: false, message };
+    return { success: false, message: 'No answer came. Your ledger will show whether the change was made.' };
   }
 }
 

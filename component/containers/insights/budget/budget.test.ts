@@ -7,7 +7,7 @@ import { fillBudgets } from '#core/state/storeFill';
 import { noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { BudgetInsights, BudgetPlan, BudgetStat } from '#domain/budgets';
+import type { BudgetDefinition, BudgetInsights, BudgetPlan, BudgetStat } from '#domain/budgets';
 import '../../../../ui/styles/main.css';
 import { Insights } from '../insights';
 import { Budget } from './budget';
@@ -20,6 +20,7 @@ const plan: BudgetPlan = { [year]: { Food: budget(400, 'Food'), Fun: budget(80, 
 let stored: BudgetPlan;
 let spent: number;
 let refuses: string[];
+let loses: boolean;
 let isLate: Promise<void> | undefined;
 let version = 1;
 const sent: { path: string; body: Record<string, unknown> }[] = [];
@@ -82,6 +83,12 @@ beforeAll(async () => {
     await waits;
     if (refuses.includes(path)) return { body: { success: false, message: 'Not today.' } };
     if (path === '/insert/budget') stored = JSON.parse(String(body)).budgets;
+    if (path === '/insert/budget/edit') {
+      const { originalName, name, amount } = JSON.parse(String(body));
+      const { [originalName]: edited, ...others } = stored[year] as Record<string, BudgetDefinition>;
+      stored = { [year]: { ...others, [name]: { ...edited, amount } } };
+    }
+    if (loses) throw new Error('The answer is lost.');
     return { body: path === '/insights' ? reply : { success: true, resourceVersions: { budgets: ++version } } };
   });
   EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => warnings.push(`${title}: ${message}`));
@@ -93,7 +100,7 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  [stored, spent, refuses, isLate] = [plan, 100, [], undefined];
+  [stored, spent, refuses, loses, isLate] = [plan, 100, [], false, undefined];
   fillBudgets(structuredClone(plan));
   noteApplied(['budgets'], {});
   changeLedger();
@@ -192,6 +199,44 @@ test('a refused budget is taken out again, and the form keeps what was typed', a
   byId('saveNewBudget').click();
   await expect.poll(() => warnings.at(-1)).toBe('Budget Not Created: Not today.');
   expect([UserState.BUDGET, byId<HTMLInputElement>('nameOfBudget').value]).toEqual([plan, 'Pets']);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('what the server did though its answer was lost ends the form without blaming anybody', async () => {
+  const follow = () => {
+    loses = false;
+    fillBudgets(structuredClone(stored));
+    noteApplied(['budgets'], {});
+    changeLedger();
+  };
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('Pets', '50');
+  loses = true;
+  byId('saveNewBudget').click();
+  await expect.poll(() => warnings).toEqual([expect.stringMatching('^Budget Not Created: No answer came.')]);
+  follow();
+  await expect.poll(() => byId('newBudgetDropdown').ariaHidden).toBe('true');
+
+  const settings = () => byId('budgetSettingsPopup').ariaHidden;
+  await expect.poll(cards).toEqual(['Food', 'Fun', 'Pets']);
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Pets"]')!.click();
+  byId('budgetEditOpen').click();
+  await userEvent.fill(byId('editBudgetName'), 'Cats');
+  loses = true;
+  byId('budgetSettingsSave').click();
+  await expect.poll(() => byId('editBudgetStatus').textContent).toMatch('No answer came.');
+  follow();
+  await expect.poll(settings).toBe('true');
+
+  await expect.poll(cards).toEqual(['Food', 'Fun', 'Cats']);
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Cats"]')!.click();
+  loses = true;
+  byId('budgetSettingsDelete').click();
+  await expect.poll(() => warnings.at(-1)).toMatch('Budget Not Deleted: No answer came.');
+  expect(settings()).toBe('false');
+  follow();
+  await expect.poll(settings).toBe('true');
+  expect(warnings.length).toBe(2);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 

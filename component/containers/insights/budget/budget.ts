@@ -203,6 +203,7 @@ export class Budget extends Container {
     if (!this.#workspace.isExpanded) return;
     this.#cards.show(insights, motion);
     this.#budgetActions.followPlan();
+    this.#newBudgetCreator.followPlan();
   }
 
   /** Figures that are still on their way grow when they come. */

@@ -3,10 +3,10 @@ import { sendChange } from '#core/state/fresh';
 import { clearBootstrapCaches } from '#core/state/storage';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { LOST } from '../lostAnswer';
+import { lostReply, type OrLost } from '../lostAnswer';
 
 /** The outcome of a change; the reason why there is none is the server's own, or that no answer came. */
-type LoanChange<Reply extends ApiReply> = Partial<Reply> & ApiReply & { isLost?: boolean };
+type LoanChange<Reply extends ApiReply> = OrLost<Partial<Reply> & ApiReply>;
 
 export function showLoanWarning(title: string, message: string): void {
   EventBus.emit('Notification:Show', { eyebrow: 'Loans', title, message, tone: 'warning' });
@@ -28,6 +28,6 @@ export async function changeLoans<Reply extends ApiReply>(
     console.warn('A change of loans got no answer', failure);
     clearBootstrapCaches();
     hydrate(null);
-    return { success: false, message: LOST, isLost: true } as LoanChange<Reply>;
+    return lostReply as LoanChange<Reply>;
   }
 }

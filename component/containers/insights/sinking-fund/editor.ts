@@ -24,6 +24,8 @@ type Picker = HTMLElementTagNameMap['custom-colour-picker'];
 export class SinkingFundEditor {
   #active: { fund: Fund; card: HTMLElement; editor: HTMLElement } | null = null;
   #isSaving = false;
+  /** The name that was sent with a change, but never answered. */
+  #unanswered: string | null = null;
 
   constructor(private readonly host: EditorHost) {}
 
@@ -68,17 +70,23 @@ export class SinkingFundEditor {
     const hadFocus = editor.contains(document.activeElement) || document.activeElement === document.body;
     this.#field<Picker>('colour').closePanel();
     this.#active = null;
+    this.#unanswered = null;
     editor.remove();
     card.classList.remove('isEditing');
     if (hadFocus) card.querySelector<HTMLElement>('.toggleGoalDropdown')!.focus({ preventScroll: true });
   }
 
-  /** Another device may have renamed or deleted the fund. */
+  /** What got no answer here may have been made all the same; else another device has renamed or deleted the fund. */
   followFunds(): void {
-    if (!this.#active || this.#isSaving || findFund(this.#active.fund.name)) return;
-    const { name } = this.#active.fund;
-    this.close({ isForced: true });
-    showFundWarning('Sinking Fund Changed Elsewhere', `${name} was renamed or deleted on another device.`);
+    if (!this.#active || this.#isSaving) return;
+    const from = this.#active.fund.name;
+    const to = this.#unanswered;
+    const fund = findFund(from);
+    if (fund && to === from) this.#active.fund = fund;
+    if (fund && (to !== from || this.#isDirty())) return;
+    this.close();
+    if (to && findFund(to)) return this.host.onSaved({ from, to });
+    showFundWarning('Sinking Fund Changed Elsewhere', `${from} was renamed or deleted on another device.`);
   }
 
   async save(): Promise<void> {
@@ -89,6 +97,7 @@ export class SinkingFundEditor {
     this.#setSaving(true);
     const reply = await this.host.changes.edit({ ...values, originalName: from });
     this.#setSaving(false);
+    if (reply.isLost) this.#unanswered = values.name;
     if (!reply.success) {
       if (this.#active) this.#field('name').focus();
       return this.#say(reply.message || 'The sinking fund could not be updated. Please try again.');

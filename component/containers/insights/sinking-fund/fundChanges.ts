@@ -7,7 +7,7 @@ import { mergeRecords } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
-import { LOST } from '../lostAnswer';
+import { lostReply, type OrLost } from '../lostAnswer';
 
 export type FundSet = Pick<SinkingFundsReply['sinkingFunds'], 'GOALS' | 'DEPOSITS' | 'COLOUR'>;
 type FundEdit = BodyOf<'POST /insert/sinkingFund/edit'>;
@@ -40,7 +40,7 @@ export class FundChanges {
     const after = change(before);
     this.#show(after);
     const answer = this.#service.insert({ funds: after }, 'sinkingFund');
-    const reply: ApiReply = await answer.catch((): ApiReply => ({ success: false, message: LOST }));
+    const reply: ApiReply = await answer.catch((): ApiReply => lostReply);
     if (reply?.success === true) {
       follow(reply);
       tell(record);
@@ -54,8 +54,8 @@ export class FundChanges {
   }
 
   /** The server does it, and answers with all funds. */
-  async edit(edit: FundEdit): Promise<ApiReply> {
-    const answer = this.#service.insert(edit, 'sinkingFund/edit').catch((): ApiReply => ({ success: false, message: LOST }));
+  async edit(edit: FundEdit): Promise<OrLost<ApiReply>> {
+    const answer = this.#service.insert(edit, 'sinkingFund/edit').catch((): OrLost<ApiReply> => lostReply);
     this.#edit = answer;
     const reply = await answer;
     this.#edit = null;

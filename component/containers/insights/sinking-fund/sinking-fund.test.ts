@@ -177,6 +177,20 @@ test('a fund gets another name wherever it is named, or stays as it is with the 
   expect([sent.length, card('Car'), FinancialState.TRANSACTION.LIST[0].sinkingFund]).toEqual([2, undefined, 'Boat']);
 });
 
+test('a new name that the server took, its answer lost, ends the editing', async () => {
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  await userEvent.fill(within('Car', '[data-sinking_edit_field=name]'), 'Boat');
+  answer = () => {
+    const { Car, ...others } = held;
+    held = { ...others, Boat: Car };
+    throw new Error('The answer is lost.');
+  };
+  await userEvent.click(within('Car', '.saveSinkingFundEdit'));
+  await expect.poll(() => amounts('Boat')).toBe('£450.00 of £500.00');
+  expect([document.querySelector('.isEditing'), heard]).toEqual([null, []]);
+});
+
 test('whatever is refused, lost or overtaken, all money is always in one place', async () => {
   const totals = new Set<number>();
   const total = () => toPence(free()!) + toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS);

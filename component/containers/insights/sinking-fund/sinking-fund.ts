@@ -84,8 +84,9 @@ export class SinkingFund extends Container {
   setupSinkingFund(): void {
     // News may come before the page has been inserted.
     if (!document.getElementById('sinkingFundShell')) return;
-    this.#draw();
+    // Before its card goes: under a new name the fund keeps it.
     this.#editor.followFunds();
+    this.#draw();
     EventBus.emit('SinkingFund:Change');
   }
 

@@ -5,7 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
-import { LOST } from '../../lostAnswer';
+import { lostReply } from '../../lostAnswer';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
@@ -33,6 +33,8 @@ export class BudgetActions {
   readonly #keyboard = new DialogKeyboard(() => this.closeSettings());
   readonly #service = new LumetoService();
   #activeBudget: ActiveBudget | null = null;
+  /** Sent, but never answered: the name that the budget would have, none after a deletion. */
+  #unanswered: { name?: string } | null = null;
   #isSaving = false;
 
   constructor(private readonly host: SettingsHost) {}
@@ -87,26 +89,34 @@ export class BudgetActions {
     // Its card may have been written anew meanwhile.
     if (document.activeElement === document.body) gearOf(this.#activeBudget.name)?.focus({ preventScroll: true });
     this.#activeBudget = null;
+    this.#unanswered = null;
   }
 
-  /** The plan may have changed on another device: what the user hasn't touched here follows it. */
+  /**
+   * The plan may have changed by what got no answer here, or on another device: what the user hasn't touched follows it,
+   * and the settings close once all that was sent stands there.
+   */
   followPlan(): void {
     const known = this.#activeBudget;
     if (!known || this.#isSaving) return;
-    const budget = findBudget(known.name, known.year);
+    const sent = this.#unanswered;
+    const budget = findBudget(known.name, known.year) ?? findBudget(sent?.name ?? known.name, known.year);
     if (!budget) {
       this.closeSettings();
+      if (sent && !sent.name) return;
       return showBudgetWarning('Budget Changed Elsewhere', `${known.name} was renamed or deleted on another device.`);
     }
-    const gear = gearOf(known.name);
+    const gear = gearOf(budget.name);
     if (gear) placeBeside(gear);
     const hasOwnCategories = !isSameCategorySet(selectedCategories(), known.categories);
     this.#activeBudget = budget;
     if (editValues().amount === known.amount) MoneyField.write('editBudgetAmount', budget.amount);
     if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) renderCategories(budget);
     if (element('budgetSettingsKeepPreview').checked() === known.onPreview) element('budgetSettingsKeepPreview').checked(budget.onPreview);
+    element('budgetSettingsName').text(budget.name);
     showAmount(budget);
     this.#updateDirtyState();
+    if (sent?.name && !this.#isDirty()) this.closeSettings();
   }
 
   async saveSettings(): Promise<void> {
@@ -147,6 +157,7 @@ export class BudgetActions {
       ),
     );
     this.#setSaving(false);
+    if (saved.isLost) this.#unanswered = {};
     if (!saved.success) return warnNotSaved('Budget Not Deleted', saved, 'The budget could not be deleted. Please try again.');
     this.closeSettings();
     this.host.onDeleted(name);
@@ -156,8 +167,9 @@ export class BudgetActions {
   async #persistEdit({ name: originalName, year }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
     element('editBudgetStatus').text('Saving changes…');
     const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
-    const reply: Saved = await request.catch(() => ({ success: false, message: LOST }));
+    const reply: Saved = await request.catch(() => lostReply);
     element('editBudgetStatus').text(reply.success ? '' : reply.message || 'The budget could not be updated.');
+    if (reply.isLost) this.#unanswered = { name };
     if (!reply.success) return false;
     this.#activeBudget = { ...this.#activeBudget!, name, amount };
     this.#showEdit();
@@ -170,6 +182,7 @@ export class BudgetActions {
     const saved = await saveBudget((plan) =>
       changeYear(plan, budget.year, (budgets) => ({ ...budgets, [budget.name]: { ...budgets[budget.name], categories, onPreview } })),
     );
+    if (saved.isLost) this.#unanswered = { name: budget.name };
     if (!saved.success) warnNotSaved('Budget Settings Not Saved', saved, 'The changes could not be saved. Please try again.');
     return saved.success;
   }

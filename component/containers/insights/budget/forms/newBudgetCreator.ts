@@ -23,6 +23,8 @@ const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputE
 export class NewBudgetCreator {
   readonly #keyboard = new DialogKeyboard(() => this.closeNewBudgetDropdown({ animate: true }));
   #isOpen = false;
+  /** Sent, but never answered. */
+  #unanswered: { name: string; year: number } | null = null;
 
   /** `onCreated` hears of a budget that the server has taken. */
   constructor(private readonly onCreated: (name: string, year: number) => void) {}
@@ -69,7 +71,18 @@ export class NewBudgetCreator {
     new UiElement(form).fadeOut(animate ? FADE_MS : 0, 0, false);
   }
 
+  /** A budget that was made all the same mustn't be asked for a second time, nor its name be called taken. */
+  followPlan(): void {
+    if (!this.#unanswered) return;
+    const { name, year } = this.#unanswered;
+    if (!Object.hasOwn(budgetsOf(UserState.BUDGET, year), name)) return;
+    this.#unanswered = null;
+    if (String(UiElement.getValue('nameOfBudget')).trim() === name) this.closeNewBudgetDropdown();
+  }
+
   async createNewBudget(): Promise<void> {
+    this.followPlan();
+    if (!this.#isOpen) return;
     const nameField = UiElement.getId('nameOfBudget');
     const name = nameField.value()!.trim();
     const { amount, problem } = MoneyField.read('budgetAmount');
@@ -92,6 +105,7 @@ export class NewBudgetCreator {
       onPreview: true,
     };
     const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
+    this.#unanswered = saved.isLost ? { name, year } : null;
     if (!saved.success) return warnNotSaved('Budget Not Created', saved, 'The budget could not be saved. Please try again.');
     this.closeNewBudgetDropdown();
     this.onCreated(name, year);

@@ -4,9 +4,9 @@ import { UserState } from '#core/state/userState';
 import { budgetsOf, keepFollowingYears, PERIODS_KEY, type BudgetDisplayPeriod, type BudgetPlan, type YearBudgets } from '#domain/budgets';
 import { mergeChange } from '#domain/merge';
 import type { ApiReply } from '#domain/reply';
-import { LOST } from '../../lostAnswer';
+import { lostReply, type OrLost } from '../../lostAnswer';
 
-export type Saved = Pick<ApiReply, 'success' | 'message' | 'code'>;
+export type Saved = OrLost<Pick<ApiReply, 'success' | 'message' | 'code'>>;
 
 const service = new LumetoService();
 
@@ -18,7 +18,7 @@ export async function saveBudget(change: (plan: BudgetPlan) => BudgetPlan): Prom
   const before = UserState.BUDGET;
   const changed = change(before);
   UserState.BUDGET = changed;
-  const reply = await service.insert({ budgets: changed }, 'budget').catch((): Saved => ({ success: false, message: LOST }));
+  const reply = await service.insert({ budgets: changed }, 'budget').catch((): Saved => lostReply);
   if (reply?.success === true) return reply;
   UserState.BUDGET = mergeChange(changed, before, UserState.BUDGET) as BudgetPlan;
   return { ...reply, success: false };
