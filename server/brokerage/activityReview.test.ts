@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import type { BrokerageActivityItem } from '#domain/brokerages';
 import { openTestApp } from '#server/testing/testApp';
-import { addAccount } from './portfolio';
+import { addEntry } from '#server/ledger/entries';
+import { addAccount, noteGain } from './portfolio';
 
 /** A user whose brokerage account holds £100.00 of cash, all paid in. */
 function openUser() {
@@ -12,6 +13,7 @@ function openUser() {
   const account = { id: 'isa', label: 'Vantage ISA', currency: 'GBP', holdings: [] };
   addAccount(store, user.id, { ...account, cashPence: 10_000, appliedPence: 10_000 });
   return {
+    store,
     user,
     /** Something happens at the brokerage, which counts it at once. */
     happen(type: string, pence: number, more: { currency?: string; day?: number } = {}): string {
@@ -51,6 +53,18 @@ test('what is earned at a brokerage becomes income there, and moves nothing else
     ['Spending', 2.5, 'Brokerage fees'],
   ]);
   expect(await user.get('/api/snaptrade/activity')).toMatchObject({ activities: [], total: 0, reviewKey: '', nextCursor: null });
+});
+
+test('what was a gain last month and is income now leaves last month’s net worth as it was', async () => {
+  const { store, user, happen, read } = openUser();
+  addEntry(store, user.id, { ledger: 'Income', day: 20260401, pence: 100_000, name: 'baseline', category: 'baseline' });
+  happen('dividend', 10_000);
+  noteGain(store, user.id, 20260531, 10_000);
+  const change = async () => (await user.get('/api/financial/summary')).netWorthDelta;
+  expect(await change()).toBe(0);
+  const [{ id, fingerprint, kind, category, amount }] = await read();
+  await user.post(`/api/snaptrade/activity/${id}/review`, { fingerprint, kind, category, amount });
+  expect(await change()).toBe(0);
 });
 
 test('an activity takes only what fits it', async () => {

@@ -121,6 +121,17 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
+test('a sinking fund pays the one entry that it was chosen for', async () => {
+  goOn();
+  await fillSpending();
+  pick('sinkingFundSelect', 'Holiday');
+  await userEvent.keyboard('{Enter}');
+  field('closeManualEntries').click();
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent.map(({ body }) => body.sinkingFund)).toEqual(['Holiday', null]));
+});
+
 test('while other things stand in the place of the ledger, the person reads that an entry is in it', async () => {
   goOn();
   const ledger = Object.assign(document.createElement('div'), { id: 'transactionContent', textContent: 'Tesco' });

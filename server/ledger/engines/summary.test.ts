@@ -73,6 +73,13 @@ test('the four figures add up as they do by hand', () => {
   });
 });
 
+test('what a month’s last day brings belongs to that month', () => {
+  const interest = { id: 3, day: 20260228, pence: 10_000, name: 'Interest' };
+  const summary = financialSummary({ ...wealth, reserve: [...wealth.reserve, interest] });
+  // From -90.00, no longer from -190.00.
+  expect(summary).toMatchObject({ netWorth: 1386, netWorthDelta: 1640 });
+});
+
 test('figures that depend on an unconfirmed brokerage account are held back', () => {
   const summary = financialSummary({ ...wealth, portfolio: { value: 45_000, applied: 0, confirmationRequired: true } });
   expect(summary).toMatchObject({

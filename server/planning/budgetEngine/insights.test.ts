@@ -75,7 +75,8 @@ test('what two budgets cover is spent once, and only in the years in which they 
 
 test('the running month is read by day, week and month, and compared with the same days', () => {
   const rows = book(
-    ['02/03/2026', 40, 'Food'],
+    // A Sunday: the week begins after it.
+    ['08/03/2026', 40, 'Food'],
     ['09/03/2026', 8, 'Food'],
     ['10/03/2026', 2, 'Food'],
     ['13/03/2026', 4, 'Food', { dpa: { isDpa: true, specific: 2, installments: 3, start: '', end: '', total: 12, parentId: 1 } }],

@@ -136,8 +136,13 @@ test('a fund is made and deleted, and one that the ledger names stays', async ()
 
 test('a refusal gives the money back and says why, and what is typed outlasts news', async () => {
   answer = () => ({ success: false, message: 'Not today.' });
+  const stopListening = EventBus.subscribe('Notification:Show', () =>
+    heard.push(`${FinancialState.SINKING_FUND.DEPOSITS['Car fund']} left`),
+  );
   await enter('Car fund', 'goalInputAmount', '30');
-  await expect.poll(() => heard).toEqual(['Money Not Moved: Not today.']);
+  // At once, not only when the funds are read again.
+  await expect.poll(() => heard).toEqual(['Money Not Moved: Not today.', '20 left']);
+  stopListening();
   await expect.poll(() => [free(), FinancialState.SINKING_FUND.DEPOSITS['Car fund']]).toEqual([4530, 20]);
   await userEvent.click(within('Car', '.toggleGoalDropdown'));
   await userEvent.fill(within('Car', '.goalInputAmount'), '12');
