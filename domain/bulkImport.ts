@@ -39,7 +39,7 @@ export interface ImportedRow {
 /** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */
 export type FilePayment = Pick<ImportedRow, 'originalMerchant' | 'date' | 'amount' | 'card' | 'ledger'>;
 
-/** A payment of which earlier files have brought some. */
+/** A payment that is counted already: earlier files have brought some like it, or a linked brokerage tells of it. */
 export interface KnownPayment {
   /** Its place in the question. */
   index: number;
@@ -47,6 +47,8 @@ export interface KnownPayment {
   numbers: number[];
   /** The first number that neither the file nor the ledger has. */
   next: number;
+  /** It went to a linked brokerage, which counts it as paid in. */
+  isPaidIn?: true;
 }
 
 export interface ImportResult {

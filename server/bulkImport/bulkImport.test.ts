@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ImportedRow } from '#domain/bulkImport';
+import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
@@ -58,7 +59,7 @@ test('money back stands on the credit card that got it, and says nothing of how 
     ['Costa', 'Amex'],
     ['Studio', undefined],
   ]);
-  expect((await user.get('/api/merchant-icons/map')).merchantMap.costa.card).toBe('Current');
+  expect((await user.get('/api/merchant-icons/map')).merchantMap.costa).toMatchObject({ card: 'Current', category: 'Coffee' });
 });
 
 test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]; comesIn: number }]>([
@@ -101,6 +102,15 @@ test('says which payments earlier files brought, and under which number another 
   });
   expect(typed.success).toBe(true);
   expect((await user.post('/api/bulk-import/known', { payments: [] })).entries).toHaveLength(4);
+});
+
+test('what went to a linked brokerage is counted by it, unless the person adds it', async () => {
+  addAccount(app.context.store, user.id, { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 0, appliedPence: 0, holdings: [] });
+  const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
+  const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
+  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
+  expect(await upload([{ ...coffee, originalMerchant: 'VANTAGE ISA 4711', before: 1 }])).toMatchObject({ insertedCount: 1 });
+  expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
 });
 
 test.each<[string, Partial<ImportedRow>, string]>([

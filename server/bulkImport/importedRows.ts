@@ -76,10 +76,9 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
   const name = store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?');
   ids.forEach((id, index) => name.run(rows[index].key, id));
   raise('transactions');
-  // What was chosen last holds for the next payment there.
-  const merchants = new Map(
-    rows.flatMap(({ entry }) => (entry.ledger === 'CreditRepay' ? [] : [[`${entry.ledger} ${entry.name}`, entry]])),
-  );
+  // What was chosen last holds for the next payment there. Money back says nothing of what is bought from a shop.
+  const isTelling = ({ ledger, card }: NewEntry) => ledger === 'Spending' || (ledger === 'Income' && !card);
+  const merchants = new Map(rows.flatMap(({ entry }) => (isTelling(entry) ? [[`${entry.ledger} ${entry.name}`, entry]] : [])));
   for (const { ledger, name: merchant, category = '', card, region = '' } of merchants.values()) {
     const paidWith = ledger === 'Spending' ? card : undefined;
     if (rememberMerchant(store, userId, { name: merchant, category, card: paidWith, region })) raise('merchantMap');

@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { KnownPayment } from '#domain/bulkImport';
+import { mentions } from '#domain/ledger/bankPayments';
+import { Household } from '#server/bankReview/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 
@@ -18,14 +20,18 @@ export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: R
 
 export function findKnownPayments(store: Store, userId: number, asked: unknown): { known: KnownPayment[]; entries: number[] } {
   const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
+  // What was paid into a linked brokerage has left the main account by the brokerage's own word.
+  const brokerageNames = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
   const known = (Array.isArray(asked) ? asked.map(recordOf) : []).flatMap((payment, index): KnownPayment[] => {
     const isKnown = (before: number) => isStored.get(userId, keyOfPayment(payment, before)) !== undefined;
     const count = Math.min(Number(payment.count) || 1, MOST_EQUALS);
-    const numbers = Array.from({ length: count }, (_, number) => number).filter(isKnown);
+    const all = Array.from({ length: count }, (_, number) => number);
+    const isPaidIn = payment.ledger === 'Spending' && brokerageNames.some((name) => mentions(textOf(payment.originalMerchant), name));
+    const numbers = isPaidIn ? all : all.filter(isKnown);
     if (!numbers.length) return [];
     let next = count;
     while (isKnown(next)) next += 1;
-    return [{ index, numbers, next }];
+    return [{ index, numbers, next, ...(isPaidIn && { isPaidIn }) }];
   });
   const entries = store
     .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`)

@@ -64,9 +64,9 @@ export function merchantIcon(session: ImportSession, { name, values }: MerchantG
   return merchantPicture({ name, hash: UserState.INTERFACE.MERCHANT_ICON ? hash : '' });
 }
 
-function category(session: ImportSession, { name, values }: MerchantGroup, mode: LedgerMode): Markup {
+function category(session: ImportSession, { name, values, isMoneyBack }: MerchantGroup, mode: LedgerMode): Markup {
   if (mode === 'creditRepayment') return html`<div class="bulkImportCategoryTarget isFixed">Credit Repayment</div>`;
-  const chosen = getMerchantCategoryValue(session, values[0], mode);
+  const chosen = getMerchantCategoryValue(session, values[0], mode, isMoneyBack);
   const options = getCategoryOptionsForMode(mode);
   const [label, placeholder] = mode === 'income' ? ['Income', 'Choose income category'] : ['Spending', 'Choose spending category'];
   return html`<div class="bulkImportCategoryTarget${chosen ? '' : ' isMissing'}">

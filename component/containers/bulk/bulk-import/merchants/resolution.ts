@@ -1,14 +1,22 @@
 import { MerchantResolver } from '#core/merchants/merchantResolver';
+import { categoriesOf } from '#core/merchants/ownMerchants';
 import { pause } from '#core/motion/motion';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
 import { compactKey } from '#domain/merchants';
 import { MappedRows } from '../rows/mappedRows';
 import { getMerchantGroups } from '../rows/merchantGroups';
+import type { LedgerMode } from '../session/attributes';
 import { getConnectionSources } from '../session/connections';
 import type { CsvValue, ImportSession } from '../session/importSession';
 import { getLabelBlock } from '../session/items';
 import { getImportRegions } from '../session/labels';
-import { changeMerchantChoice, getMerchantCategoryValue, getMerchantValueOriginalName, shareCategories } from '../session/merchantChoices';
+import {
+  changeMerchantChoice,
+  getMerchantCategoryValue,
+  getMerchantValueOriginalName,
+  getValidCategory,
+  shareCategories,
+} from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
 /** What one request holds for certain. */
@@ -74,8 +82,16 @@ function nameFromLedger(session: ImportSession, value: CsvValue, local: Merchant
   // "Shop" may be a part of many names: it then shares their category at the most.
   const isNamed = [known.name, ...(known.aliases ?? [])].some((name) => compactKey(text).includes(compactKey(name)));
   const changes = isNamed ? { name: known.name, hash: known.hash ?? '' } : {};
-  changeMerchantChoice(session, value, { category: known.category, ...changes });
+  changeMerchantChoice(session, value, { category: known.category, categories: findCategories(known.name), ...changes });
   return true;
+}
+
+/** The last payment may have been a refund, which has a category of its own. */
+function findCategories(merchant: string): Partial<Record<LedgerMode, string>> {
+  const filed = categoriesOf(merchant);
+  const find = (mode: LedgerMode) => filed.map((category) => getValidCategory(category, mode)).find(Boolean);
+  const [spending, income] = [find('spending'), find('income')];
+  return { ...(spending && { spending }), ...(income && { income }) };
 }
 
 function nameAs(session: ImportSession, value: CsvValue, resolution: AliasResolution['resolution']): void {

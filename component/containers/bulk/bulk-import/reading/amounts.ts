@@ -75,6 +75,11 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
   };
 }
 
+/** Whether any of a column's amounts says by itself which way its money went. */
+export function hasSigns(cells: readonly string[]): boolean {
+  return cells.some((cell) => /[-+(\u2010-\u2015\u2212]|(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/i.test(cell));
+}
+
 const currencyCodes = new Set(Object.values(currencies).map(({ CODE }) => CODE));
 const currencyMarks = new Set([...currencyCodes, ...Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toUpperCase())]);
 

@@ -44,7 +44,7 @@ function readFilePayment(rows: MappedRows, row: number): FilePayment {
     originalMerchant: rows.merchantHeader?.rowValues[row] || rows.getMerchantValue(row)?.label || '',
     date: day === null ? rows.getText('date', row) : formatDay(day),
     amount: read === null ? rows.getText('amount', row) : fromPence(Math.abs(read)).toFixed(2),
-    card: rows.getText('card', row),
-    ledger: ledgers[rows.getLedgerMode(row) ?? 'spending'],
+    card: rows.getLineCard(row),
+    ledger: ledgers[rows.getLineMode(row) ?? 'spending'],
   };
 }

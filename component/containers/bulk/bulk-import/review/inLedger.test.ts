@@ -56,6 +56,21 @@ test('a fare that an earlier file brought is not taken for that of the next day,
   expect(findInLedger([row(3, 'spending', '01/03/2026', 999), ...rows], fare, new Set([7]))).toEqual([rows[0]]);
 });
 
+test('a purchase typed in instalments answers to each of them, a penny more or less', () => {
+  const rows = [
+    row(1, 'spending', '09/03/2026', 45_001),
+    row(2, 'spending', '08/04/2026', 45_000),
+    row(3, 'spending', '08/05/2026', 45_000),
+  ];
+  expect(findInLedger(rows, ledger)).toEqual(rows.slice(0, 2));
+});
+
+test('a bill that the other account’s file brought is found, though that one ended the day before', () => {
+  const bill = [entry('CreditRepay', '30/04/2026', 500, { card: 'Visa', id: 7 })];
+  const rows = [row(1, 'creditRepayment', '02/05/2026', 50_000, 'Visa'), row(2, 'spending', '20/05/2026', 320, 'Visa')];
+  expect(findInLedger(rows, bill, new Set([7]))).toEqual([rows[0]]);
+});
+
 test('a file that comes in again under another card is noticed, two equal fares on two cards are not', () => {
   const paid = (name: string, date: string, card = 'Giro') => entry('Spending', date, 3.2, { name, card });
   const rows = [1, 2, 3].map((index) => row(index, 'spending', `0${index}/03/2026`, 320, 'Visa'));

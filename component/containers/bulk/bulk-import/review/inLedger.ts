@@ -9,41 +9,54 @@ import type { ReviewTransaction } from './reviewRows';
 const BOOKED_AFTER_DAYS = 7;
 const NOTED_AHEAD_DAYS = 3;
 
+/** An entry of the ledger as a bank's file would tell of it. */
+interface Candidate {
+  day: Day;
+  /** Each stands for one payment. */
+  entry: string;
+  /** The purchase whose instalment it is: a file has either those or the whole sum. */
+  partOf?: string;
+}
+
 /**
  * Payments of the file that look like entries of the ledger; each entry stands for one of them, the nearest. What other
- * files brought for days that this one doesn't reach is something else: yesterday's fare, say.
+ * files brought for days that this one doesn't reach is something else: yesterday's fare, say. Only a card's bill stands in
+ * two files, and often on two days.
  */
 export function findInLedger(
   transactions: readonly ReviewTransaction[],
   ledger: readonly LedgerEntry[] = FinancialState.TRANSACTION.LIST,
   fromFiles: ReadonlySet<number> = new Set(),
 ): ReviewTransaction[] {
-  const entries = new Map<string, Day[]>();
   const fileDays = transactions.map(({ date }) => parseDay(date)).filter((day) => day !== null);
   const first = fileDays.reduce((one, other) => Math.min(one, other), Infinity);
   const last = fileDays.reduce((one, other) => Math.max(one, other), 0);
-  for (const entry of ledger) {
-    const payment = paymentOf(entry);
-    const day = parseDay(entry.dpa?.start ?? entry.date);
-    if (!payment || day === null) continue;
-    if (fromFiles.has(entry.id ?? 0) && (day < first || day > last)) continue;
-    const days = entries.get(payment);
-    if (days) days.push(day);
-    else entries.set(payment, [day]);
+  const candidates = new Map<string, Candidate[]>();
+  for (const [place, entry] of ledger.entries()) {
+    for (const { name, ...candidate } of candidatesOf(entry, String(place))) {
+      const isElsewhere = entry.ledger !== 'CreditRepay' && (candidate.day < first || candidate.day > last);
+      if (fromFiles.has(entry.id ?? 0) && isElsewhere) continue;
+      const known = candidates.get(name);
+      if (known) known.push(candidate);
+      else candidates.set(name, [candidate]);
+    }
   }
   const pairs = transactions.flatMap((transaction) => {
     const booked = parseDay(transaction.date);
-    const days = namesOf(transaction).flatMap((name) => entries.get(name)?.map((day, index) => ({ day, entry: `${name} ${index}` })) ?? []);
     if (booked === null) return [];
-    return days.flatMap(({ day, entry }) => {
-      const late = daysBetween(day, booked);
-      return late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS ? [{ transaction, entry, distance: Math.abs(late) }] : [];
-    });
+    return namesOf(transaction).flatMap((name) =>
+      (candidates.get(name) ?? []).flatMap((candidate) => {
+        const late = daysBetween(candidate.day, booked);
+        return late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS ? [{ transaction, candidate, distance: Math.abs(late) }] : [];
+      }),
+    );
   });
   const taken = new Set<string>();
   const found = new Set<ReviewTransaction>();
-  for (const { transaction, entry } of pairs.sort((one, other) => one.distance - other.distance)) {
-    if (taken.has(entry) || found.has(transaction)) continue;
+  const order = (pair: (typeof pairs)[number]) => (pair.candidate.partOf ? 100 : 0) + pair.distance;
+  for (const { transaction, candidate } of pairs.sort((one, other) => order(one) - order(other))) {
+    const { entry, partOf = '' } = candidate;
+    if (taken.has(entry) || taken.has(partOf) || found.has(transaction)) continue;
     taken.add(entry);
     found.add(transaction);
   }
@@ -77,13 +90,24 @@ export function getOtherCardNote(
 
 const nameOf = (mode: LedgerMode | 'loan', pence: Pence, card = '') => `${mode} ${pence} ${card}`;
 
-/** What the bank's file would say of an entry. */
-function paymentOf({ ledger, amount, card, dpa, action }: LedgerEntry): string | null {
-  const pence = toPence(dpa?.total ?? amount);
-  if (ledger === 'Income') return nameOf('income', pence);
-  if (ledger === 'LoanRepay') return nameOf('loan', pence);
-  if (ledger === 'Spending') return !dpa || dpa.specific === 1 ? nameOf('spending', pence, card) : null;
-  return ledger === 'CreditRepay' && action !== 'cash_advance' ? nameOf('creditRepayment', pence, card) : null;
+/** What a bank's file may say of an entry: a purchase in instalments is booked whole, or month by month. */
+function candidatesOf({ ledger, date, amount, card, dpa, action }: LedgerEntry, place: string): (Candidate & { name: string })[] {
+  const day = parseDay(date);
+  if (day === null) return [];
+  const pence = toPence(amount);
+  const one = (name: string) => [{ name, day, entry: place }];
+  if (ledger === 'Income') return one(nameOf('income', pence));
+  if (ledger === 'LoanRepay') return one(nameOf('loan', pence));
+  if (ledger === 'CreditRepay') return action === 'cash_advance' ? [] : one(nameOf('creditRepayment', pence, card));
+  if (ledger !== 'Spending') return [];
+  if (!dpa) return one(nameOf('spending', pence, card));
+  const whole = `whole ${dpa.parentId}`;
+  // Banks round the first or the last instalment.
+  const parts = [pence - 1, pence, pence + 1].map((each) => ({ name: nameOf('spending', each, card), day, entry: place, partOf: whole }));
+  const start = parseDay(dpa.start);
+  return dpa.specific === 1 && start !== null
+    ? [{ name: nameOf('spending', toPence(dpa.total), card), day: start, entry: whole }, ...parts]
+    : parts;
 }
 
 function namesOf({ mode, pence, card }: ReviewTransaction): string[] {

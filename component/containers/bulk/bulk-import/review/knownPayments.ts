@@ -4,25 +4,38 @@ import type { ImportSession } from '../session/importSession';
 import type { EqualPayments } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
 
-type Answer = Pick<KnownPayment, 'numbers' | 'next'>;
+type Answer = Omit<KnownPayment, 'index'>;
 
-/** Which payments of a file earlier ones have brought, as far as the server has said so. */
+/** Why a payment stays out of the ledger. */
+export type Reason = 'file' | 'ledger' | 'brokerage';
+
+/** Which payments of a file are counted already, as far as the server and the ledger say so. */
 export class KnownPayments {
   /** Null for those that are new, and while the answer is on its way. */
   readonly #answers = new Map<string, Answer | null>();
+  #bills: ReadonlySet<number> = new Set();
   /** Rows of the ledger that came from files. */
   entries: ReadonlySet<number> = new Set();
 
   constructor(private readonly session: ImportSession) {}
 
-  /** It stays out, unless the person says that it is another one. */
-  staysOut({ rowIndex, inFile: { equals, before } }: ReviewTransaction): boolean {
-    return Boolean(this.#answers.get(equals.text)?.numbers.includes(before)) && !this.session.otherPayments.has(rowIndex);
+  /** Why it stays out, unless the person says that it is another one; null when it comes in. */
+  findReason({ rowIndex, inFile: { equals, before } }: ReviewTransaction): Reason | null {
+    if (this.session.otherPayments.has(rowIndex)) return null;
+    const answer = this.#answers.get(equals.text);
+    if (answer?.numbers.includes(before)) return answer.isPaidIn ? 'brokerage' : 'file';
+    return this.#bills.has(rowIndex) ? 'ledger' : null;
+  }
+
+  /** A card's bill is told by both accounts, and by the card's own bank: once the ledger has it, it stays out. */
+  keepBills(found: readonly ReviewTransaction[]): void {
+    this.#bills = new Set(found.filter(({ mode }) => mode === 'creditRepayment').map(({ rowIndex }) => rowIndex));
   }
 
   /** From now on it counts behind all its equals, those of the ledger and those of the file. */
   takeAsAnother({ rowIndex, inFile: { equals, before } }: ReviewTransaction): void {
-    this.session.otherPayments.set(rowIndex, (this.#answers.get(equals.text)?.next ?? equals.count) + before);
+    const answer = this.#answers.get(equals.text);
+    this.session.otherPayments.set(rowIndex, answer?.numbers.includes(before) ? answer.next + before : before);
   }
 
   /** Asks about those that it doesn't know yet. False when it has learnt nothing: the upload finds what came in before, too. */
@@ -38,15 +51,22 @@ export class KnownPayments {
     }
     // The server may count those that have just been uploaded.
     if (this.session.upload !== 'open') return false;
-    for (const { index, numbers, next } of reply.known ?? []) this.#answers.set(asked[index].text, { numbers, next });
+    for (const { index, ...answer } of reply.known ?? []) this.#answers.set(asked[index].text, answer);
     this.entries = new Set(reply.entries);
     return true;
   }
 }
 
-export function getKnownNote([first, ...others]: readonly ReviewTransaction[]): string {
+const reasons: Record<Reason, [one: string, many: string]> = {
+  file: ['came in with an earlier file and stays out', 'came in with an earlier file and stay out'],
+  ledger: ['stands in your ledger already and stays out', 'stand in your ledger already and stay out'],
+  brokerage: ['is counted by your linked brokerage and stays out', 'are counted by your linked brokerage and stay out'],
+};
+
+export function getKnownNote(reason: Reason, [first, ...others]: readonly ReviewTransaction[]): string {
   if (!first) return '';
+  const [one, many] = reasons[reason];
   return others.length
-    ? `${others.length + 1} transactions, the first from ${first.merchant}, came in with an earlier file and stay out. Press + beside any that only looks the same.`
-    : `Transaction ${first.index} (${first.merchant}) came in with an earlier file and stays out. If it only looks the same, press + beside it.`;
+    ? `${others.length + 1} transactions, the first from ${first.merchant}, ${many}. Press + beside any that only looks the same.`
+    : `Transaction ${first.index} (${first.merchant}) ${one}. If it only looks the same, press + beside it.`;
 }

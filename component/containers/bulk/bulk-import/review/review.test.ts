@@ -72,6 +72,22 @@ test('a card chosen for one payment of an account counts for all of it', async (
   await vi.waitFor(() => expect(looksKnown.hidden).toBe(true));
 });
 
+test('a bill that the ledger has stays out, and can be added', async () => {
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'CreditRepay', date: '30/09/2026', amount: 24.99, name: 'Amex', category: '', card: 'Amex', action: 'repayment', id: 3 },
+  ];
+  await load(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions, 1 stays out']));
+  expect(texts('#bulkImportReviewNote')[0]).toContain('Transaction 4 (AMEX PAYMENT) stands in your ledger already and stays out.');
+  click('[data-bulk-import-review-row-add="3"]');
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(10));
+  expect(server.uploads[0][3]).toMatchObject({ ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Monzo' } });
+});
+
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {
   // A fare of that day came in before, and both of the supermarket's.
   server.known = [

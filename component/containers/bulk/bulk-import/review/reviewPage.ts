@@ -12,7 +12,7 @@ import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findInLedger } from './inLedger';
-import { KnownPayments } from './knownPayments';
+import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
 import { RowEditor } from './rowEditor';
@@ -25,8 +25,8 @@ export class ReviewPage implements ImportPage {
   #transactions: ReviewTransaction[] = [];
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
-  /** Those that an earlier file brought: they stay out. */
-  #knownOnes: ReadonlySet<ReviewTransaction> = new Set();
+  /** Those that are counted already, and why: they stay out. */
+  #knownOnes: ReadonlyMap<ReviewTransaction, Reason> = new Map();
   /** Those that look like one in the ledger. */
   #inLedger: ReadonlySet<ReviewTransaction> = new Set();
   #list: VirtualList | null = null;
@@ -81,7 +81,7 @@ export class ReviewPage implements ImportPage {
     return this.#transactions.filter((transaction) => !this.#knownOnes.has(transaction));
   }
 
-  /** How many stay out because an earlier file brought them. */
+  /** How many stay out because they are counted already. */
   get knownCount(): number {
     return this.#knownOnes.size;
   }
@@ -118,13 +118,19 @@ export class ReviewPage implements ImportPage {
   }
 
   #show({ upload, otherPayments }: ImportSession): void {
-    this.#knownOnes = new Set(this.#transactions.filter((transaction) => this.#known?.staysOut(transaction)));
     const isUploaded = upload === 'uploaded';
     // By then all of them are there.
     const found = isUploaded ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
+    if (upload === 'open') this.#known?.keepBills(found);
+    this.#knownOnes = new Map(
+      this.#transactions.flatMap((transaction) => {
+        const reason = this.#known?.findReason(transaction);
+        return reason ? [[transaction, reason]] : [];
+      }),
+    );
     const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
     this.#inLedger = new Set(alike);
-    showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: [...this.#knownOnes], alike, isUploaded });
+    showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: this.#knownOnes, alike, isUploaded });
     this.#draw();
   }
 

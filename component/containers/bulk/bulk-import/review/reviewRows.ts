@@ -20,6 +20,8 @@ export interface ReviewTransaction extends ReviewRowEdits {
   merchantHash: string;
   category: string;
   value: CsvValue | null;
+  /** Taken for a card's bill because of its name alone. */
+  isDoubtfulBill: boolean;
   inFile: PaymentInFile;
 }
 
@@ -32,6 +34,7 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
   const value = rows.getMerchantValue(row);
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);
+  const movement = rows.getCardMovement(row);
   const mapped: ReviewRowEdits = {
     pence: pence === null ? null : Math.abs(pence),
     date: day === null ? '' : formatDay(day),
@@ -48,8 +51,9 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
     amountText: rows.getAmountText(row),
     merchant: rows.getText('merchant', row),
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
-    category: value ? getMerchantCategoryValue(session, value, current.mode) : '',
+    category: value ? getMerchantCategoryValue(session, value, current.mode, movement?.isMoneyBack) : '',
     value,
+    isDoubtfulBill: movement?.isDoubtful === true && current.mode === 'creditRepayment',
   };
 }
 
@@ -74,15 +78,12 @@ export function getOlderNote(count: number): string {
   return describeOlder(count === 1 ? '1 transaction is' : `${count} transactions are`);
 }
 
-/** Money back from a shop lowers no debt by itself: what was bought there cost less. */
-export function getRefundNote(transactions: readonly ReviewTransaction[]): string {
-  const shops = new Set(transactions.filter(({ mode }) => mode === 'spending').map(({ merchant }) => merchant));
-  const refunds = transactions.filter(({ mode, merchant }) => mode === 'creditRepayment' && shops.has(merchant));
-  if (!refunds.length) return '';
-  const [{ index, merchant }] = refunds;
-  const which =
-    refunds.length === 1
-      ? `Transaction ${index} (${merchant}) looks like a refund`
-      : `${refunds.length} credit repayments, the first from ${merchant}, look like refunds`;
-  return `${which}, not like a repayment of the card. Delete it here and lower the purchase in the ledger instead.`;
+/** A restaurant may be called like a card. */
+export function getBillNote(transactions: readonly ReviewTransaction[]): string {
+  const [first, ...others] = transactions.filter(({ isDoubtfulBill }) => isDoubtfulBill);
+  if (!first) return '';
+  const which = others.length
+    ? `${others.length + 1} transactions, the first from ${first.merchant}, are`
+    : `Transaction ${first.index} (${first.merchant}) is`;
+  return `${which} taken for a payment of your card ${first.card}. If something was bought there, edit it.`;
 }

@@ -47,11 +47,14 @@ export class RowEditor {
       return;
     }
     if (field === 'merchant' && value !== draft.merchant) draft.merchantHash = '';
+    const wasRepayment = draft.mode === 'creditRepayment';
     const hasNewLedger = field === 'mode' && value !== draft.mode;
     Object.assign(draft, { [field]: value });
     if (!hasNewLedger) return;
     // The other ledger has other categories, and repayments only go to credit cards.
     const isRepayment = draft.mode === 'creditRepayment';
+    // It was the card that got the money.
+    if (wasRepayment) draft.card = draft.inFile.equals.payment.card;
     draft.category = isRepayment ? 'Credit Repayment' : getValidCategory(draft.category, draft.mode);
     this.redraw();
     this.field('mode')?.focus();

@@ -7,9 +7,10 @@ import { cellsOf } from '../session/columnReadings';
 import { describeUnaskedValue, getConditionBlockConditionConfig } from '../session/conditions';
 import type { ImportSession } from '../session/importSession';
 import { getImportRegions } from '../session/labels';
-import type { MappedRows, UnaskedRow } from './mappedRows';
+import type { MappedRows } from './mappedRows';
 import { findMixedSigns } from './mixedSigns';
 import { findOtherAmounts } from './otherAmounts';
+import type { UnaskedRow } from './sortedRows';
 
 /** What somebody has to know of the file before its payments can be right, until it is put right. */
 export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {

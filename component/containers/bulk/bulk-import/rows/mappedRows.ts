@@ -3,19 +3,14 @@ import type { AmountReading } from '../reading/amounts';
 import { findForeignCurrency } from '../session/amountCurrency';
 import { getTargetKeys, ledgerModes, transactionAttributes, type LedgerMode } from '../session/attributes';
 import { getAmountReadings, getDayReadings } from '../session/columnReadings';
-import { getConditionBlockHeader, matchValues } from '../session/conditions';
+import { getConditionBlockHeader, matchCondition } from '../session/conditions';
 import { getConnectionPairs, getConnectionTargets } from '../session/connections';
-import type { ConditionBlock, CsvHeader, CsvValue, ImportSession } from '../session/importSession';
-import {
-  getDeletedKey,
-  getDeletedValueIndexes,
-  getHeaderById,
-  getLabelBlock,
-  getVisibleConditionBlocks,
-  getVisibleConditions,
-} from '../session/items';
+import type { CsvHeader, CsvValue, ImportSession } from '../session/importSession';
+import { getHeaderById, getLabelBlock, getVisibleConditionBlocks, getVisibleConditions } from '../session/items';
 import { getMerchantHeader } from '../session/mappedSources';
 import { getMerchantCategoryValue, getMerchantValueName } from '../session/merchantChoices';
+import { CardMovements, type CardMovement } from './cardMovements';
+import { sortRows, type UnaskedRow } from './sortedRows';
 
 /** One thing that can say what an attribute of a row is; without an answer an earlier one counts. */
 interface Source {
@@ -29,13 +24,6 @@ interface Source {
 
 const modesByTarget = new Map(Object.entries(ledgerModes).map(([mode, { target }]) => [target, mode as LedgerMode]));
 
-/** A row that no condition of an IF block asks for. */
-export interface UnaskedRow {
-  row: number;
-  header: CsvHeader;
-  block: ConditionBlock;
-}
-
 /** What the lines make of each row of the file. Made anew after every change, which takes milliseconds. */
 export class MappedRows {
   readonly merchantHeader: CsvHeader | null;
@@ -45,10 +33,13 @@ export class MappedRows {
   readonly unasked: readonly UnaskedRow[];
   readonly #sources: ReadonlyMap<string, readonly Source[]>;
   readonly #currencies = new Map<CsvHeader, (row: number) => string>();
+  readonly #movements: CardMovements;
+  #bought?: ReadonlySet<CsvValue | null>;
   readonly #days = new Map<CsvHeader, readonly (Day | null)[]>();
 
   constructor(private readonly session: ImportSession) {
     this.merchantHeader = getMerchantHeader(session);
+    this.#movements = new CardMovements(session, (value) => this.#findBought().has(value));
     this.#sources = new Map(transactionAttributes.map((attribute) => [attribute.key, findSources(session, getTargetKeys(attribute))]));
     ({ visible: this.visible, unasked: this.unasked } = sortRows(session));
   }
@@ -66,6 +57,8 @@ export class MappedRows {
   /** What an attribute of a row is, in the file's own words but for merchants and categories. */
   getText(attribute: string, row: number): string {
     if (attribute === 'category') return this.getCategory(row);
+    if (attribute === 'card') return this.getCardMovement(row)?.card ?? this.getLineCard(row);
+    if (attribute === 'ledger') return ledgerModes[this.getLedgerMode(row)!]?.label ?? '';
     const source = this.#findSource(attribute, row);
     if (!source) return '';
     const { header, text } = source;
@@ -104,7 +97,32 @@ export class MappedRows {
   }
 
   getLedgerMode(row: number): LedgerMode | null {
+    return this.getCardMovement(row)?.mode ?? this.getLineMode(row);
+  }
+
+  /** The ledger that the lines lead to, whatever the payment has to do with a credit card. */
+  getLineMode(row: number): LedgerMode | null {
     return this.#findSource('ledger', row)?.mode ?? null;
+  }
+
+  /** The card that the lines lead to: that of the account. */
+  getLineCard(row: number): string {
+    const { header, text } = this.#findSource('card', row) ?? {};
+    return text ?? header?.rowValues[row] ?? '';
+  }
+
+  /** What a condition asks of the merchant's own text holds against everything that is known of cards. */
+  getCardMovement(row: number): CardMovement | null {
+    const source = this.#findSource('ledger', row);
+    const value = this.getMerchantValue(row);
+    if (!source?.mode || !value || (source.matches && source.header === this.merchantHeader)) return null;
+    return this.#movements.find(value, source.mode, this.getLineCard(row));
+  }
+
+  #findBought(): ReadonlySet<CsvValue | null> {
+    return (this.#bought ??= new Set(
+      this.visible.filter((row) => this.getLineMode(row) === 'spending').map((row) => this.getMerchantValue(row)),
+    ));
   }
 
   /** The merchant as the file writes it. */
@@ -115,7 +133,7 @@ export class MappedRows {
   getCategory(row: number): string {
     const value = this.getMerchantValue(row);
     const mode = this.getLedgerMode(row);
-    return value && mode ? getMerchantCategoryValue(this.session, value, mode) : '';
+    return value && mode ? getMerchantCategoryValue(this.session, value, mode, this.getCardMovement(row)?.isMoneyBack) : '';
   }
 
   #findSource(attribute: string, row: number): Source | undefined {
@@ -148,43 +166,9 @@ function findSources(session: ImportSession, targets: readonly string[]): Source
     if (!header) return [];
     return getVisibleConditions(session, block).flatMap((condition) => {
       const reached = getConnectionTargets(session, condition.id).filter((target) => targets.includes(target));
-      const matches = reached.length ? (matchValues(session, header, condition) ?? []) : [];
+      const matches = reached.length ? (matchCondition(session, header, condition) ?? []) : [];
       return reached.map((target) => ({ header, matches, ...ledger(target) }));
     });
   });
   return [...direct, ...conditional];
-}
-
-const previewRow = getDeletedKey('previewRow', '');
-
-interface AskedBlock extends Omit<UnaskedRow, 'row'> {
-  passes: readonly boolean[];
-}
-
-function sortRows(session: ImportSession): { visible: number[]; unasked: UnaskedRow[] } {
-  const deletions = session.headers
-    .map((header) => ({ header, deleted: getDeletedValueIndexes(session, header) }))
-    .filter(({ deleted }) => deleted.size > 0);
-  const blocks = getVisibleConditionBlocks(session).flatMap((block) => findAskedBlock(session, block) ?? []);
-  const deletedRows = new Set(
-    [...session.deletedItems].filter((key) => key.startsWith(previewRow)).map((key) => Number(key.slice(previewRow.length))),
-  );
-  const visible: number[] = [];
-  const unasked: UnaskedRow[] = [];
-  for (let row = 0; row < session.rowCount; row += 1) {
-    if (deletedRows.has(row) || deletions.some(({ header, deleted }) => deleted.has(header.valueIndexes[row]))) continue;
-    const closed = blocks.find(({ header, passes }) => !passes[header.valueIndexes[row]]);
-    if (closed) unasked.push({ row, header: closed.header, block: closed.block });
-    else visible.push(row);
-  }
-  return { visible, unasked };
-}
-
-function findAskedBlock(session: ImportSession, block: ConditionBlock): AskedBlock | null {
-  const header = getConditionBlockHeader(session, block);
-  if (!header) return null;
-  const asked = getVisibleConditions(session, block).filter(({ id }) => getConnectionTargets(session, id).length > 0);
-  const answers = asked.map((condition) => matchValues(session, header, condition)).filter((matches) => matches !== null);
-  if (!answers.length) return null;
-  return { header, block, passes: header.values.map((_value, index) => answers.some((matches) => matches[index])) };
 }

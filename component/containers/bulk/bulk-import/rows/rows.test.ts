@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { UserState } from '#core/state/userState';
-import { getRefundNote, getReviewTransactions } from '../review/reviewRows';
 import { setConnection } from '../session/connections';
 import type { ImportSession } from '../session/importSession';
 import { getDeletedKey } from '../session/items';
@@ -71,13 +70,6 @@ test('texts that go by one name are one merchant, with a category for each of it
   for (const value of values) setMerchantCategoryValue(session, value, 'income', 'Sales');
   expect(findMissingCategory(session, groups())).toBeNull();
   expect(rows().getText('category', 9)).toBe('Sales');
-});
-
-test('money back from a shop is not taken for a repayment of its card', () => {
-  session.connections.delete('if_0::condition::1');
-  expect(getRefundNote(getReviewTransactions(session, rows()))).toBe('');
-  setConnection(session, 'if_0::condition::1', 'ledgerCreditRepayment');
-  expect(getRefundNote(getReviewTransactions(session, rows()))).toMatch(/^Transaction 5 \(VINTED\) looks like a refund/);
 });
 
 test('money in and money out under one ledger are pointed out', () => {

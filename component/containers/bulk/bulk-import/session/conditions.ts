@@ -1,10 +1,20 @@
+import { UserState } from '#core/state/userState';
 import { parseDay, type Day } from '#domain/dates';
-import type { AmountReading } from '../reading/amounts';
+import { hasSigns, type AmountReading } from '../reading/amounts';
 import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
-import { getAmountReadings, getDayReadings } from './columnReadings';
-import { getConnectionSources } from './connections';
+import { ledgerModes } from './attributes';
+import { cellsOf, getAmountReadings, getDayReadings } from './columnReadings';
+import { getConnectionSources, getConnectionTargets, isConditionSource } from './connections';
 import type { BlockCondition, ConditionBlock, CsvHeader, ImportSession } from './importSession';
-import { getConditionEntryId, getDeletedValueIndexes, getHeaderById, getVisibleConditions, getVisibleCsvValues, isDeleted } from './items';
+import {
+  getConditionEntryId,
+  getDeletedValueIndexes,
+  getHeaderById,
+  getLabelBlock,
+  getVisibleConditions,
+  getVisibleCsvValues,
+  isDeleted,
+} from './items';
 
 interface ConditionOption {
   rawValue: string;
@@ -124,6 +134,26 @@ function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
   if (!from && !to) return null;
   const range = { from: from ? parseDay(from) : 0, to: to ? parseDay(to) : Infinity };
   return range.from === null || range.to === null ? null : (range as DateRange);
+}
+
+/**
+ * As `matchValues`. A credit card's file without any sign or mark lists purchases: the condition that leads to Spending then
+ * holds for all of them, whatever last month's marks made of their signs.
+ */
+export function matchCondition(session: ImportSession, header: CsvHeader, condition: BlockCondition): boolean[] | null {
+  if (!isAmountCondition(condition.value) || !listsPurchases(session, header)) return matchValues(session, header, condition);
+  const isSpending = getConnectionTargets(session, condition.id).includes(ledgerModes.spending.target);
+  return getAmountReadings(header).map((reading) => isSpending && Boolean(signedAmount(reading)));
+}
+
+function listsPurchases(session: ImportSession, header: CsvHeader): boolean {
+  const [source = ''] = getConnectionSources(session, 'card');
+  const card = getLabelBlock(session, source)?.value ?? '';
+  return (
+    UserState.CARDS.CREDIT.includes(card) &&
+    !hasSigns(cellsOf(header)) &&
+    getConnectionSources(session, ledgerModes.spending.target).some(isConditionSource)
+  );
 }
 
 /** For each of the column's `values`, whether the condition holds; null for a condition without a choice, which asks nothing. */

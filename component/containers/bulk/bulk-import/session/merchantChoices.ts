@@ -60,10 +60,10 @@ function categoriesOf(mode: LedgerMode): ReadonlyMap<string, string> {
 }
 
 /** What rows of the merchant have as their category in a ledger; empty while it has to be chosen. */
-export function getMerchantCategoryValue(session: ImportSession, value: CsvValue, mode: LedgerMode): string {
+export function getMerchantCategoryValue(session: ImportSession, value: CsvValue, mode: LedgerMode, isMoneyBack = false): string {
   if (mode === 'creditRepayment') return 'Credit Repayment';
   const { category, categories } = getMerchantChoice(session, value);
-  return getValidCategory(categories[mode] ?? category, mode);
+  return getValidCategory(categories[mode] ?? category, mode) || (isMoneyBack ? getValidCategory('Refund', mode) : '');
 }
 
 export function setMerchantCategoryValue(session: ImportSession, value: CsvValue, mode: LedgerMode, category: string): void {

@@ -20,7 +20,7 @@ export async function uploadReviewTransactions(
   const { transactions, knownCount, show } = review;
   if (session.upload !== 'open') return;
   if (!transactions.length)
-    return workspace.say(knownCount ? 'All of these transactions came in with an earlier file.' : 'No transactions to upload.', true);
+    return workspace.say(knownCount ? 'All of these transactions are counted already.' : 'No transactions to upload.', true);
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;

@@ -1,0 +1,116 @@
+import { beforeEach, expect, test } from 'vitest';
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { getBillNote, getReviewTransactions } from '../review/reviewRows';
+import { setConnection } from '../session/connections';
+import type { ImportSession } from '../session/importSession';
+import { getHeaderById } from '../session/items';
+import { setLabelBlockValues } from '../session/labels';
+import { changeMerchantChoice } from '../session/merchantChoices';
+import { column, sampleSession } from '../session/testing';
+import { MappedRows } from './mappedRows';
+import { findMissingCategory, getMerchantGroups } from './merchantGroups';
+
+beforeEach(() => {
+  UserState.REGION = 'United Kingdom';
+  UserState.CARDS.DEBIT = ['Monzo'];
+  UserState.CARDS.CREDIT = ['Amex', 'Asda', 'Aqua'];
+  UserState.CATEGORIES.SPENDING = ['Groceries'];
+  UserState.CATEGORIES.INCOME = ['Salary', 'Refund'];
+  FinancialState.TRANSACTION.LIST = [];
+});
+
+/** A file of an account whose amounts are told apart by their signs. */
+function openFile(card: string, rows: string[], targets: { negative: string; positive: string }): ImportSession {
+  const session = sampleSession(['Date,Who,Amount', ...rows.map((row) => `1/12/2026,${row}`)].join('\n'));
+  for (const [label, target] of Object.entries({ Date: 'date', Who: 'merchant', Amount: 'amount' }))
+    setConnection(session, column(session, label), target);
+  const conditions = ['negative', 'positive'].map((sign, index) => ({
+    id: `if_0::condition::${index}`,
+    value: `__condition:number:${sign}`,
+    from: '',
+    to: '',
+  }));
+  session.conditionBlocks = [{ id: 'if_0', position: { x: 0, y: 0 }, collapsed: false, conditions }];
+  setConnection(session, column(session, 'Amount'), 'if_0::entry');
+  setConnection(session, conditions[0].id, targets.negative);
+  setConnection(session, conditions[1].id, targets.positive);
+  setLabelBlockValues(session.labelBlocks[0], [card]);
+  return session;
+}
+
+const read = (session: ImportSession) =>
+  getReviewTransactions(session, new MappedRows(session)).map(({ merchant, mode, card, category }) =>
+    [merchant, mode, card, category].join('|'),
+  );
+const recognise = (session: ImportSession, ...texts: string[]) => {
+  for (const value of getHeaderById(session, column(session, 'Who'))!.values)
+    if (texts.includes(value.rawValue)) changeMerchantChoice(session, value, { name: value.rawValue, hash: 'x', category: 'Groceries' });
+};
+
+const purchasesAndBills = { negative: 'ledgerSpending', positive: 'ledgerCreditRepayment' };
+const paidAndReceived = { negative: 'ledgerSpending', positive: 'ledgerIncome' };
+
+test('money onto a card pays its bill, or comes back from a shop', () => {
+  const rows = [
+    'CORNER CAFE,-80.00',
+    'CORNER CAFE,30.00',
+    'PAYMENT RECEIVED - THANK YOU,500.00',
+    'LATE FEE REVERSAL,12.00',
+    'J SMITH,40.00',
+  ];
+  const right = [
+    'CORNER CAFE|spending|Amex|',
+    'CORNER CAFE|income|Amex|Refund',
+    'PAYMENT RECEIVED - THANK YOU|creditRepayment|Amex|Credit Repayment',
+    'LATE FEE REVERSAL|income|Amex|Refund',
+    'J SMITH|creditRepayment|Amex|Credit Repayment',
+  ];
+  for (const targets of [purchasesAndBills, paidAndReceived]) expect(read(openFile('Amex', rows, targets))).toEqual(right);
+  const session = openFile('Amex', rows, purchasesAndBills);
+  const groups = getMerchantGroups(session, new MappedRows(session));
+  expect(findMissingCategory(session, groups)).toMatchObject({ mode: 'spending', group: { name: 'CORNER CAFE' } });
+});
+
+test('a payment from a current account pays the card that it names, unless a shop is called like it', () => {
+  const session = openFile(
+    'Monzo',
+    ['AMEX PAYMENT,-500.00', 'ASDA SUPERSTORE,-60.00', 'ASDA CREDIT CARD,-70.00', 'AQUA RESTAURANT,-20.00', 'ACME,2400.00'],
+    paidAndReceived,
+  );
+  recognise(session, 'ASDA SUPERSTORE', 'ASDA CREDIT CARD');
+  expect(read(session)).toEqual([
+    'AMEX PAYMENT|creditRepayment|Amex|Credit Repayment',
+    'ASDA SUPERSTORE|spending|Monzo|Groceries',
+    'ASDA CREDIT CARD|creditRepayment|Asda|Credit Repayment',
+    'AQUA RESTAURANT|creditRepayment|Aqua|Credit Repayment',
+    'ACME|income|Monzo|',
+  ]);
+  const doubtful = () => getBillNote(getReviewTransactions(session, new MappedRows(session)));
+  expect(doubtful()).toMatch(/^Transaction 4 \(AQUA RESTAURANT\) is taken for a payment of your card Aqua\./);
+  session.reviewEdits.set(3, { mode: 'spending', card: 'Monzo' });
+  expect(doubtful()).toBe('');
+  // Once something was bought there, it is known for what it is.
+  session.reviewEdits.clear();
+  FinancialState.TRANSACTION.LIST = [{ ledger: 'Spending', date: '01/11/2026', amount: 9, name: 'Aqua Restaurant', category: 'Groceries' }];
+  expect(read(session)[3]).toBe('AQUA RESTAURANT|spending|Monzo|');
+});
+
+test('what a condition asks of the merchant’s own text holds, and so does the name that the bank gave an uploaded payment', () => {
+  const session = openFile('Monzo', ['AMEX PAYMENT,-500.00', 'ACME,2400.00'], paidAndReceived);
+  const [{ inFile }] = getReviewTransactions(session, new MappedRows(session));
+  expect(inFile.equals.payment).toMatchObject({ ledger: 'Spending', card: 'Monzo' });
+  const { conditions } = session.conditionBlocks[0];
+  conditions.forEach((condition, index) => (condition.value = ['AMEX PAYMENT', 'ACME'][index]));
+  setConnection(session, column(session, 'Who'), 'if_0::entry');
+  expect(read(session)).toEqual(['AMEX PAYMENT|spending|Monzo|', 'ACME|income|Monzo|']);
+});
+
+test('a card’s statement lists purchases where nothing is marked, also after a month with marks', () => {
+  expect(read(openFile('Amex', ['CAFE,12.50', 'PAYMENT RECEIVED,250.00 CR'], purchasesAndBills))).toEqual([
+    'CAFE|spending|Amex|',
+    'PAYMENT RECEIVED|creditRepayment|Amex|Credit Repayment',
+  ]);
+  expect(read(openFile('Amex', ['CAFE,12.50', 'SHOP,3.20'], purchasesAndBills))).toEqual(['CAFE|spending|Amex|', 'SHOP|spending|Amex|']);
+  expect(read(openFile('Monzo', ['ACME,12.50'], paidAndReceived))).toEqual(['ACME|income|Monzo|']);
+});

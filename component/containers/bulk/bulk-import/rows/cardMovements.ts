@@ -1,0 +1,70 @@
+import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
+import { tellCardMovement } from '#domain/ledger/bankPayments';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { normaliseName } from '#domain/merchants';
+import type { LedgerMode } from '../session/attributes';
+import type { CsvValue, ImportSession } from '../session/importSession';
+import { getMerchantChoice, getMerchantValueName } from '../session/merchantChoices';
+
+/** A payment that has to do with a credit card, whatever the lines make of all rows like it. */
+export interface CardMovement {
+  mode: LedgerMode;
+  card: string;
+  isMoneyBack: boolean;
+  /** The file's text alone doesn't tell a card's bill from a shop of that name. */
+  isDoubtful: boolean;
+}
+
+/** As the lines have it: what a file's payments have to do with credit cards is asked once for each merchant. */
+export class CardMovements {
+  readonly #answers = new Map<string, CardMovement | null>();
+
+  constructor(
+    private readonly session: ImportSession,
+    /** Whether this file has purchases there. */
+    private readonly isBoughtAt: (value: CsvValue) => boolean,
+  ) {}
+
+  find(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
+    if (!UserState.CARDS.CREDIT.length) return null;
+    const key = [value.id, mode, card].join('\n');
+    const known = this.#answers.get(key);
+    if (known !== undefined) return known;
+    const answer = this.#tell(value, mode, card);
+    this.#answers.set(key, answer);
+    return answer;
+  }
+
+  #tell(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
+    const { CREDIT } = UserState.CARDS;
+    const isCredit = CREDIT.includes(card);
+    const isKnown = purchasesOfLedger().has(normaliseName(getMerchantValueName(this.session, value)));
+    const isRecognised = getMerchantChoice(this.session, value).hash !== '';
+    const movement = tellCardMovement({
+      // A repayment reaches the card's own account, and leaves all others.
+      isOut: mode === 'spending' || (mode === 'creditRepayment' && !isCredit),
+      isCredit,
+      card,
+      payee: value.rawValue,
+      isShop: isRecognised || (isCredit && (isKnown || this.isBoughtAt(value))),
+      creditCards: CREDIT.map((each) => ({ card: each, names: [each] })),
+    });
+    // An upload has no field for cash from a card.
+    if (!movement || movement.action === 'cash_advance') return null;
+    const isDoubtful = !isCredit && !movement.isSure;
+    if (isDoubtful && isKnown) return null;
+    const isMoneyBack = movement.ledger === 'Income';
+    return { mode: isMoneyBack ? 'income' : 'creditRepayment', card: movement.card, isMoneyBack, isDoubtful };
+  }
+}
+
+const purchases = new WeakMap<readonly LedgerEntry[], ReadonlySet<string>>();
+
+/** Where the user has bought something before. */
+function purchasesOfLedger(): ReadonlySet<string> {
+  const { LIST } = FinancialState.TRANSACTION;
+  const known = purchases.get(LIST) ?? new Set(LIST.filter(({ ledger }) => ledger === 'Spending').map(({ name }) => normaliseName(name)));
+  purchases.set(LIST, known);
+  return known;
+}
