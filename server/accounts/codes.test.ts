@@ -108,6 +108,21 @@ test('a mail that fails is told, known address or not, and costs none of the cod
   expect(mails).toHaveLength(1);
 });
 
+test('a mail server that refuses each mail does not tell who has an account', async () => {
+  const { app, pass } = clock({ mail: { check: async () => {}, send: () => Promise.reject(new Error('refused')) } });
+  const page = client(app);
+  await page.post('/create', ADA);
+  const silent = vi.spyOn(console, 'error').mockReturnValue();
+  const [known, unknown] = [
+    await page.post('/forgot-password', { email: ADA.email }),
+    await page.post('/forgot-password', { email: 'nobody@example.org' }),
+  ];
+  silent.mockRestore();
+  expect(unknown).toEqual(known);
+  pass(11);
+  expect(await page.post('/forgot-password', { email: 'nobody@example.org' })).toMatchObject({ success: true });
+});
+
 test('a sign-up can be sent again, and a mistyped address costs nobody their name', async () => {
   const app = openTestApp({ verifiesEmail: true });
   const page = client(app);

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { ServerContext } from '#server/core/context';
+import type { Mail } from '#server/core/mail';
 import { Refusal } from '#server/core/refusal';
 import { isSameText, keyedHash } from '#server/core/secrets';
 import { HOUR, MINUTE, secondsNow } from '#server/core/time';
@@ -11,6 +12,10 @@ export type CodePurpose = 'verify-email' | 'reset-password' | 'change-email';
 const CODE_SECONDS = 15 * MINUTE;
 /** There are only 100,000 codes. */
 const TRIES = 5;
+
+/** A mail server may answer and refuse each mail all the same: addresses without an account have to fail then, too. */
+const REFUSED_SECONDS = 10 * MINUTE;
+const refusedUntil = new WeakMap<Mail, number>();
 
 const MESSAGES: Record<CodePurpose, { subject: string; line: string }> = {
   'verify-email': { subject: 'Your Lumeto verification code', line: 'Enter this code in Lumeto to verify your email address:' },
@@ -47,9 +52,15 @@ export async function requestCode(context: ServerContext, purpose: CodePurpose, 
   }
   const code = String(randomInt(100_000)).padStart(5, '0');
   try {
-    if (userId === null) await mail.check?.();
-    else await mail.send({ to: email, ...messageWith(purpose, code) });
+    if (userId === null) {
+      await mail.check?.();
+      if (secondsNow(context) < (refusedUntil.get(mail) ?? 0)) throw new Error('the last mail was refused');
+    } else {
+      await mail.send({ to: email, ...messageWith(purpose, code) });
+      refusedUntil.delete(mail);
+    }
   } catch (error) {
+    if (userId !== null) refusedUntil.set(mail, secondsNow(context) + REFUSED_SECONDS);
     forgetLastAttempt(context, 'code', who);
     console.error('A code could not be sent:', error instanceof Error ? error.message : 'unknown reason');
     throw new Refusal('The code could not be sent. Please try again in a few minutes.');

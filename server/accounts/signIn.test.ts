@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestApp } from '#server/testing/testApp';
 import { ADA, client, clock } from './testing/client';
 
@@ -113,16 +113,25 @@ test('signing out stays out, whatever state session and token are in', async () 
   }
 });
 
-test('a sign-out that cannot be written still takes the cookies', async () => {
+test('a sign-out that cannot be written still takes the cookies, and is written as soon as it can', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
   const app = openTestApp();
   const page = client(app);
   await page.post('/create', ADA);
   await page.post('/auth', { ...ADA, isTrustedDevice: true });
+  const killed = client(app);
+  for (const [name, value] of page.jar) killed.jar.set(name, value);
   const silent = vi.spyOn(console, 'error').mockReturnValue();
   app.context.store.pragma('query_only = ON');
   await page.post('/delete/logout', { hwid: ADA.hwid });
   expect(page.jar.size).toBe(0);
+  await vi.advanceTimersByTimeAsync(5000);
+  app.context.store.pragma('query_only = OFF');
+  await vi.advanceTimersByTimeAsync(5000);
   silent.mockRestore();
+  expect(await killed.get('/account')).toMatchObject({ message: 'Unauthorized' });
+  expect(await killed.post('/auth', { hwid: ADA.hwid, isTrustedCookieResume: true })).toMatchObject({ success: false });
 });
 
 test('foreign pages and stale tokens change nothing', async () => {

@@ -3,6 +3,7 @@ import type { SignedIn } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { repeat } from '#server/core/repeat';
 import type { Routes } from '#server/core/routes';
 import { forgetAttempts, limitClient, mayTry } from './attempts';
 import { hasLiveCode, tryToSendCode, type CodeNotice } from './codes';
@@ -13,6 +14,8 @@ import { loginPayload } from './loginPayload';
 import { endSessionOf, startSession } from './sessions';
 import { endTrustOf, forgetDevice, forgetTrust, prolongTrust, trustDevice, trustedUserOf } from './trustedDevices';
 import { addUser, findUser, keyOf, type User } from './users';
+
+const SIGN_OUT_RETRY_MS = 2000;
 
 export function signInRoutes(routes: Routes, context: ServerContext): void {
   routes.open('POST /auth', async ({ body }, request, reply) => {
@@ -55,15 +58,27 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
     return admit(context, user, request, reply);
   });
 
+  const unwritten = new Set<() => void>();
+  const write = (signOut: () => void) => {
+    signOut();
+    unwritten.delete(signOut);
+  };
+  // A client that is killed at once may still have its cookies: what couldn't be written is tried until it is.
+  repeat(routes.server, SIGN_OUT_RETRY_MS, () => unwritten.forEach(write));
+
   // Whatever happens, the client keeps nothing that could sign it in again.
   routes.open('POST /delete/logout', ({ body }, request, reply) => {
     for (const name of ['lumeto_auth', 'lumeto_trust_token', 'lumeto_trust_user'] as const) expireCookie(reply, name);
-    try {
+    const signOut = context.store.transaction(() => {
       const userId = endSessionOf(context, request);
       if (userId !== null) forgetDevice(context, userId, textOf(body.hwid));
       endTrustOf(context, request);
+    });
+    unwritten.add(signOut);
+    try {
+      write(signOut);
     } catch (error) {
-      console.error('A session has lost its cookies, but could not be ended:', error);
+      console.error('A session has lost its cookies, but could not be ended yet; it is tried again:', error);
     }
     return {};
   });

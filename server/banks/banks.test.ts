@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestApp, type TestReply, type TestUser } from '#server/testing/testApp';
+import { BankSandbox } from './sandbox/sandbox';
 
 const MONZO = { bank: 'MONZO_MONZGB2L', name: 'Monzo Bank Limited' };
 const DAY = 24 * 3_600_000;
@@ -82,13 +83,16 @@ test('a declined, cancelled or late request leaves nothing behind', async () => 
 });
 
 test('a lost bank keeps its place until its renewal succeeds, and then its account goes on', async () => {
-  const { user, answer, pass } = await openBanks();
+  const { app, user, answer, pass } = await openBanks();
   const first = await user.post('/goCardless/createRequisition', MONZO);
   await answer(first.link, 'approve');
   const [account] = (await user.get('/api/bank-sync/status')).accounts;
   await user.post('/insert/card', { cards: { DEBIT: ['Monzo'], CREDIT: [] } });
   await user.post(`/api/bank-sync/accounts/${account.accountId}`, { configuredCard: 'Monzo' });
   await answer(first.link, 'decline');
+  expect(await standing(user, first), 'an old tab ends nothing').toBe('connected');
+  await new BankSandbox(app.context).endConsent(first.link.split('/').at(-1)!);
+  await answer(first.link, '');
   expect((await user.get('/goCardless/getBanks')).attention).toMatchObject([
     { connectionId: first.connectionId, status: 'expired', renewalPending: false },
   ]);

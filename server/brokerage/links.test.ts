@@ -121,6 +121,9 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
   const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
   await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '750' });
   await answer(app, portalUrl, { answer: 'decline' });
+  expect((await user.get('/api/snaptrade/connections')).connections, 'an old tab ends nothing').toMatchObject([{ state: 'connected' }]);
+  await new BrokerageSandbox(app.context).endAccess(portalUrl.split('/').at(-1)!);
+  await answer(app, portalUrl, {});
   const [lost] = (await user.get('/api/snaptrade/connections')).connections;
   expect(lost).toMatchObject({ state: 'attention', disabled: true });
 

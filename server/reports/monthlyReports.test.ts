@@ -127,7 +127,10 @@ test('whoever wants it gets each report by mail once, also after a mail that fai
   for (const _round of [1, 2]) await sendReports(app.context);
   expect(app.mails.map(({ to, subject }) => [to, subject])).toEqual([['ada@example.org', 'Your February 2026 in Lumeto']]);
   expect(app.mails[0].text).toContain('Overall score: 71/100.');
-  now = new Date(2026, 3, 1);
+  now = new Date(2026, 3, 2, 23);
+  await sendReports(app.context);
+  expect(app.mails, 'banks may still book payments of the month').toHaveLength(1);
+  now = new Date(2026, 3, 3);
   await sendReports(app.context);
   expect(app.mails).toHaveLength(2);
 });

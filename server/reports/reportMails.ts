@@ -1,4 +1,4 @@
-import { dayOf, monthIndexOfDay } from '#domain/dates';
+import { dateOf, dayOf, monthIndexOfDay } from '#domain/dates';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
@@ -6,6 +6,9 @@ import type { Message } from '#server/core/mail';
 import { completedMonths, isBeforeSignUp } from './facts';
 import { readReportData } from './reportData';
 import { monthlyReport } from './report';
+
+/** Banks book a month's last payments in the first days of the next. */
+const FIRST_DATE = 3;
 
 interface Recipient {
   id: number;
@@ -17,7 +20,9 @@ interface Recipient {
 /** Sends last month's report to everybody who wants it and hasn't had it. One that can't be sent is tried again. */
 export async function sendReports(context: ServerContext): Promise<void> {
   const { store, mail, now } = context;
-  const month = monthIndexOfDay(dayOf(now())) - 1;
+  const today = dayOf(now());
+  if (dateOf(today) < FIRST_DATE) return;
+  const month = monthIndexOfDay(today) - 1;
   const waiting = store
     .prepare(
       `SELECT id, email, username, created_at AS createdAt FROM users

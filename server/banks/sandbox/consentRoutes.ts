@@ -24,7 +24,7 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
       const chosen = question?.accounts.filter((account) => answer.getAll('account').includes(account.id)) ?? [];
       const isApproved = answer.get('answer') === 'approve';
       if (isApproved && chosen.length > 0) sandbox.grant(id, chosen);
-      if (answer.get('answer') === 'decline') await sandbox.endConsent(id);
+      if (answer.get('answer') === 'decline') sandbox.decline(id);
       await settle(id);
       return showQuestion(reply, sandbox, id, isApproved && chosen.length === 0 ? 'Choose at least one account, or decline.' : '');
     });

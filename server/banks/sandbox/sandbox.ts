@@ -112,6 +112,11 @@ export class BankSandbox implements BankAggregator {
       .run(JSON.stringify(accounts), this.now() + CONSENT_DAYS * DAY_MS, id, this.now());
   }
 
+  /** As an answer to the open question: in an old tab it ends nothing that was granted since. */
+  decline(id: string): void {
+    this.context.store.prepare("UPDATE sandbox_consents SET state = 'refused' WHERE id = ? AND state = 'pending'").run(id);
+  }
+
   private stateOf({ state, ends_at: endsAt }: ConsentRow): ConsentRow['state'] {
     if (endsAt > this.now()) return state;
     return state === 'refused' ? state : 'ended';

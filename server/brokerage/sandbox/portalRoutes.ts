@@ -21,7 +21,7 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
       const form = formOf(request);
       const chosen = brokerages.find(({ slug }) => slug === (sandbox.question(id)?.slug ?? form.get('brokerage')));
       if (form.get('answer') === 'approve' && chosen) sandbox.grant(id, chosen.slug, form.has('lastYearOnly'));
-      if (form.get('answer') === 'decline') await sandbox.endAccess(id);
+      if (form.get('answer') === 'decline') sandbox.decline(id);
       await settle(id);
       return showPortal(reply, sandbox, id);
     });

@@ -94,6 +94,11 @@ export class BrokerageSandbox implements BrokerageAggregator {
       .run(slug, Number(isLastYearOnly), id, this.now());
   }
 
+  /** As an answer to the open question: in an old tab it ends nothing that was granted since. */
+  decline(id: string): void {
+    this.context.store.prepare("UPDATE sandbox_portals SET state = 'declined' WHERE id = ? AND state = 'open'").run(id);
+  }
+
   /** A brokerage that is there from the beginning. */
   host(slug: string, accounts: readonly GrantedAccount[]): string {
     const id = randomToken();
