@@ -1,3 +1,4 @@
+import { dayOf, type Day } from '#domain/dates';
 import { SINKING_FUND } from '#domain/ledger/filters';
 import { fromPence, type Pence } from '#domain/money';
 import { fundKey, type SinkingFundsReply } from '#domain/sinkingFunds';
@@ -69,6 +70,22 @@ export function changeFundDeposit(store: Store, userId: number, name: string, ch
   if (!fund) throw new Refusal(`There is no sinking fund named ${name}.`);
   if (fund.deposit + change < 0) throw new Refusal(`${name} does not hold that much. Choose another fund or a smaller amount.`);
   store.prepare('UPDATE sinking_funds SET deposit = deposit + ? WHERE id = ?').run(change, fund.id);
+}
+
+export interface FundMovement {
+  day: Day;
+  pence: Pence;
+}
+
+/** What the user put into funds, and took back. What funds paid for stands in the ledger. */
+export function fundMovements(store: Store, userId: number): FundMovement[] {
+  const rows = store
+    .prepare(
+      `SELECT at, iif(operation = 'funded', amount, -amount) AS pence FROM activity
+       WHERE user_id = ? AND entity_type = 'sinking_fund' AND operation IN ('funded', 'taken', 'deleted') AND amount > 0`,
+    )
+    .all(userId) as { at: string; pence: Pence }[];
+  return rows.map(({ at, pence }) => ({ day: dayOf(new Date(at)), pence }));
 }
 
 export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id' | 'earlierName'>): void {

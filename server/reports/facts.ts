@@ -3,11 +3,13 @@ import { dayOf, monthIndexOfDay } from '#domain/dates';
 import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
 import { debtOf, kindRules } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
-import type { BudgetStat } from '#domain/budgets';
-import type { LedgerBook } from '#server/ledger/book';
+import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
+import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
+import { ledgerStanding } from '#server/ledger/engines/summary';
 import { budgetInsights } from '#server/planning/budgetEngine/insights';
 import type { BudgetData } from '#server/planning/budgetEngine/scope';
+import type { FundMovement } from '#server/planning/sinkingFunds';
 
 /** Everything that a report is made from, as it stands now. */
 export interface ReportData {
@@ -16,28 +18,49 @@ export interface ReportData {
   buckets: SpendingBuckets;
   /** Newest first. */
   reserve: readonly ReserveMovement[];
+  funds: readonly FundMovement[];
   currency: string;
+}
+
+interface BudgetFacts {
+  stats: readonly BudgetStat[];
+  set: Pence;
+  spent: Pence;
+  /** There are none in any year. */
+  areNew: boolean;
 }
 
 type Sums = ReadonlyMap<string, Pence>;
 
 export interface MonthFacts {
+  /** The ledger's first day, if it lies in this month and what came before it is unknown. */
+  beginsOn: string | null;
   rows: readonly LedgerEntry[];
   /** By category, the greatest first. Neither opening balance nor credit movements are income or spending. */
   income: Sums;
   spending: Sums;
   moneyIn: Pence;
   moneyOut: Pence;
+  /** The part of the spending that sinking funds paid: put aside before, it is no burden of this month. */
+  funded: Pence;
+  /** The rest of it, and what is left of the money in after that. */
+  ownSpending: Pence;
+  left: Pence;
+  /** What nobody planned of that rest: flexible and irregular. */
+  open: Pence;
   /** Parts of the spending. */
   onCreditCards: Pence;
   loanPayments: Pence;
   buckets: Record<keyof SpendingBuckets, Pence>;
-  repaid: Pence;
+  /** What changed the balances of the credit cards. A purchase counts whole when it was made, however many months it is spread over. */
+  cards: { bought: Pence; advanced: Pence; returned: Pence; repaid: Pence };
   /** What the credit cards are owed more than before. */
   cardDebt: Pence;
-  /** What went into the reserve; less than nothing when it came out. */
+  /** And all that is owed on them at the end of the month. */
+  cardsOwed: Pence;
+  /** What went into the reserve and the sinking funds; less than nothing when it came out. */
   reserved: Pence;
-  budgets: { stats: readonly BudgetStat[]; set: Pence; spent: Pence };
+  budgets: BudgetFacts;
 }
 
 /** Year × 12 + month − 1, newest first: those that are over and have more than an opening balance. */
@@ -49,6 +72,11 @@ export function completedMonths({ budgets: { book, today } }: Pick<ReportData, '
 /** What somebody new enters of such months is history: they ask for its report when they want it. */
 export function isBeforeSignUp(month: number, createdAt: string): boolean {
   return month < monthIndexOfDay(dayOf(new Date(createdAt)));
+}
+
+/** Whether the ledger knows the month whole: one of which it knows the last few days, or nothing, would look like a cheap one. */
+export function isComparable({ budgets: { book } }: Pick<ReportData, 'budgets'>, month: number): boolean {
+  return month >= firstWholeMonth(book) && book.has(month);
 }
 
 function hasPayments(book: LedgerBook, month: number): boolean {
@@ -63,28 +91,57 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const ofSide = (side: 'income' | 'spending') => rows.filter(({ ledger }) => kindRules[ledger].side === side);
   const [incoming, outgoing] = [ofSide('income'), ofSide('spending')];
   const purchases = outgoing.filter(({ ledger }) => kindRules[ledger].account === 'purchase');
-  const movements = rows.filter(({ ledger }) => kindRules[ledger].account === 'borrowed');
   const fixedCategories = new Set(data.buckets.fixed);
   const flexibleCategories = new Set(data.buckets.flexible);
   const loanPayments = total(outgoing) - total(purchases);
   const fixed = total(purchases.filter(({ category }) => fixedCategories.has(category))) + loanPayments;
   const flexible = total(purchases.filter(({ category }) => flexibleCategories.has(category)));
+  const funded = total(outgoing.filter(({ sinkingFund }) => sinkingFund));
+  const isOpen = ({ category, sinkingFund }: LedgerEntry) => !sinkingFund && !fixedCategories.has(category);
+  const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
+  const cards = cardMovements(rows.filter(isOwed));
+  const book = data.budgets.book;
   return {
+    beginsOn: month < firstWholeMonth(book) ? (book.get(month)?.at(-1)?.date ?? null) : null,
     rows,
-    income: sumsOf(incoming, ({ category }) => category),
+    income: sumsOf(incoming, categoryOf),
     spending: sumsOf(outgoing, categoryOf),
-    moneyIn: total(incoming),
-    moneyOut: total(outgoing),
+    moneyIn,
+    moneyOut,
+    funded,
+    ownSpending: moneyOut - funded,
+    left: moneyIn - (moneyOut - funded),
+    open: total(purchases.filter(isOpen)),
     onCreditCards: total(purchases.filter(isOwed)),
     loanPayments,
-    buckets: { fixed, flexible, irregular: total(outgoing) - fixed - flexible },
-    repaid: total(movements.filter((row) => isOwed(row) && kindRules[row.ledger].sign(row) < 0)),
-    cardDebt: sumOf(rows.filter(isOwed).map(newDebtOf)),
+    buckets: { fixed, flexible, irregular: moneyOut - fixed - flexible },
+    cards,
+    cardDebt: cards.bought + cards.advanced - cards.returned - cards.repaid,
+    cardsOwed: ledgerStanding({ book, cards: data.cards }, month).cardDebt,
     reserved: sumOf(
-      data.reserve.filter((movement) => monthIndexOfDay(movement.day) === month && !isInterest(movement)).map(({ pence }) => pence),
+      [...data.reserve.filter((movement) => !movement.isOpening && !isInterest(movement)), ...data.funds]
+        .filter(({ day }) => monthIndexOfDay(day) === month)
+        .map(({ pence }) => pence),
     ),
     budgets: budgetFacts(data, month),
   };
+}
+
+export function hasCardMovements({ cards, onCreditCards }: MonthFacts): boolean {
+  return onCreditCards > 0 || Object.values(cards).some((pence) => pence > 0);
+}
+
+function cardMovements(rows: readonly LedgerEntry[]): MonthFacts['cards'] {
+  const cards = { bought: 0, advanced: 0, returned: 0, repaid: 0 };
+  for (const row of rows) {
+    const debt = newDebtOf(row);
+    const { side } = kindRules[row.ledger];
+    if (side === 'spending') cards.bought += debt;
+    else if (side === 'income') cards.returned -= debt;
+    else if (debt > 0) cards.advanced += debt;
+    else cards.repaid -= debt;
+  }
+  return cards;
 }
 
 /** A card is owed a purchase whole from its first day, however many months it is spread over. */
@@ -98,11 +155,14 @@ function categoryOf({ ledger, category }: LedgerEntry): string {
   return ledger === 'LoanRepay' ? 'Loan payments' : category || 'Uncategorised';
 }
 
-function budgetFacts({ budgets, currency }: ReportData, month: number): MonthFacts['budgets'] {
-  const query = { months: [(month % 12) + 1], years: [Math.floor(month / 12)], currency };
-  const { budgetStats, totalBudget, budgetSpentTotal } = budgetInsights(budgets, query);
-  const onPreview = budgetStats.filter((budget) => budget.onPreview);
-  return { stats: onPreview.length > 0 ? onPreview : budgetStats, set: toPence(totalBudget), spent: toPence(budgetSpentTotal) };
+/** All budgets of the year: what stands on the preview is a matter of the main screen. */
+function budgetFacts({ budgets, currency }: ReportData, month: number): BudgetFacts {
+  const year = Math.floor(month / 12);
+  const all = Object.entries(budgetsOf(budgets.plan, year)).map(([name, budget]) => [name, { ...budget, onPreview: true }]);
+  const query = { months: [(month % 12) + 1], years: [year], currency };
+  const { budgetStats, totalBudget, budgetSpentTotal } = budgetInsights({ ...budgets, plan: { [year]: Object.fromEntries(all) } }, query);
+  const areNew = !Object.keys(budgets.plan).some((key) => isPlanYear(key) && Object.keys(budgetsOf(budgets.plan, Number(key))).length > 0);
+  return { stats: budgetStats, set: toPence(totalBudget), spent: toPence(budgetSpentTotal), areNew };
 }
 
 /** The budgets that went over plan, the worst first. */

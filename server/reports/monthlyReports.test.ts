@@ -9,7 +9,7 @@ import { writeBudgets } from '#server/planning/budgets';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { sendReports } from './reportMails';
 
-const day = 20260210;
+const day = 20260201;
 const purchase: NewEntry = { ledger: 'Spending', day, pence: 20_000, name: 'Tesco', category: 'Groceries', card: 'Current' };
 let app: TestApp;
 let user: TestUser;
@@ -34,7 +34,7 @@ beforeEach(() => {
     { ...purchase, day: 20260301 },
   ];
   for (const entry of entries) addEntry(store, user.id, entry);
-  addReserveMovement(store, user.id, { day, pence: 4000, name: 'Emergency Fund' });
+  addReserveMovement(store, user.id, { day: day + 1, pence: 4000, name: 'Emergency Fund' });
 });
 
 const read = async (year = 2026, month = 2): Promise<MonthlyReport> =>

@@ -8,15 +8,23 @@ interface Step {
 
 /** What would help most in the month to come; there is always one. */
 export function nextSteps(facts: MonthFacts, money: (pence: Pence) => string): [Step, ...Step[]] {
-  const { moneyIn, moneyOut, cardDebt, reserved, budgets } = facts;
-  const left = moneyIn - moneyOut;
+  const { beginsOn, moneyIn, moneyOut, left, cardDebt, cardsOwed, reserved, budgets } = facts;
+  const toRepay = Math.min(cardDebt, cardsOwed);
+  // What came in before the ledger's first day is unknown.
+  const isWhole = beginsOn === null;
   const [worst] = overspent(facts);
   const steps: (Step | false)[] = [
-    left < 0 && moneyIn > 0 && { title: `Spend ${money(-left)} less`, reason: 'Then the month costs no more than it brings.' },
+    isWhole && left < 0 && moneyIn > 0 && { title: `Spend ${money(-left)} less`, reason: 'Then the month costs no more than it brings.' },
+    isWhole && left < 0 && moneyIn === 0 && { title: 'Enter what came in', reason: 'No income stands in this month.' },
     worst && { title: `Bring ${worst.name} back to ${money(worst.total)}`, reason: `It went ${money(worst.excess)} over its budget.` },
-    cardDebt > 0 && { title: `Repay ${money(cardDebt)} on your cards`, reason: 'That is what was added to their balances.' },
-    left > 0 && reserved <= 0 && { title: 'Put something aside', reason: `None of the ${money(left)} that was left went into Rava Devi.` },
-    budgets.set === 0 && moneyOut > 0 && { title: 'Set a first budget', reason: 'It shows during the month how much is left.' },
+    toRepay > 0 && {
+      title: `Repay ${money(toRepay)} on your cards`,
+      reason: toRepay === cardDebt ? 'That is what was added to their balances.' : 'That is all that was owed on them.',
+    },
+    isWhole &&
+      left > 0 &&
+      reserved <= 0 && { title: 'Put something aside', reason: `None of the ${money(left)} that was left went into Rava Devi.` },
+    budgets.areNew && moneyOut > 0 && { title: 'Set a first budget', reason: 'It shows during the month how much is left.' },
   ];
   const [first, ...others] = steps.filter((step) => step !== false && step !== undefined);
   return [first ?? { title: 'Keep going like this', reason: 'Nothing in this month asks for a change.' }, ...others];

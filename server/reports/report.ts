@@ -1,14 +1,16 @@
-import { monthNames } from '#domain/dates';
+import { dateOf, monthNames, monthOf, parseDay } from '#domain/dates';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { moneyText, type Pence } from '#domain/money';
-import { monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
+import { isComparable, monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
 import { overallScore, scoreRows } from './scoring';
-import { percentOf, reportSections } from './sections';
+import { reportSections } from './sections';
+import { shareText } from './words';
 
 /** A month looked back on. It is worked out anew each time, and so follows whatever is put right later. */
 export function monthlyReport(data: ReportData, month: number, seenAt: string | null): MonthlyReport {
   const money = (pence: Pence) => moneyText(pence, data.currency);
-  const [facts, before] = [monthFacts(data, month), monthFacts(data, month - 1)];
+  const facts = monthFacts(data, month);
+  const before = isComparable(data, month - 1) ? monthFacts(data, month - 1) : null;
   const rows = scoreRows(facts, money);
   const period = periodOf(month);
   return {
@@ -30,21 +32,30 @@ export function completedAt(month: number): string {
   return new Date(Math.floor(month / 12), (month % 12) + 1, 1).toISOString();
 }
 
-function headlineOf({ moneyIn, moneyOut, cardDebt }: MonthFacts): string {
-  if (moneyIn === 0 && moneyOut === 0) return 'A quiet month';
-  if (moneyIn > moneyOut) return cardDebt > 0 ? 'A good month that leaned on the cards' : 'A month that left money over';
-  return moneyIn === moneyOut ? 'An even month' : 'A month that cost more than it brought';
+function headlineOf({ beginsOn, moneyIn, ownSpending, funded, left, cardDebt }: MonthFacts): string {
+  if (beginsOn) return 'The beginning of your ledger';
+  if (moneyIn === 0 && ownSpending === 0) return funded > 0 ? 'A month that sinking funds paid for' : 'A quiet month';
+  if (left > 0) return cardDebt > 0 ? 'A good month that leaned on the cards' : 'A month that left money over';
+  return left === 0 ? 'An even month' : 'A month that cost more than it brought';
 }
 
 function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
-  const { moneyIn, moneyOut, cardDebt } = facts;
+  const { beginsOn, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    moneyIn > moneyOut
-      ? `You kept ${percentOf(moneyIn - moneyOut, moneyIn)}% of what came in.`
-      : moneyOut > moneyIn && `${money(moneyOut - moneyIn)} more went out than came in.`,
+    beginsOn && `Your ledger begins on ${dayText(beginsOn)}: what came before isn't counted.`,
+    funded > 0 && `Sinking funds paid ${money(funded)}.`,
+    left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
+    left < 0 &&
+      (funded > 0 ? `The rest of the spending was ${money(-left)} more than came in.` : `${money(-left)} more was spent than came in.`),
     worst && `${worst.name} went over its budget.`,
     cardDebt > 0 && `${money(cardDebt)} was added to your card balances.`,
   ];
   return sentences.filter(Boolean).join(' ') || 'Nothing in this month stands out.';
+}
+
+/** "28 January". */
+function dayText(date: string): string {
+  const day = parseDay(date)!;
+  return `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;
 }

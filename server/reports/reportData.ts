@@ -5,6 +5,7 @@ import type { ServerContext } from '#server/core/context';
 import { readCards } from '#server/ledger/cards';
 import { readReserve } from '#server/ledger/reserve';
 import { readBudgetData } from '#server/planning/budgets';
+import { fundMovements } from '#server/planning/sinkingFunds';
 import type { ReportData } from './facts';
 
 export function readReportData(context: ServerContext, userId: number): ReportData {
@@ -15,6 +16,7 @@ export function readReportData(context: ServerContext, userId: number): ReportDa
     cards: readCards(store, userId),
     buckets: normaliseSpendingBuckets(spendingBuckets),
     reserve: readReserve(store, userId),
+    funds: fundMovements(store, userId),
     currency: Object.hasOwn(currencies, region) ? currencies[region].SYMBOL : '£',
   };
 }

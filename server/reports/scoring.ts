@@ -1,6 +1,6 @@
 import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
 import type { Pence } from '#domain/money';
-import type { MonthFacts } from './facts';
+import { hasCardMovements, type MonthFacts } from './facts';
 
 /** An area neither good nor bad. */
 const EVEN = 62;
@@ -25,18 +25,25 @@ function row(label: string, score: number, title: string, body: string): ScoreRo
   return { value, label, title, body, tone: gradeOf(value).tone };
 }
 
-function cashFlow({ moneyIn, moneyOut }: MonthFacts, money: Money): ScoreRow | null {
-  const greater = Math.max(moneyIn, moneyOut);
-  if (greater === 0) return null;
-  const title = moneyIn >= moneyOut ? 'Money in covered the spending.' : 'Spending was more than money in.';
-  return row('Cash flow', EVEN + (76 * (moneyIn - moneyOut)) / greater, title, `${money(moneyIn)} in, ${money(moneyOut)} out.`);
+function cashFlow({ beginsOn, moneyIn, ownSpending, funded, left }: MonthFacts, money: Money): ScoreRow | null {
+  const greater = Math.max(moneyIn, ownSpending);
+  // What came in before the ledger began nobody knows.
+  if (greater === 0 || beginsOn) return null;
+  const spent = funded > 0 ? 'the rest of the spending' : 'the spending';
+  const title = left >= 0 ? `Money in covered ${spent}.` : `Money in did not cover ${spent}.`;
+  const body = `${money(moneyIn)} in, ${money(ownSpending)} out.`;
+  return row('Cash flow', EVEN + (76 * left) / greater, title, withFunds(body, funded, money));
 }
 
-function spending({ moneyOut, buckets }: MonthFacts, money: Money): ScoreRow | null {
-  if (moneyOut === 0) return null;
-  const open = buckets.flexible + buckets.irregular;
-  const body = `${money(open)} of ${money(moneyOut)} was flexible or irregular.`;
-  return row('Spending', 100 - (58 * open) / moneyOut, 'Fixed costs are planned, the rest is a choice.', body);
+/** What sinking funds paid was put aside before, and costs no points. */
+function withFunds(body: string, funded: number, money: Money): string {
+  return funded > 0 ? `Sinking funds paid ${money(funded)}. Apart from that: ${body}` : body;
+}
+
+function spending({ ownSpending, funded, open }: MonthFacts, money: Money): ScoreRow | null {
+  if (ownSpending === 0) return null;
+  const body = `${money(open)} of ${money(ownSpending)} was flexible or irregular.`;
+  return row('Spending', 100 - (58 * open) / ownSpending, 'Fixed costs are planned, the rest is a choice.', withFunds(body, funded, money));
 }
 
 function budgets({ budgets: { set, spent } }: MonthFacts, money: Money): ScoreRow | null {
@@ -46,8 +53,8 @@ function budgets({ budgets: { set, spent } }: MonthFacts, money: Money): ScoreRo
 }
 
 function debtAndReserve(facts: MonthFacts, money: Money): ScoreRow | null {
-  const { cardDebt, reserved, onCreditCards, repaid } = facts;
-  const hasCards = onCreditCards > 0 || repaid > 0 || cardDebt !== 0;
+  const { cardDebt, reserved } = facts;
+  const hasCards = hasCardMovements(facts);
   if (!hasCards && reserved === 0) return null;
   const cards = hasCards ? (cardDebt > 0 ? -10 : 10) : 0;
   const reserve = reserved === 0 ? 0 : reserved > 0 ? 10 : -10;

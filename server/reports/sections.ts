@@ -1,13 +1,15 @@
 import { monthNames } from '#domain/dates';
+import { kindRules } from '#domain/ledger/kinds';
 import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import { overspent, type MonthFacts } from './facts';
+import { hasCardMovements, overspent, type MonthFacts } from './facts';
 import { nextSteps } from './nextSteps';
+import { listNames, shareText } from './words';
 
 export interface Story {
   facts: MonthFacts;
-  /** The month before, to compare with. */
-  before: MonthFacts;
+  /** The month before, if the ledger knows it whole. */
+  before: MonthFacts | null;
   /** The index of the month. */
   month: number;
   money: (pence: Pence) => string;
@@ -28,11 +30,6 @@ export function reportSections(story: Story): ReportSection[] {
   return told.flatMap(([id, eyebrow, section]) => (section ? { id, eyebrow, points: [], ...section } : []));
 }
 
-export const percentOf = (part: Pence, whole: Pence): number => (whole === 0 ? 0 : Math.round((part / whole) * 100));
-
-/** "Salary and Sales". */
-const listNames = (names: Iterable<string>): string => [...names].slice(0, 2).join(' and ');
-
 const figure = (label: string, value: number, tone: ReportTone, format: ReportFigure['format']): ReportFigure => ({
   label,
   value,
@@ -49,22 +46,41 @@ function point(label: string, text: string, pence: Pence, tone: ReportTone = 'ne
 }
 
 function cashFlow({ facts, money }: Story): Section | null {
-  const { moneyIn, moneyOut, income, loanPayments, onCreditCards } = facts;
+  const { beginsOn, moneyIn, moneyOut, funded, left, income, loanPayments, onCreditCards } = facts;
   if (moneyIn === 0 && moneyOut === 0) return null;
   const result = moneyIn - moneyOut;
-  const kept = `kept ${percentOf(result, moneyIn)}% of money in`;
-  const title = result > 0 ? 'More came in than went out' : result < 0 ? 'More went out than came in' : 'As much came in as went out';
+  const kept = `kept ${shareText(left, moneyIn)} of money in`;
+  const title = result > 0 ? 'More came in than was spent' : result < 0 ? 'More was spent than came in' : 'As much came in as was spent';
+  const spentOn = [moneyOut > loanPayments && 'purchases', loanPayments > 0 && 'loan payments'].filter((what) => what !== false);
+  const metrics = [
+    amount('Money in', moneyIn, listNames(income.keys()) || 'nothing came in'),
+    amount('Spending recorded', moneyOut, listNames(spentOn) || 'nothing was spent'),
+    funded > 0 && amount('Paid by sinking funds', funded, 'part of the spending, put aside before'),
+    amount(
+      'Money in minus spending',
+      result,
+      funded > 0 ? `${money(left)} without what sinking funds paid` : result > 0 ? kept : 'money in minus spending',
+      result >= 0 ? 'good' : left >= 0 ? 'quiet' : 'bad',
+    ),
+    amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
+  ];
   return {
     title,
-    body: result > 0 ? `You ${kept}.` : result < 0 ? `The month cost ${money(-result)} more than it brought.` : 'Nothing was left over.',
-    tone: result >= 0 ? 'good' : 'bad',
-    metrics: [
-      amount('Money in', moneyIn, listNames(income.keys()) || 'nothing came in'),
-      amount('Spending recorded', moneyOut, loanPayments > 0 ? 'purchases and loan payments' : 'purchases on all cards'),
-      amount('Money in minus spending', result, result > 0 ? kept : 'money in minus spending', result >= 0 ? 'good' : 'bad'),
-      amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
-    ],
+    body: whatWasLeft(facts, money),
+    tone: beginsOn ? 'neutral' : left >= 0 ? 'good' : 'bad',
+    metrics: metrics.filter((metric) => metric !== false),
   };
+}
+
+function whatWasLeft({ beginsOn, moneyIn, funded, left }: MonthFacts, money: Story['money']): string {
+  if (beginsOn) return 'Your ledger knows only a part of this month.';
+  const verdict =
+    left > 0
+      ? `You kept ${shareText(left, moneyIn)} of money in.`
+      : left < 0
+        ? `The month cost ${money(-left)} more than it brought.`
+        : 'Nothing was left over.';
+  return funded > 0 ? `${verdict} What sinking funds paid is left out.` : verdict;
 }
 
 function spending({ facts, before, month, money }: Story): Section | null {
@@ -74,10 +90,10 @@ function spending({ facts, before, month, money }: Story): Section | null {
   const compare = (now: Pence, then: Pence) =>
     now === then ? `as much as in ${lastMonth}` : `${now > then ? 'up' : 'down'} ${money(Math.abs(now - then))} on ${lastMonth}`;
   const [[first, most]] = facts.spending;
-  const share = (part: Pence) => `makes ${percentOf(part, moneyOut)}% of spending`;
+  const share = (part: Pence) => `makes ${shareText(part, moneyOut)} of spending`;
   return {
-    title: `${first} took ${percentOf(most, moneyOut)}%`,
-    body: before.moneyOut > 0 ? `Spending was ${compare(moneyOut, before.moneyOut)}.` : `You spent ${money(moneyOut)}.`,
+    title: `${first} took ${shareText(most, moneyOut)}`,
+    body: before ? `Spending was ${compare(moneyOut, before.moneyOut)}.` : `You spent ${money(moneyOut)}.`,
     tone: 'neutral',
     metrics: [
       amount('Fixed', buckets.fixed, loanPayments > 0 ? `${share(buckets.fixed)}, with loan payments` : share(buckets.fixed)),
@@ -85,8 +101,8 @@ function spending({ facts, before, month, money }: Story): Section | null {
       amount('Irregular', buckets.irregular, share(buckets.irregular)),
     ],
     points: [...facts.spending].slice(0, 3).map(([category, pence]) => {
-      const then = before.spending.get(category) ?? 0;
-      return point(category, then === 0 ? `nothing in ${lastMonth}` : compare(pence, then), pence);
+      const then = before?.spending.get(category) ?? 0;
+      return point(category, !before ? share(pence) : then === 0 ? `nothing in ${lastMonth}` : compare(pence, then), pence);
     }),
   };
 }
@@ -102,7 +118,7 @@ function budgets({ facts, money }: Story): Section | null {
     tone: over.length > 0 ? 'watch' : 'good',
     metrics: [
       amount('Budget set', set, `across ${count}`),
-      amount('Spent in budgets', spent, `took ${percentOf(spent, set)}% of what was set`),
+      amount('Spent in budgets', spent, `took ${shareText(spent, set)} of what was set`),
       amount('Left in budgets', set - spent, `of ${money(set)} across ${count}`, spent <= set ? 'neutral' : 'bad'),
     ],
     points: over.slice(0, 3).map(({ name, excess, total }) => point(name, `over its ${money(total)}`, excess, 'watch')),
@@ -110,11 +126,11 @@ function budgets({ facts, money }: Story): Section | null {
 }
 
 function debtAndReserve({ facts, money }: Story): Section | null {
-  const { onCreditCards, repaid, loanPayments, reserved, cardDebt } = facts;
-  const hasCards = onCreditCards > 0 || repaid > 0 || cardDebt !== 0;
+  const { cards, onCreditCards, loanPayments, reserved, cardDebt } = facts;
+  const hasCards = hasCardMovements(facts);
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
-  const cards =
-    cardDebt > 0 ? 'more spent on cards than repaid' : cardDebt < 0 ? 'more repaid than spent on cards' : 'the balances are as they were';
+  const change =
+    cardDebt > 0 ? 'more was added than came off' : cardDebt < 0 ? 'more came off than was added' : 'the balances are as they were';
   const moved = `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
   const title =
     cardDebt !== 0
@@ -125,8 +141,17 @@ function debtAndReserve({ facts, money }: Story): Section | null {
           ? 'Card balances stayed as they were'
           : `${money(loanPayments)} went to your loans`;
   const metrics = [
-    hasCards && amount('Credit card spending', onCreditCards, `makes ${percentOf(onCreditCards, facts.moneyOut)}% of spending`),
-    hasCards && amount('Credit card repayments', repaid, 'paid back to your cards'),
+    hasCards &&
+      amount(
+        'Credit card spending',
+        cards.bought,
+        cards.bought === onCreditCards
+          ? `makes ${shareText(cards.bought, facts.moneyOut)} of spending`
+          : 'spread purchases count whole when bought',
+      ),
+    cards.advanced > 0 && amount('Cash advances', cards.advanced, 'taken out of your cards'),
+    cards.returned > 0 && amount('Money back on cards', cards.returned, 'refunds and the like'),
+    hasCards && amount('Credit card repayments', cards.repaid, 'paid back to your cards'),
     loanPayments > 0 && amount('Loan payments', loanPayments, 'counted as spending'),
     reserved !== 0 && amount('Moved to Rava Devi', reserved, reserved > 0 ? 'put aside' : 'taken out'),
   ];
@@ -138,7 +163,7 @@ function debtAndReserve({ facts, money }: Story): Section | null {
         : `${reserved > 0 ? 'Put aside in' : 'Taken out of'} Rava Devi: ${money(Math.abs(reserved))}.`,
     tone: cardDebt > 0 ? 'watch' : 'good',
     metrics: metrics.filter((metric) => metric !== false),
-    points: hasCards ? [point('Credit card balance change', cards, cardDebt, cardDebt > 0 ? 'watch' : 'good')] : [],
+    points: hasCards ? [point('Credit card balance change', change, cardDebt, cardDebt > 0 ? 'watch' : 'good')] : [],
   };
 }
 
@@ -146,12 +171,13 @@ function activity({ facts }: Story): Section | null {
   const { rows } = facts;
   if (rows.length === 0) return null;
   const [card, uses] = mostFrequent(rows.map((row) => row.card ?? ''));
-  const [merchant, visits] = mostFrequent(rows.map(({ ledger, name }) => (ledger === 'Spending' ? name : '')));
-  const largest = rows.filter(({ ledger }) => ledger === 'Spending').toSorted((one, other) => other.amount - one.amount)[0];
+  const payments = rows.filter(({ ledger }) => kindRules[ledger].side === 'spending');
+  const [payee, times] = mostFrequent(payments.map(({ name }) => name));
+  const largest = payments.toSorted((one, other) => other.amount - one.amount)[0];
   const entries = rows.length === 1 ? '1 entry' : `${rows.length} entries`;
   return {
-    title: uses > rows.length / 2 ? `${entries}, most of them on ${card}` : entries,
-    body: visits > 1 ? `You paid ${merchant} ${visits} times, more often than anybody else.` : 'No merchant was paid more than once.',
+    title: rows.length > 1 && uses > rows.length / 2 ? `${entries}, most of them on ${card}` : entries,
+    body: times > 1 ? `Nobody was paid more often than ${payee}: ${times} times.` : 'Nobody was paid more than once.',
     tone: 'quiet',
     metrics: [{ ...figure('Tracked changes', rows.length, 'neutral', 'number'), context: 'entries in your ledger' }],
     points: largest ? [point('Largest payment', `${largest.name}, ${largest.date}`, toPence(largest.amount))] : [],

@@ -61,7 +61,10 @@ function lastMonthsNetWorth(wealth: Wealth): Pence | null {
  * owes nothing: what it bought was paid for, and it does not matter in how many repayments.
  * Before the month of the opening balance nobody knows what there was, whatever older payments are entered.
  */
-function ledgerStanding({ book, cards }: Wealth, lastMonth: number): { cash: Pence; cardDebt: Pence; isKnown: boolean } {
+export function ledgerStanding(
+  { book, cards }: Pick<Wealth, 'book' | 'cards'>,
+  lastMonth: number,
+): { cash: Pence; cardDebt: Pence; isKnown: boolean } {
   const debts = new Map(cards.CREDIT.map((card) => [card, 0]));
   let cash = 0;
   let isEmpty = true;
