@@ -1,11 +1,12 @@
 import type { BrokerageCandidate } from '#domain/bankRecords';
 import { addDays } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
 import { exchangeRate } from '#server/brokerage/exchange';
 import type { Suggestion } from './classify';
 import { dayOfIso } from './days';
-import { mentions, type Household } from './household';
+import type { Household } from './household';
 
 const TRAVELS_DAYS = 5;
 

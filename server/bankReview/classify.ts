@@ -1,11 +1,13 @@
 import type { BankClassification, LoanRepaymentProposal } from '#domain/bankRecords';
+import { fitsPayment, mentions, namesIssuer, tellCardMovement, type CardMovement } from '#domain/ledger/bankPayments';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
 import { Catalogue } from '#server/merchants/catalogue/catalogue';
+import type { Loan } from '#server/planning/loans/agreement';
 import { dayOfIso, ledgerDate } from './days';
-import { mentions, type Household, type HouseholdAccount } from './household';
+import { sideOf, type Household, type HouseholdAccount } from './household';
 import { findMapping, type RememberedChoices, type StoredMapping } from './mappings/storedMappings';
 import { findMerchant, readableName } from './merchants';
 
@@ -18,56 +20,91 @@ export interface Suggestion {
   isOwnMove?: boolean;
 }
 
-/** A rule of the user's comes first, then the payee's last payment, then what is known of merchants. */
+/**
+ * A rule of the user's comes first, then the payee's last payment, then what is known of cards and merchants. Whoever has
+ * put a rule aside wants to be asked, with the form filled in.
+ */
 export function suggest(household: Household, record: StoredRecord): Suggestion {
   const account = household.accounts.get(record.accountId);
-  const mapping = findMapping(household.store, household.userId, record);
-  const known = mapping?.choices ?? lastChoices(household, record);
+  const movement = readMovement(household, account, record);
+  // What was once chosen against the payment's direction, or for money back as if it were a bill, is no guide.
+  const isPossible = (choices: RememberedChoices | undefined) =>
+    choices !== undefined &&
+    fitsPayment(choices, sideOf(account, record)) &&
+    !(choices.ledger === 'CreditRepay' && movement?.ledger === 'Income');
+  const rule = findMapping(household.store, household.userId, record);
+  const isPutAside = rule !== undefined && rule.state !== 'active';
+  const mapping = rule && !isPutAside && (!rule.choices || isPossible(rule.choices)) ? rule : undefined;
+  const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find(isPossible);
   const suggestion = known
-    ? fill(household, account, record, known, true)
+    ? fill(household, account, record, known, !isPutAside)
     : record.amount < 0
-      ? suggestPayment(household, account, record)
-      : suggestIncome(household, account, record);
-  return mapping ? { ...suggestion, mapping } : suggestion;
+      ? suggestPayment(household, account, record, movement)
+      : suggestIncome(household, account, record, movement);
+  return { ...suggestion, isSure: suggestion.isSure && !isPutAside, ...(mapping ? { mapping } : {}) };
 }
 
-function suggestPayment(household: Household, account: HouseholdAccount | undefined, record: StoredRecord): Suggestion {
-  const text = `${record.counterparty} ${record.reference}`;
-  const found = findMerchant(record.counterparty, household.region);
-  const name = found?.merchant.name ?? readableName(record.counterparty);
+function readMovement(household: Household, account: HouseholdAccount | undefined, record: StoredRecord): CardMovement | null {
+  const { counterparty: payee, reference } = record;
+  const creditCards = household.namedCards;
+  const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
+  return tellCardMovement({ ...sideOf(account, record), card: account?.card, payee, reference, isShop, creditCards });
+}
+
+/** Whether something was bought from a payee on this account. A card's own bank sells nothing: it takes interest. */
+function hasSold({ store, userId, namedCards }: Household, { accountId, payeeKey, counterparty }: StoredRecord): boolean {
+  if (payeeKey === '' || namedCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
+  const purchase = statementOf(
+    store,
+    `SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND amount < 0 AND ledger = 'Spending'
+     LIMIT 1`,
+  ).get(userId, accountId, payeeKey);
+  return purchase !== undefined || Boolean(merchantChoices({ store, userId }, readableName(counterparty))?.card);
+}
+
+function suggestPayment(
+  household: Household,
+  account: HouseholdAccount | undefined,
+  record: StoredRecord,
+  movement: CardMovement | null,
+): Suggestion {
+  const { counterparty, reference } = record;
+  const text = `${counterparty} ${reference}`;
+  const loans = account?.isCredit ? [] : household.loans;
+  const namedLoan = loans.find((each) => mentions(text, each.name));
+  if (movement && !namedLoan) return fillMovement(household, account, record, movement);
+
+  // A shop's name may stand for its bank, and nobody buys there.
+  const isIssuer = !account?.isCredit && namesIssuer(counterparty, reference);
+  const found = isIssuer ? null : findMerchant(counterparty, household.region);
+  const name = found?.merchant.name ?? readableName(counterparty);
   const known = merchantChoices(household, name);
   const spending = { ledger: 'Spending', merchant: name, region: household.region } as const;
-  if (known?.card)
-    return fill(household, account, record, { ...spending, category: purchaseCategory(household, name, known.category) }, true);
-
-  const loan = household.loans.find((each) => mentions(text, each.name)) ?? dueLoan(household, record);
+  if (known?.card) {
+    const category = purchaseCategory(household, name, known.category);
+    return fill(household, account, record, { ...spending, category }, found?.isSure !== false);
+  }
+  const loan = namedLoan ?? loans.find((each) => isDue(household, each, record));
   if (loan && !found) {
-    const isExpected = household.loanDue(loan, dayOfIso(ledgerDate(record))) === -record.amount;
     const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
-    return fill(household, account, record, choices, isExpected && mentions(text, loan.name));
+    return fill(household, account, record, choices, loan === namedLoan && isDue(household, loan, record));
   }
   const others = [...household.accounts.values()].filter(({ id }) => id !== record.accountId);
-  const owedCard =
-    household.creditCards.find((card) => card !== account?.card && mentions(text, card)) ??
-    others.find((each) => each.isCredit && mentions(text, each.institutionName))?.card;
-  if (owedCard && !account?.isCredit) {
-    const choices = { ledger: 'CreditRepay', merchant: owedCard, category: '', region: '', card: owedCard, action: 'repayment' } as const;
-    return fill(household, account, record, choices, true);
-  }
   const isOwnMove = others.some((each) => !each.isCredit && (mentions(text, each.institutionName) || mentions(text, each.name)));
   const category = household.spendingCategory(found?.merchant.category ?? '');
   return { ...fill(household, account, record, { ...spending, category }, found?.isSure === true && !isOwnMove), isOwnMove };
 }
 
-function suggestIncome(household: Household, account: HouseholdAccount | undefined, record: StoredRecord): Suggestion {
+function suggestIncome(
+  household: Household,
+  account: HouseholdAccount | undefined,
+  record: StoredRecord,
+  movement: CardMovement | null,
+): Suggestion {
+  if (movement) return fillMovement(household, account, record, movement);
   const found = findMerchant(record.counterparty, household.region);
   const name = found?.merchant.name ?? readableName(record.counterparty);
-  if (account?.isCredit) {
-    const isPayment = /\b(payment|thank you|repayment|direct debit)\b/i.test(`${record.counterparty} ${record.reference}`);
-    const card = account.card ?? '';
-    const choices = { ledger: 'CreditRepay', merchant: card, category: '', region: '', card, action: 'repayment' } as const;
-    return fill(household, account, record, choices, isPayment && !found);
-  }
   const income = { ledger: 'Income', merchant: name, region: household.region } as const;
   const known = merchantChoices(household, name);
   if (known && !known.card) return fill(household, account, record, { ...income, category: known.category }, true);
@@ -75,12 +112,31 @@ function suggestIncome(household: Household, account: HouseholdAccount | undefin
   const text = `${record.counterparty} ${record.reference}`;
   const isOwnMove = others.some((each) => mentions(text, each.institutionName) || mentions(text, each.name));
   // Money from a shop is money back; what an employer pays says so.
-  const category = found || known ? 'Refund' : (household.incomeCategories.find((each) => mentions(text, each)) ?? '');
+  const category = found || known ? REFUND : (household.incomeCategories.find((each) => mentions(text, each)) ?? '');
   return { ...fill(household, account, record, { ...income, category }, found?.isSure !== false && !isOwnMove), isOwnMove };
 }
 
+const REFUND = 'Refund';
+
+function fillMovement(
+  household: Household,
+  account: HouseholdAccount | undefined,
+  record: StoredRecord,
+  { ledger, card, action, isSure }: CardMovement,
+): Suggestion {
+  const { region, incomeCategories } = household;
+  if (ledger === 'CreditRepay')
+    return fill(household, account, record, { ledger, merchant: card, category: '', region: '', card, action }, isSure);
+  const merchant = findMerchant(record.counterparty, region)?.merchant.name ?? readableName(record.counterparty);
+  const category = incomeCategories.includes(REFUND) ? REFUND : '';
+  return fill(household, account, record, { ledger, merchant, category, region, card }, isSure);
+}
+
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. */
-function merchantChoices({ store, userId }: Household, name: string): { category: string; card: string } | undefined {
+function merchantChoices(
+  { store, userId }: Pick<Household, 'store' | 'userId'>,
+  name: string,
+): { category: string; card: string } | undefined {
   return statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
     | { category: string; card: string }
     | undefined;
@@ -113,8 +169,9 @@ function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId
   ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
 }
 
-function dueLoan(household: Household, record: StoredRecord) {
-  return household.loans.find((loan) => household.loanDue(loan, dayOfIso(ledgerDate(record))) === -record.amount);
+/** Whether a payment is just what a loan's agreement asks for. */
+function isDue(household: Household, loan: Loan, record: StoredRecord): boolean {
+  return household.loanDue(loan, dayOfIso(ledgerDate(record))) === -record.amount;
 }
 
 function fill(
@@ -125,7 +182,8 @@ function fill(
   isSure: boolean,
 ): Suggestion {
   const { ledger } = choices;
-  const card = choices.card ?? account?.card ?? '';
+  // What a credit card's account tells of is booked on that card, whatever stands elsewhere.
+  const card = account?.isCredit ? account.card! : ledger === 'Income' ? '' : (choices.card ?? account?.card ?? '');
   const isComplete =
     record.currency === household.currency &&
     (ledger === 'Spending'
@@ -135,12 +193,13 @@ function fill(
         : ledger === 'CreditRepay'
           ? household.creditCards.includes(card)
           : household.loans.some(({ id }) => id === loanId));
-  const hash = Catalogue.named(merchant)?.hash;
+  const name = ledger === 'CreditRepay' ? card : merchant;
+  const hash = Catalogue.named(name)?.hash;
   return {
     isSure: isSure && isComplete,
     classification: {
       ledger,
-      merchant,
+      merchant: name,
       ...(hash ? { merchantIconHash: hash } : {}),
       category: choices.category,
       card,

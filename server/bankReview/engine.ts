@@ -1,11 +1,12 @@
 import { daysBetween, type Day } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { payeeKey } from '#server/banks/payees';
 import type { BankQuestion, StoredRecord } from '#server/banks/records';
 import type { Suggestion } from './classify';
 import { dayOfIso, daysFrom, ledgerDate } from './days';
-import { mentions, type HouseholdAccount } from './household';
+import type { HouseholdAccount } from './household';
 
 /** A payment that waits longer to be booked is settled by the user alone. */
 export const SETTLES_WITHIN_DAYS = 12;
@@ -24,6 +25,8 @@ export interface TypedRow {
   day: Day;
   pence: Pence;
   name: string;
+  /** One month's part of a purchase that is paid off over months. */
+  isInstalment: boolean;
 }
 
 /** What there is around a record that may be about the same money. */
@@ -54,7 +57,7 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const settlement = judgeSettlement(record, around);
   if (settlement || record.status === 'pending') return settlement ?? { is: 'new' };
 
-  const typed = around.typed.filter((row) => !record.keptApart.includes(String(row.id)));
+  const typed = rowsOfKind(record, around, suggestion).filter((row) => !record.keptApart.includes(String(row.id)));
   const sameName = findTyped(record, around, suggestion);
   // Without a card nobody knows whether a purchase was paid from this account: the user says so.
   const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
@@ -73,16 +76,24 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   return sides.length > 0 && !suggestion.isSure ? ask('possible_duplicate', sides) : { is: 'new' };
 }
 
-/** An equal purchase of the week before may be another one. */
-function isOfThoseDays({ day }: TypedRow, record: StoredRecord): boolean {
+/** Money onto a credit card is a bill or money back, and no row of one is taken for the other. */
+function rowsOfKind(record: StoredRecord, { typed, accounts }: Surroundings, suggestion: Suggestion): readonly TypedRow[] {
+  if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit) return typed;
+  const isMoneyBack = suggestion.classification.ledger === 'Income';
+  return typed.filter((row) => (row.ledger === 'Income' ? isNamedAlike(row, record, suggestion) : !isMoneyBack));
+}
+
+/** An equal purchase of the week before may be another one; each month has one instalment. */
+function isOfThoseDays({ day, isInstalment }: TypedRow, record: StoredRecord): boolean {
+  if (isInstalment) return true;
   return [record.valuedOn, record.bookedOn, ledgerDate(record)].some(
     (date) => Math.abs(daysBetween(day, dayOfIso(date))) <= CERTAIN_WITHIN_DAYS,
   );
 }
 
 /** Rows that say the same as a record, and were typed before it came. */
-export function findTyped(record: StoredRecord, { typed }: Surroundings, suggestion: Suggestion): TypedRow[] {
-  return typed.filter(
+export function findTyped(record: StoredRecord, around: Surroundings, suggestion: Suggestion): TypedRow[] {
+  return rowsOfKind(record, around, suggestion).filter(
     (row) => row.id <= record.newestRow && !record.keptApart.includes(String(row.id)) && isNamedAlike(row, record, suggestion),
   );
 }

@@ -1,6 +1,6 @@
 import { currencies, isRegion } from '#domain/currencies';
 import { monthIndexOfDay, type Day } from '#domain/dates';
-import { compactKey } from '#domain/merchants';
+import type { AccountSide, NamedCard } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
@@ -43,6 +43,7 @@ export class Household {
   readonly debitCards: readonly string[];
   readonly accounts: ReadonlyMap<string, HouseholdAccount>;
   readonly brokerages: readonly Brokerage[];
+  private knownNames?: NamedCard[];
   private knownLoans?: Loan[];
   private loanPayments?: Map<number, LoanPayment[]>;
   private readonly dues = new Map<string, Pence>();
@@ -83,6 +84,19 @@ export class Household {
     return this.spendingCategories.find((category) => name !== '' && category.split(' & ').includes(name)) ?? '';
   }
 
+  /** The credit cards by what a payment may call them. The name of a bank that has other accounts too says too little. */
+  get namedCards(): readonly NamedCard[] {
+    const accounts = [...this.accounts.values()];
+    const bankNames = (card: string) =>
+      accounts
+        .filter((account) => account.card === card)
+        .map(({ institutionName }) => {
+          const hasOthers = accounts.some((each) => !each.isCredit && each.institutionName === institutionName);
+          return hasOthers ? `${institutionName} credit card` : institutionName;
+        });
+    return (this.knownNames ??= this.creditCards.map((card) => ({ card, names: [card, ...bankNames(card)] })));
+  }
+
   get loans(): readonly Loan[] {
     return (this.knownLoans ??= readLoans(this.store, this.userId));
   }
@@ -114,8 +128,7 @@ export class Household {
   }
 }
 
-/** Whether a payment's text tells of something by its name; names of three letters say too little. */
-export function mentions(text: string, name: string | null): boolean {
-  const key = compactKey(name ?? '');
-  return key.length > 3 && compactKey(text).includes(key);
+/** Which way a payment went, and from or onto what kind of account. */
+export function sideOf(account: HouseholdAccount | undefined, { amount }: { amount: Pence }): AccountSide {
+  return { isOut: amount < 0, ...(account?.card ? { isCredit: account.isCredit } : {}) };
 }

@@ -1,4 +1,5 @@
 import type { BankImportResult, MappingOutcome } from '#domain/bankReview';
+import { fitsPayment } from '#domain/ledger/bankPayments';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
@@ -11,8 +12,9 @@ import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
 import { checkSeen, keepRecord, reconsider } from './decide';
 import { judge, questionOf } from './engine';
+import { sideOf } from './household';
 import { importRecord, link, note, settle } from './links';
-import { nothingToRemember, saveMapping } from './mappings/storedMappings';
+import { findMapping, nothingToRemember, saveMapping, type RuleState } from './mappings/storedMappings';
 import { addRow, removeRow, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
 
@@ -31,7 +33,9 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
   const choices = readChoices(desk, record, request, row);
   const result = row ? replaceRow(desk, record, row, choices) : { rowId: importRecord(desk, record, choices, 'manual') };
   reconsider(desk, [record.importId]);
-  return { ...result, ...(request.rememberMapping === true ? { mapping: remember(desk, record, choices) } : {}) };
+  if (request.rememberMapping === true) return { ...result, mapping: remember(desk, record, choices) };
+  if (!row && request.rememberMapping === false) refuseToRemember(desk, record, choices);
+  return result;
 }
 
 /** What looks like another payment, or like a row that was typed, is never added without asking. */
@@ -55,7 +59,17 @@ function readChoices({ household }: Desk, record: StoredRecord, request: Request
   const pence =
     row?.pence ?? (isForeign || ledger !== 'LoanRepay' ? readAmount(record, request.amount, isForeign) : Math.abs(record.amount));
   const suggestion = suggest(household, record).classification;
-  const common = { ledger, pence, category: textOf(request.category), card: textOf(request.card), region: textOf(request.region) };
+  const account = household.accounts.get(record.accountId);
+  const action = ledger === 'CreditRepay' ? normaliseCreditAction(request.action) : undefined;
+  // A row that is in the ledger already may stay what it is.
+  if (row?.ledger !== ledger && !fitsPayment({ ledger, action }, sideOf(account, record)))
+    throw new Refusal(
+      record.amount < 0
+        ? 'This money went out. Choose a kind that takes money out.'
+        : 'This money came in. Choose a kind that brings money in.',
+    );
+  const card = account?.isCredit ? account.card! : textOf(request.card);
+  const common = { ledger, pence, category: textOf(request.category), card, region: textOf(request.region) };
   if (ledger === 'LoanRepay') {
     const overpaidPence = toPence(Number(request.overpaymentAmount ?? 0));
     const paymentRail = suggestion.loanRepayment?.paymentRail ?? 'bank_transfer';
@@ -66,7 +80,7 @@ function readChoices({ household }: Desk, record: StoredRecord, request: Request
     name: textOf(request.name),
     description: row?.description ?? null,
     ...(ledger === 'Spending' ? { sinkingFund: textOf(request.sinkingFund) || null } : {}),
-    ...(ledger === 'CreditRepay' ? { action: normaliseCreditAction(request.action) } : {}),
+    ...(action ? { action } : {}),
   };
 }
 
@@ -120,12 +134,22 @@ const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
   LoanRepay: 'loan_repayment',
 };
 
-function remember({ context, userId, household }: Desk, record: StoredRecord, choices: RowChoices): MappingOutcome {
+function remember(desk: Desk, record: StoredRecord, choices: RowChoices): MappingOutcome {
   if (record.payeeKey === '') return nothingToRemember;
+  saveRule(desk, record, choices, 'active');
+  return { saved: true, message: '' };
+}
+
+/** Whoever wants nothing remembered is asked the next time too, unless a rule stands already. */
+function refuseToRemember(desk: Desk, record: StoredRecord, choices: RowChoices): void {
+  if (record.payeeKey !== '' && !findMapping(desk.context.store, desk.userId, record)) saveRule(desk, record, choices, 'refused');
+}
+
+function saveRule({ context, userId, household }: Desk, record: StoredRecord, choices: RowChoices, state: RuleState): void {
   const { ledger, category, region, sinkingFund, action, loanId, card } = choices;
   const merchant = ledger === 'LoanRepay' ? (household.loans.find(({ id }) => id === loanId)?.name ?? '') : choices.name;
-  saveMapping(context.store, userId, record, outcomes[ledger], {
-    choices: { ledger, merchant, category, region, ...(card ? { card } : {}), sinkingFund, action, loanId },
-  });
-  return { saved: true, message: '' };
+  // The account may get another card: then its payments go there.
+  const isOwnCard = card === '' || card === household.accounts.get(record.accountId)?.card;
+  const said = { ledger, merchant, category, region, ...(isOwnCard ? {} : { card }), sinkingFund, action, loanId };
+  saveMapping(context.store, userId, record, outcomes[ledger], { choices: said }, state);
 }

@@ -69,7 +69,15 @@ export function link(
       importSource: source,
       userSeenAt: source === 'manual' || isTyped ? at : null,
     });
+  takeCard(desk, record, entryId);
   raise('transactions');
+}
+
+/** Money back that somebody typed before the credit card's account told of it lowers what is owed there. */
+function takeCard({ context, household }: Desk, { accountId, amount }: StoredRecord, entryId: number): void {
+  const account = household.accounts.get(accountId);
+  if (amount > 0 && account?.isCredit)
+    context.store.prepare("UPDATE ledger_entries SET card = ? WHERE id = ? AND ledger = 'Income'").run(account.card, entryId);
 }
 
 /** Makes the row of a payment. */

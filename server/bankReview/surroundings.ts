@@ -1,4 +1,6 @@
 import { addDays } from '#domain/dates';
+import { fitsPayment } from '#domain/ledger/bankPayments';
+import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import { isoDate, type IsoDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
@@ -6,13 +8,15 @@ import { statementOf } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
 import { dayOfIso, ledgerDate } from './days';
 import type { Surroundings, TypedRow } from './engine';
-import type { Household } from './household';
+import { sideOf, type Household, type HouseholdAccount } from './household';
 
 const LOOK_BACK_DAYS = 45;
 const LOOK_AHEAD_DAYS = 15;
 /** Over a weekend and a holiday it takes as long until a purchase is booked, and some banks tell of no other day. */
 const TYPED_BEFORE_DAYS = 7;
 const TYPED_AFTER_DAYS = 3;
+/** An instalment may be taken on another day of its month than the first one. */
+const HALF_A_MONTH = 15;
 const REFUNDED_WITHIN_DAYS = 180;
 
 /** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
@@ -60,33 +64,50 @@ function shift(date: IsoDate, days: number): IsoDate {
   return isoDate(Date.parse(date) + days * DAY_MS);
 }
 
-/** Rows of the same sum, side and card that no bank record belongs to; of a purchase paid off over months the first. */
+/**
+ * Rows of the same sum, side and card that no bank record belongs to. For a purchase paid off over months a bank tells of
+ * the whole sum, which the first row stands for, or of each month's part.
+ */
 function readTyped({ store, userId, accounts, currency }: Household, record: StoredRecord): TypedRow[] {
   const account = accounts.get(record.accountId);
   const days = [record.valuedOn, record.bookedOn, ledgerDate(record)].map(dayOfIso);
-  const [from, to] = [addDays(Math.min(...days), -TYPED_BEFORE_DAYS), addDays(Math.max(...days), TYPED_AFTER_DAYS)];
-  const isOut = record.amount < 0;
+  const [first, last] = [Math.min(...days), Math.max(...days)];
   // The amount of a payment abroad is known to the user alone: there the name has to do.
   const hasAmount = record.currency === currency;
   const rows = statementOf(
     store,
-    `SELECT ledger_entries.id, ledger, day, ifnull(ledger_spreads.pence, ledger_entries.pence) AS pence, name, card, action
-       FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
-       WHERE ledger_entries.user_id = ? AND day BETWEEN ? AND ? AND ifnull(spread_part, 1) = 1 AND brokerage IS NULL
-         AND lower(category) != 'baseline'
-         AND (? OR ifnull(ledger_spreads.pence, ledger_entries.pence) = ?)
-         AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = ledger_entries.id)
-         AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = ledger_entries.id)`,
-  ).all(userId, from, to, hasAmount ? 0 : 1, Math.abs(record.amount)) as (TypedRow & { card: string; action: string | null })[];
-  return rows.filter(({ ledger, card, action, name }) => {
-    if (!hasAmount && payeeKey(name) !== record.payeeKey) return false;
-    if (account?.isCredit)
-      return card === account.card && (isOut ? ledger === 'Spending' : ledger === 'CreditRepay' && action !== 'cash_advance');
-    if (!isOut) return ledger === 'Income' || (ledger === 'CreditRepay' && action === 'cash_advance');
-    return ledger === 'Spending'
-      ? !account?.card || card === account.card
-      : ledger === 'LoanRepay' || (ledger === 'CreditRepay' && action !== 'cash_advance');
+    `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment
+       FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
+                    spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
+             FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
+             WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND day BETWEEN @from AND @to AND (NOT @hasAmount OR total = @pence)))
+         AND brokerage IS NULL AND lower(category) != 'baseline'
+         AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = entry.id)
+         AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id)
+         -- The bank has told of the whole purchase at once.
+         AND NOT (isInstalment AND EXISTS (SELECT 1 FROM ledger_entries AS other JOIN bank_records ON entry_id = other.id
+                                           WHERE other.spread_id = entry.spread_id AND abs(amount) = total))`,
+  ).all({
+    userId,
+    pence: Math.abs(record.amount),
+    hasAmount: hasAmount ? 1 : 0,
+    from: addDays(first, -TYPED_BEFORE_DAYS),
+    to: addDays(last, TYPED_AFTER_DAYS),
+    monthBefore: addDays(first, -HALF_A_MONTH),
+    monthAfter: addDays(last, HALF_A_MONTH),
+  }) as (TypedRow & { card: string; action: CreditAction | null })[];
+  return rows.filter((row) => {
+    if (!hasAmount && payeeKey(row.name) !== record.payeeKey) return false;
+    return fitsPayment(row, sideOf(account, record)) && isOfAccount(row, account);
   });
+}
+
+/** Whether a row can stand for a payment of this account, by its card. */
+function isOfAccount({ ledger, card }: { ledger: LedgerKind; card: string }, account: HouseholdAccount | undefined): boolean {
+  if (!account?.card) return true;
+  if (ledger === 'Income') return card === '' || (account.isCredit && card === account.card);
+  return card === account.card || (!account.isCredit && ledger !== 'Spending');
 }
 
 function readPurchases({ store, userId }: Household, record: StoredRecord): { id: number; pence: number }[] {

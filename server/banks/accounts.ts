@@ -92,7 +92,7 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
   store
     .prepare(
       `DELETE FROM bank_accounts WHERE ${ofBank}
-       AND NOT EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND account_id = bank_accounts.id)`,
+       AND NOT EXISTS (SELECT 1 FROM bank_mappings WHERE user_id = @userId AND account_id = bank_accounts.id AND is_paused < 2)`,
     )
     .run({ id, userId, institutionId });
   store

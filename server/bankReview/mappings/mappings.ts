@@ -3,16 +3,19 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { describePayee } from '../describe';
 import { Household } from '../household';
-import { selectMappings, type StoredMapping } from './storedMappings';
+import { selectMappings, setRuleState, type StoredMapping } from './storedMappings';
 
 const GONE = 'This transaction mapping is no longer there.';
 
 /** The rules of one account, newest first. */
 export function readMappings(household: Household, accountId: string): BankMappingsReply {
   const { store, userId } = household;
-  const mappings = selectMappings(store, 'WHERE user_id = ? AND account_id = ? ORDER BY rowid DESC', userId, accountId).map((mapping) =>
-    describeMapping(household, mapping),
-  );
+  const mappings = selectMappings(
+    store,
+    'WHERE user_id = ? AND account_id = ? AND is_paused < 2 ORDER BY rowid DESC',
+    userId,
+    accountId,
+  ).map((mapping) => describeMapping(household, mapping));
   const active = mappings.filter(({ status }) => status === 'active').length;
   return { mappings, counts: { active, paused: mappings.length - active } };
 }
@@ -22,25 +25,26 @@ export function pauseMapping(store: Store, userId: number, id: string, status: u
   if (status !== 'active' && status !== 'paused') throw new Refusal('Choose whether the mapping is active or paused.');
   const missing = status === 'active' ? whatIsMissing(new Household(store, userId), mapping) : null;
   if (missing) throw new Refusal(missing.message);
-  store.prepare('UPDATE bank_mappings SET is_paused = ? WHERE id = ?').run(status === 'paused' ? 1 : 0, id);
+  setRuleState(store, mapping.id, status);
   return mapping.accountId;
 }
 
+/** Without a rule the payee's last payment would go on deciding: the user wants to be asked. */
 export function deleteMapping(store: Store, userId: number, id: string): string {
-  const { accountId } = findOwn(store, userId, id);
-  store.prepare('DELETE FROM bank_mappings WHERE id = ?').run(id);
-  return accountId;
+  const mapping = findOwn(store, userId, id);
+  setRuleState(store, mapping.id, 'refused');
+  return mapping.accountId;
 }
 
 function findOwn(store: Store, userId: number, id: string): StoredMapping {
   const [mapping] = selectMappings(store, 'WHERE id = ? AND user_id = ?', id.toLowerCase(), userId);
-  if (!mapping) throw new Refusal(GONE);
+  if (!mapping || mapping.state === 'refused') throw new Refusal(GONE);
   return mapping;
 }
 
 function describeMapping(household: Household, mapping: StoredMapping): BankTransactionMapping {
-  const { id, outcome, isPaused, lastMatchedAt, matchCount, accountId, payee, direction } = mapping;
-  const reason = whatIsMissing(household, mapping)?.reason ?? (isPaused ? 'user_paused' : '');
+  const { id, outcome, state, lastMatchedAt, matchCount, accountId, payee, direction } = mapping;
+  const reason = whatIsMissing(household, mapping)?.reason ?? (state === 'paused' ? 'user_paused' : '');
   return {
     id,
     outcome,
@@ -81,7 +85,7 @@ function whatIsMissing(
       : { reason: 'brokerage_missing', message: 'Reconnect the brokerage account before using the mapping again.' };
   if (choices.ledger === 'LoanRepay' && !household.loans.some(({ id }) => id === choices.loanId))
     return { reason: 'loan_missing', message: 'The loan of this mapping is gone. Review another payment to replace the mapping.' };
-  const card = choices.ledger === 'CreditRepay' ? choices.card : choices.ledger === 'Spending' ? (choices.card ?? account.card) : undefined;
+  const card = choices.card ?? account.card;
   if (choices.ledger === 'LoanRepay' || choices.ledger === 'Income') return null;
   return card && [...household.creditCards, ...household.debitCards].includes(card)
     ? null

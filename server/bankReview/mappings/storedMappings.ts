@@ -26,6 +26,10 @@ export const mappingMigrations: Migration[] = [
   },
 ];
 
+/** Rules that the user has deleted or refused are listed nowhere: they say that the payee is to be asked about. */
+const RULE_STATES = ['active', 'paused', 'refused'] as const;
+export type RuleState = (typeof RULE_STATES)[number];
+
 /** What the user has chosen for a payee. */
 export interface RememberedChoices {
   ledger: LedgerKind;
@@ -47,27 +51,31 @@ export interface StoredMapping {
   /** Missing where the brokerage account represents the payment. */
   choices?: RememberedChoices;
   brokerageAccountId?: string;
-  isPaused: boolean;
+  state: RuleState;
   lastMatchedAt: string | null;
   matchCount: number;
 }
 
-const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS isPaused, last_matched_at AS lastMatchedAt,
+const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS state, last_matched_at AS lastMatchedAt,
                        match_count AS matchCount FROM bank_mappings`;
 
 export function selectMappings(store: Store, clauses: string, ...values: unknown[]): StoredMapping[] {
   return statementOf(store, `${SELECT} ${clauses}`)
     .all(...values)
     .map((row) => {
-      const { choices, isPaused, ...mapping } = row as Omit<StoredMapping, 'choices' | 'isPaused'> & { choices: string; isPaused: number };
-      return { ...mapping, isPaused: isPaused === 1, ...(JSON.parse(choices) as Pick<StoredMapping, 'choices' | 'brokerageAccountId'>) };
+      const { choices, state, ...mapping } = row as Omit<StoredMapping, 'choices' | 'state'> & { choices: string; state: number };
+      return { ...mapping, state: RULE_STATES[state], ...(JSON.parse(choices) as Pick<StoredMapping, 'choices' | 'brokerageAccountId'>) };
     });
 }
 
-/** The rule for a record's payee, if it has one that isn't paused. */
+export function setRuleState(store: Store, id: string, state: RuleState): void {
+  store.prepare('UPDATE bank_mappings SET is_paused = ? WHERE id = ?').run(RULE_STATES.indexOf(state), id);
+}
+
+/** The rule for a record's payee, whether it is in force or not. */
 export function findMapping(store: Store, userId: number, record: StoredRecord): StoredMapping | undefined {
   if (record.payeeKey === '') return undefined;
-  const clauses = 'WHERE user_id = ? AND account_id = ? AND payee_key = ? AND direction = ? AND is_paused = 0';
+  const clauses = 'WHERE user_id = ? AND account_id = ? AND payee_key = ? AND direction = ?';
   return selectMappings(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
 }
 
@@ -78,11 +86,12 @@ export function saveMapping(
   record: StoredRecord,
   outcome: StoredMapping['outcome'],
   said: Pick<StoredMapping, 'choices' | 'brokerageAccountId'>,
+  state: RuleState = 'active',
 ): void {
   store
     .prepare(
-      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       randomUUID(),
@@ -93,6 +102,7 @@ export function saveMapping(
       Math.sign(record.amount),
       outcome,
       JSON.stringify(said),
+      RULE_STATES.indexOf(state),
     );
 }
 

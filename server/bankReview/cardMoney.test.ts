@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest';
+import { firstConfig } from '#server/config/config';
+import { writeDocument } from '#server/core/documents';
+import { addOpeningBalance } from '#server/ledger/opening';
+import { writeCards } from '#server/ledger/cards';
+import { details, openHousehold } from './testing/bankHousehold';
+
+/** A thousand in the main account, a current account and a credit card whose banks tell of one payment a day. */
+async function openLedger(creditCards: string[] = []) {
+  const household = await openHousehold();
+  const { context, user, says, sync, pay, read, decide } = household;
+  writeCards(context.store, user.id, { CREDIT: ['Amex', ...creditCards], DEBIT: ['Monzo'] });
+  writeDocument(context.store, user.id, 'config', firstConfig('United Kingdom'));
+  addOpeningBalance(context, user.id, { baseline: 100_000, reserve: 0 });
+  const typed = { date: '05/05/2026', region: 'United Kingdom', category: 'Home', isDpa: '0', description: '', sinkingFund: null };
+  const tell = async (account: 'current' | 'credit', payee: string, amount: number, reference = '') => {
+    says[account] = [...says[account], pay(payee, amount, { reference })];
+    await sync();
+  };
+  const waiting = async () => (await read()).map(({ lumetoBankTransaction }) => lumetoBankTransaction);
+  return {
+    ...household,
+    waiting,
+    type: (kind: string, fields: object) => user.post(`/insert/${kind}`, { ...typed, ...fields }),
+    card: (payee: string, amount: number, reference?: string) => tell('credit', payee, amount, reference),
+    bank: (payee: string, amount: number, reference?: string) => tell('current', payee, amount, reference),
+    /** What is asked, as the form is filled in. */
+    offered: async () =>
+      (await waiting()).map(({ classification: { ledger, action, category, card } }) =>
+        [action ?? ledger, category, card].filter(Boolean).join(' '),
+      ),
+    /** Adds what waits as it is offered, but for what the test says. */
+    add: async (choices: object = {}) => {
+      const [record] = await waiting();
+      const { merchant: name, ...offer } = record.classification;
+      const amount = (await read())[0].transactionAmount.amount.replace('-', '');
+      return decide(record, 'import', { rememberMapping: true, ...offer, name, amount, ...choices });
+    },
+    /** Main account, owed on Amex, spending and income. */
+    standing: async () => {
+      const { disposable } = await user.get('/api/financial/summary');
+      const { cardBalances } = await user.get('/api/credit/balances');
+      const { globalTotals } = await user.post('/api/transaction/process', { months: [0], years: [1] });
+      const income = globalTotals.income - globalTotals.baseline;
+      return `M ${disposable} D ${cardBalances[0].rawAmount} S ${globalTotals.all} I ${income}`;
+    },
+  };
+}
+
+type Ledger = Awaited<ReturnType<typeof openLedger>>;
+
+test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
+  [
+    'a refund of a purchase that the bank told of',
+    async ({ card }) => {
+      await card('IKEA', -8000);
+      await card('IKEA', 3000);
+    },
+    'M 1000 D 50 S 50 I 0',
+  ],
+  [
+    'a refund of a purchase that was typed, and the next one',
+    async ({ type, card, offered, add }) => {
+      await type('spending', { amount: 80, name: 'Ikea Leeds', card: 'Amex' });
+      await card('IKEA', 3000);
+      expect(await offered()).toEqual(['Income Refund Amex']);
+      await add();
+      await card('IKEA', 2500);
+    },
+    'M 1000 D 25 S 80 I 55',
+  ],
+  [
+    'a refund that was typed as income',
+    async ({ type, card }) => {
+      await type('spending', { amount: 80, name: 'IKEA', card: 'Amex' });
+      await type('income', { amount: 30, name: 'IKEA' });
+      await card('IKEA', 3000);
+    },
+    'M 1000 D 50 S 80 I 30',
+  ],
+  [
+    'a refund the day after a typed repayment of the same sum',
+    async ({ type, card }) => {
+      await card('IKEA', -3000);
+      await type('credit', { amount: 30, card: 'Amex', action: 'repayment' });
+      await card('IKEA', 3000);
+    },
+    'M 970 D -30 S 0 I 0',
+  ],
+  [
+    'a fee that the card’s bank gives back',
+    async ({ card, offered, add }) => {
+      await card('LATE PAYMENT FEE REVERSAL', 1200);
+      expect(await offered()).toEqual(['Income Refund Amex']);
+      await add();
+    },
+    'M 1000 D -12 S 0 I 12',
+  ],
+  [
+    'a bill that was typed and is told of by both banks',
+    async ({ type, card, bank }) => {
+      await type('credit', { amount: 500, card: 'Amex', action: 'repayment', date: '06/05/2026' });
+      await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      await bank('AMERICAN EXPRESS', -50_000);
+    },
+    'M 500 D -500 S 0 I 0',
+  ],
+  [
+    'a purchase over months that the bank sends whole',
+    async ({ type, card }) => {
+      await type('spending', { amount: 300, name: 'Currys', card: 'Amex', isDpa: '3' });
+      await card('CURRYS', -30_000);
+    },
+    'M 1000 D 300 S 300 I 0',
+  ],
+  [
+    'a purchase over months that the bank sends month by month, a penny more or less',
+    async ({ type, card, sync }) => {
+      await type('spending', { amount: 100, name: 'Currys', card: 'Amex', isDpa: '3' });
+      await card('CURRYS', -3333);
+      await sync(18);
+      await card('CURRYS', -3333);
+    },
+    'M 1000 D 100 S 100 I 0',
+  ],
+  [
+    'cash from the card, of which its bank alone tells',
+    async ({ card, offered, add }) => {
+      await card('CASH WITHDRAWAL LEEDS', -20_000);
+      expect(await offered()).toEqual(['cash_advance Amex']);
+      await add();
+    },
+    'M 1200 D 200 S 0 I 0',
+  ],
+  [
+    'cash from the card that was typed',
+    async ({ type, card }) => {
+      await type('credit', { amount: 200, card: 'Amex', action: 'cash_advance' });
+      await card('CASH WITHDRAWAL LEEDS', -20_000);
+    },
+    'M 1200 D 200 S 0 I 0',
+  ],
+  [
+    'money that went out can’t be added as income, nor money that came in as spending',
+    async ({ bank, add }) => {
+      await bank('J SMITH', -4000);
+      expect(await add({ ...details, ledger: 'Income' })).toMatchObject({
+        message: 'This money went out. Choose a kind that takes money out.',
+      });
+      await add(details);
+      await bank('A BYRON', 4000);
+      expect(await add(details)).toMatchObject({ message: 'This money came in. Choose a kind that brings money in.' });
+    },
+    'M 960 D 0 S 40 I 0',
+  ],
+  [
+    'what a credit card paid is booked on that card',
+    async ({ card, add }) => {
+      await card('J SMITH', -4000);
+      expect(await add({ ledger: 'CreditRepay', action: 'repayment' })).toMatchObject({ success: false });
+      await add({ ...details, card: 'Monzo' });
+    },
+    'M 1000 D 40 S 40 I 0',
+  ],
+])('%s', async (_what, happens, expected) => {
+  const ledger = await openLedger();
+  await happens(ledger);
+  expect(await ledger.standing()).toBe(expected);
+  expect(await ledger.waiting().then((rows) => rows.filter(({ importState }) => importState !== 'needs_review'))).toEqual([]);
+});
+
+test.each<[string[], string, string, string[], string]>([
+  [['Asda'], 'ASDA SUPERSTORE', '', [], 'M 940 D 0 S 60 I 0'],
+  [['John Lewis'], 'JOHN LEWIS OXFORD ST', '', ['Spending Shopping Monzo'], 'M 1000 D 0 S 0 I 0'],
+  [['Chase'], 'CORNER CAFE', 'CARD PURCHASE', ['Spending Monzo'], 'M 1000 D 0 S 0 I 0'],
+  [['Tesco Bank'], 'TESCO BANK CREDIT CARD', '', [], 'M 940 D 0 S 0 I 0'],
+  [[], 'TESCO BANK CREDIT CARD', '', ['Spending Monzo'], 'M 1000 D 0 S 0 I 0'],
+  [[], 'NEXT DOOR CAFE', '', ['Spending Shopping Monzo'], 'M 1000 D 0 S 0 I 0'],
+])('with the cards %j, £60.00 to "%s" %s asks %j', async (cards, payee, reference, asked, expected) => {
+  const { bank, offered, standing } = await openLedger(cards);
+  await bank(payee, -6000, reference);
+  expect([await offered(), await standing()]).toEqual([asked, expected]);
+});
