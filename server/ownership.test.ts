@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import type { Store } from './core/database';
+import { openHousehold } from './testing/household';
+import { expectAllTried, overhear, WRITES } from './testing/writes';
+
+interface Table {
+  name: string;
+  /** What tells the user's rows from others'. */
+  isOwn: string;
+}
+
+/** Tables name their user, or belong to rows that do. */
+function ownedTables(store: Store): Table[] {
+  const named = store
+    .prepare("SELECT m.name FROM sqlite_schema m JOIN pragma_table_info(m.name) c WHERE m.type = 'table' AND c.name = 'user_id'")
+    .pluck()
+    .all() as string[];
+  const parts = store
+    .prepare(
+      `SELECT m.name, f."from" AS field, f."table" AS owner FROM sqlite_schema m JOIN pragma_foreign_key_list(m.name) f WHERE m.type = 'table'`,
+    )
+    .all() as { name: string; field: string; owner: string }[];
+  return [
+    { name: 'users', isOwn: 'id = ?' },
+    ...named.map((name) => ({ name, isOwn: 'user_id = ?' })),
+    ...parts
+      .filter(({ name, owner }) => !named.includes(name) && named.includes(owner))
+      .map(({ name, field, owner }) => ({ name, isOwn: `${field} IN (SELECT id FROM ${owner} WHERE user_id = ?)` })),
+  ];
+}
+
+test('what one user sends, sent word for word by another, changes none of the first one’s data', async () => {
+  const { app, user } = await openHousehold();
+  const { context } = app;
+  // With the same cards, categories and funds: otherwise much would be refused for another reason.
+  const stranger = app.addUser('stranger');
+  await stranger.post('/insert/config', { feature_flag: (await user.get('/api/config')).config });
+  await stranger.post('/insert/card', { cards: (await user.get('/api/cards')).cards });
+  await stranger.post('/insert/sinkingFund', { funds: (await user.get('/api/sinking-funds')).sinkingFunds });
+  const tables = ownedTables(context.store).map(({ name, isOwn }) => ({
+    name,
+    rows: context.store.prepare(`SELECT * FROM ${name} WHERE ${isOwn}`).raw(),
+  }));
+  const read = () => tables.map(({ name, rows }) => [name, JSON.stringify(rows.all(user.id))]);
+
+  const sent = new Set<string>();
+  const writer = overhear(user, async (route, sendAs) => {
+    sent.add(route);
+    const before = new Map(read() as [string, string][]);
+    await sendAs(stranger);
+    const changed = read().filter(([name, rows]) => before.get(name) !== rows);
+    expect(
+      changed.map(([name]) => name),
+      `"${route}" forgets whose data it changes, in these tables`,
+    ).toEqual([]);
+  });
+  for (const [what, write] of WRITES) expect(await write(writer), what).toMatchObject({ success: true });
+  expectAllTried(sent);
+});

@@ -1,0 +1,92 @@
+import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
+import { isoDate, type BankAggregator, type BankTransaction } from '#server/banks/aggregator';
+import type { BankConnection } from '#server/banks/storedConnections';
+import { syncDueAccounts } from '#server/banks/sync';
+import { dayOf, formatDay } from '#domain/dates';
+import { DAY_MS } from '#server/core/time';
+import { demoCards } from '#server/demo/household';
+import { openDemoUser } from '#server/demo/demoUser';
+import { demoAccount } from '#server/demo/savings';
+import { openTestApp, type TestApp, type TestReply, type TestUser } from './testApp';
+
+/** On which the household has payments that nobody has seen yet. */
+export const HOUSEHOLD_DAY = new Date(2026, 4, 20, 12);
+
+/** What its bank tells of. By their amounts they are found again: no other payment has these. */
+export const REPORTED = { filed: 4011.11, ignored: 4022.22, typed: 4033.33, toBrokerage: 4044.44, takenBack: 4055.55 };
+
+/** A spending in the words of the bank review. */
+export const FILED = { ledger: 'Spending', name: 'Harris', category: 'Gifts', card: demoCards.DEBIT[0], region: 'United Kingdom' };
+
+/** Says what becomes of a payment that the bank has reported. */
+export async function decide(user: TestUser, what: keyof typeof REPORTED, action: string, body: object = {}): Promise<TestReply> {
+  const { transactions } = await user.get('/api/bank-sync/review?history=true&limit=500');
+  const { lumetoBankTransaction: record } = transactions.find(
+    ({ transactionAmount }: TestReply) => Number(transactionAmount.amount) === -REPORTED[what],
+  );
+  return user.post(`/api/bank-sync/review/${record.bankImportId}/${action}`, {
+    expectedMatcherToken: record.mapping.expectedMatcherToken,
+    expectedReviewToken: record.reconciliation?.reviewToken,
+    ...body,
+  });
+}
+
+/** The demo household, with a bank and a brokerage that wait for answers. */
+export async function openHousehold(): Promise<{ app: TestApp; user: TestUser }> {
+  let time = HOUSEHOLD_DAY.getTime() - 4 * DAY_MS;
+  const app = openTestApp({ now: () => new Date(time) });
+  const { context } = app;
+  const { store } = context;
+  openDemoUser(context);
+  const user = app.signIn('Demo');
+
+  store
+    .prepare("INSERT INTO bank_connections VALUES ('bank', ?, 'bank', 'Starling', 'connected', 'connected', 'bank', '', NULL, NULL, '')")
+    .run(user.id);
+  const connection = { id: 'bank', userId: user.id, institutionId: 'bank', name: 'Starling' } as BankConnection;
+  attachAccounts(context, connection, [{ id: 'bank', number: 'bank', name: 'Current account', currency: 'GBP' }]);
+  const [{ accountId }] = readBankAccounts(store, user.id);
+  configureCard(store, user.id, accountId, demoCards.DEBIT[0]);
+
+  let transactions: BankTransaction[] = [];
+  const readAccount: BankAggregator['readAccount'] = async () => ({ balance: 0, transactions });
+  const sync = async () => {
+    time += DAY_MS;
+    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
+    await syncDueAccounts(context, { readAccount } as BankAggregator, () => undefined);
+  };
+  const pay = (counterparty: string, amount: number): BankTransaction => {
+    const day = isoDate(time);
+    return {
+      id: counterparty,
+      status: 'booked',
+      bookedOn: day,
+      valuedOn: day,
+      amount: -Math.round(amount * 100),
+      counterparty,
+      reference: '',
+    };
+  };
+  await sync();
+  transactions = [pay('J HARRIS', REPORTED.takenBack)];
+  await sync();
+  await decide(user, 'takenBack', 'import', { ...FILED, amount: '4055.55' });
+  await user.post('/insert/spending', { ...FILED, amount: REPORTED.typed, name: 'Lunch', date: formatDay(dayOf(context.now())) });
+  transactions = [
+    pay('P WALKER', REPORTED.filed),
+    pay('T YOUNG', REPORTED.ignored),
+    pay('M REED', REPORTED.typed),
+    pay('VANTAGE ISA', REPORTED.toBrokerage),
+  ];
+  await sync();
+  await sync();
+
+  store.prepare("UPDATE brokerage_links SET state = 'attention'").run();
+  store
+    .prepare(
+      `INSERT INTO brokerage_activities (id, user_id, account_id, source_id, type, day, pence, currency, symbol, state)
+       VALUES ('5d1c3f0a-7c52-4e0b-9a64-0c1f5f2f7a99', ?, ?, 'a', 'dividend', 20260510, 900, 'GBP', 'VWRL', 'open')`,
+    )
+    .run(user.id, demoAccount.id);
+  return { app, user };
+}
