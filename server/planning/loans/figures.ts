@@ -71,7 +71,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
       projectedTotalCost: fromPence(total(({ paid }) => paid)),
       projectedPayoffDate: payoffOf(loans),
       contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ loan }) => lastAgreedMonth(loan)))),
-      currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, now)))),
+      currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, today)))),
       recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
       interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, start, now)),
       interestAccruedToDate: fromPence(accrued),
@@ -83,12 +83,17 @@ const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstanding
 
 const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, interest - paid);
 
-const isToPay = ({ month, recorded, due }: LoanMonth, now: number): boolean =>
-  due > 0 && (month > now || (month === now && recorded === 0));
+/** This month counts while its instalment is still expected. */
+const isToPay = ({ month, recorded, paid, due }: LoanMonth, now: number): boolean =>
+  due > 0 && (month > now || (month === now && paid > recorded));
 
-function instalmentOf({ state, schedule }: KnownLoan, now: number): Pence {
+/** After a refinance the new one, though it is due from the next month on. */
+function instalmentOf({ loan, state, schedule }: KnownLoan, today: Day): Pence {
   if (state.isArchived) return 0;
-  return (schedule.find(({ month, instalment }) => month >= now && instalment > 0) ?? schedule[schedule.length - 1]).instalment;
+  const now = monthIndexOfDay(today);
+  const isRefinanced = loan.phases.slice(1).some(({ startDay }) => monthIndexOfDay(startDay) === now && startDay <= today);
+  const from = isRefinanced ? now + 1 : now;
+  return (schedule.find(({ month, instalment }) => month >= from && instalment > 0) ?? schedule[schedule.length - 1]).instalment;
 }
 
 /** Null as soon as one of the loans never clears. */

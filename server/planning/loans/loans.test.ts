@@ -117,6 +117,15 @@ test('a payment above the debt is refused with the sum that clears the loan, and
   expect((await read(user, id)).summary.currentOutstandingBalance).toBe(11_060);
 });
 
+test('an overpayment alone leaves this month’s instalment to pay', async () => {
+  const { user, id } = await openLoan();
+  const { remainingMonths } = await read(user, id);
+  await pay(user, id, '12/06/2026', 10, 10);
+  expect((await read(user, id)).remainingMonths).toBe(remainingMonths);
+  await pay(user, id, '13/06/2026', 531.85);
+  expect((await read(user, id)).remainingMonths).toBe(remainingMonths - 1);
+});
+
 test('clears a loan with the sum that is owed, and keeps what it knows of it', async () => {
   const { user, id } = await openLoan({ startDate: '10/05/2026' });
   expect(await pay(user, id, '12/06/2026', 12_060, 11_000)).toMatchObject({ success: true });
@@ -141,6 +150,7 @@ test('refinances keep the end, shorten the term or keep the payment; the newest 
 
   const same = await change({ termMode: 'SAME_MATURITY' });
   expect(same.summary).toMatchObject({ contractualEndDate: end, projectedPayoffDate: end });
+  expect([same.summary.currentMonthlyPayment, same.computed.schedule[6].totalPayment]).toEqual([518.91, 518.91]);
   const shorter = await change({ termMode: 'SHORTER_TERM', duration: 10, refinanceDate: '15/07/2026' });
   expect(shorter.summary.contractualEndDate).toBe('2027-05');
   expect(shorter.computed.interestRates).toMatchObject([{ endDate: '15/06/2026' }, { endDate: '15/07/2026' }, { endDate: '15/05/2027' }]);

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import { emptyLoans } from '#core/state/emptyLoans';
+import { FinancialState } from '#core/state/financialState';
 import type { LoanScheduleEntry, RateStructure } from '#domain/loans';
 import { describeMonth } from '../chart/loanTooltip';
 import { fitPayments, paymentAxisBounds } from '../chart/paymentAxis';
 import { buildInterestRateMarkers, buildLoanGraphMarkers } from './graphMarkers';
 import { buildLoanGraphModel } from './graphModel';
+import { loanGraphSummary } from './graphSummary';
+import { loanMetrics } from './metricsList';
 import { formatPayoffDelta } from './months';
 
 const entries = (first: number, balances: number[], payment: number, interest = 0): LoanScheduleEntry[] =>
@@ -72,4 +76,17 @@ test.each([
   [null, 'Unresolved'],
 ])('a payoff %s months before the plan reads "%s"', (months, text) => {
   expect(formatPayoffDelta(months)).toBe(text);
+});
+
+test('of a loan that its payments never clear, nothing is told that only its end could tell', () => {
+  const countUnresolved = (projectedPayoffDate: string | null, balances: number[]): number[] => {
+    const SUMMARY = { ...emptyLoans.metrics.SUMMARY, currentOutstandingBalance: 300, projectedPayoffDate };
+    const metrics = loanMetrics({ ...FinancialState.LOANS, METRICS: { ...emptyLoans.metrics, SUMMARY } });
+    const summary = loanGraphSummary(buildLoanGraphModel(entries(1, balances, 1, 1), entries(1, [300, 0], 300), 1), -8640);
+    return [metrics, summary].map((markup) => String(markup).split('>Unresolved<').length - 1);
+  };
+  expect([countUnresolved(null, [300, 300]), countUnresolved('2026-02', [300, 0])]).toEqual([
+    [4, 2],
+    [0, 0],
+  ]);
 });

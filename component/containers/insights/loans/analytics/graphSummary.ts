@@ -2,7 +2,7 @@ import { formatMoney } from '#core/amounts';
 import { html, type Markup } from '#core/markup';
 import { graphStat, type StatTone } from '../templates/analyticsTemplates';
 import { NO_GAP, type LoanGraphModel } from './graphModel';
-import { formatLoanGraphMonth, formatPayoffDelta } from './months';
+import { formatLoanGraphMonth, formatPayoffDelta, UNRESOLVED } from './months';
 
 const toneOf = (value: number): StatTone => (value === 0 ? 'neutral' : value > 0 ? 'positive' : 'negative');
 
@@ -29,7 +29,8 @@ export function loanGraphSummary(model: LoanGraphModel, interestSaved: number): 
   if (!currentPoint) return waiting;
   const month = (index: number) => formatLoanGraphMonth(monthKeys[index], 'numeric');
   const [balance, balanceTone] = outcome(currentPoint.balanceGap, ['On plan', 'ahead', 'behind']);
-  const [interest, interestTone] = outcome(interestSaved, ['No change', 'saved', 'added']);
+  const [interest, interestTone] =
+    actualPayoffIndex === null ? [UNRESOLVED, toneOf(-1)] : outcome(interestSaved, ['No change', 'saved', 'added']);
   const payoffs =
     actualPayoffIndex !== null && baselinePayoffIndex !== null
       ? `${month(actualPayoffIndex)} vs ${month(baselinePayoffIndex)}`

@@ -5,7 +5,7 @@ import type { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { LoanSummary, RecordedMonth } from '#domain/loans';
 import { metric, metricsDescription } from '../templates/analyticsTemplates';
-import { formatMetricDate, parseMonthKey } from './months';
+import { formatMetricDate, parseMonthKey, UNRESOLVED } from './months';
 
 type Loans = (typeof FinancialState)['LOANS'];
 
@@ -14,18 +14,20 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
   const { REMAINING, PROJECTED_INTEREST, LE_RATIO, SUMMARY } = METRICS;
   const { totalOverpayment, interestSaved } = COMPUTED.accum.metrics;
   const { isArchived } = SUMMARY;
+  const hasEnd = SUMMARY.projectedPayoffDate !== null || SUMMARY.currentOutstandingBalance === 0;
+  const untilEnd = (figure: string): string => (hasEnd ? figure : UNRESOLVED);
   return html`${[
     metric(
       'Current Outstanding Balance',
       html`<span class="currency">${UserState.CURRENCY}</span>${formatAmount(SUMMARY.currentOutstandingBalance)}`,
     ),
-    metric('Total Interest Remaining', formatMoney(SUMMARY.totalInterestRemaining || PROJECTED_INTEREST)),
+    metric('Total Interest Remaining', untilEnd(formatMoney(SUMMARY.totalInterestRemaining || PROJECTED_INTEREST))),
     metric('Principal', formatMoney(LE_RATIO.principal)),
-    metric(isArchived ? 'Total Cost' : 'Total Projected Cost', formatMoney(SUMMARY.projectedTotalCost)),
+    metric(isArchived ? 'Total Cost' : 'Total Projected Cost', untilEnd(formatMoney(SUMMARY.projectedTotalCost))),
     metric('Projected Payoff Date', formatMetricDate(SUMMARY.projectedPayoffDate)),
     metric('Contractual End Date', formatMetricDate(SUMMARY.contractualEndDate)),
     metric('Current Monthly Payment', formatMoney(SUMMARY.currentMonthlyPayment)),
-    metric('Projected Time Remaining', formatYearsMonths(REMAINING / 12)),
+    metric('Projected Time Remaining', untilEnd(formatYearsMonths(REMAINING / 12))),
     metric('Loan-to-Value', `${(LE_RATIO.loanToValue * 100).toFixed(2)}%`),
     metric('Debt-to-Equity', `${LE_RATIO.loanToEquity.toFixed(2)}×`),
     metric('Total Overpayment', formatMoney(totalOverpayment)),
@@ -34,13 +36,15 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
       isArchived ? 'Interest Paid' : 'Interest Accrued',
       formatMoney(isArchived ? SUMMARY.interestPaid : SUMMARY.interestAccruedToDate),
     ),
-    metric(
-      interestSaved < 0 ? 'Negatively Amortised Interest' : 'Interest Saved',
-      html`<span id="interestSaved" class="${interestSaved < 0 ? 'negative' : 'positive'}">${formatMoney(Math.abs(interestSaved))}</span>`,
-    ),
+    hasEnd ? interestOutcome(interestSaved) : metric('Interest Saved', UNRESOLVED),
     COMPUTED.negAmortAlert.loan === undefined ? '' : projectedAlert(COMPUTED.negAmortAlert.loan),
     repaymentAlert(COMPUTED.repaySchedule.filter(({ isNegAmort }) => isNegAmort)),
   ]}`;
+}
+
+function interestOutcome(saved: number): Markup {
+  const amount = html`<span id="interestSaved" class="${saved < 0 ? 'negative' : 'positive'}">${formatMoney(Math.abs(saved))}</span>`;
+  return metric(saved < 0 ? 'Negatively Amortised Interest' : 'Interest Saved', amount);
 }
 
 const ALERT = '\u26A0\uFE0F';

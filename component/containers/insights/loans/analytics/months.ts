@@ -35,8 +35,11 @@ export function formatMetricDate(value: unknown): string {
   return formatLoanGraphMonth(String(value ?? '').trim(), 'numeric') || 'Unavailable';
 }
 
+/** In place of what only the end of a loan could tell, when its payments never clear it. */
+export const UNRESOLVED = 'Unresolved';
+
 export function formatPayoffDelta(months: number | null): string {
-  if (months === null || !Number.isFinite(months)) return 'Unresolved';
+  if (months === null || !Number.isFinite(months)) return UNRESOLVED;
   if (months === 0) return 'On schedule';
   return `${formatYearsMonths(Math.abs(months) / 12, true)} ${months > 0 ? 'earlier' : 'later'}`;
 }
