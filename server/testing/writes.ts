@@ -102,6 +102,9 @@ const NOTIFICATION = '5d1c3f0a-7c52-4e0b-9a64-0c1f5f2f7a22';
 const TODAY = formatDay(dayOf(HOUSEHOLD_DAY));
 const ENTERED = { amount: 5, date: TODAY, region: 'United Kingdom' };
 
+const FILTERS = { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } };
+const MAPPING = { csvFileName: '', headers: [], connections: [], labelBlocks: [], conditionBlocks: [], leftOut: [] };
+
 /** Every kind of change that the server takes, in an order in which each finds what it needs. Try a new one on the household of `household.ts`. */
 export const WRITES: [what: string, write: Write][] = [
   ['a switch', post('/insert/config', { feature_flag: { interface: { Loans: false } } })],
@@ -172,19 +175,21 @@ export const WRITES: [what: string, write: Write][] = [
   ['an income edited', editRow('Income', ({ amount }) => ({ amount: amount + 1 }))],
   ['a card repayment edited', editRow('CreditRepay', ({ amount }) => ({ amount: amount + 1 }))],
   ['a loan payment edited', editRow('LoanRepay', ({ amount }) => ({ overpaymentAmount: amount }))],
+  ['a preset', post('/api/transaction/filter-presets', { name: 'A', filters: FILTERS })],
   [
-    'a preset',
-    post('/api/transaction/filter-presets', {
-      name: 'A',
-      filters: { date: { months: [0], years: [1] }, filters: { groups: {}, matchMode: 'any' }, search: { fields: ['all'], query: '' } },
-    }),
+    'a preset replaced',
+    async (user) => {
+      const [{ id }] = (await user.get('/api/transaction/filter-presets')).presets;
+      return user.post('/api/transaction/filter-presets', { id, name: 'B', filters: FILTERS });
+    },
   ],
+  ['a mapping of a bank file', post('/api/bulk-import/mappings', { title: 'A', mapping: MAPPING })],
   [
-    'a mapping of a bank file',
-    post('/api/bulk-import/mappings', {
-      title: 'A',
-      mapping: { csvFileName: '', headers: [], connections: [], labelBlocks: [], conditionBlocks: [], leftOut: [] },
-    }),
+    'a mapping of a bank file replaced',
+    async (user) => {
+      const [{ id }] = (await user.get('/api/bulk-import/mappings')).mappings;
+      return user.post('/api/bulk-import/mappings', { id, title: 'B', mapping: MAPPING });
+    },
   ],
   [
     'a preset deleted',
