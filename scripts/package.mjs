@@ -23,6 +23,9 @@ export function assembleBuild(builtFolder, folder) {
   for (const [name, parts] of Object.entries(PACKAGES))
     for (const part of parts)
       cpSync(join(projectFolder, 'node_modules', name, part), join(folder, 'node_modules', name, part), { recursive: true });
+  // Its compiled parts fit no other.
+  const { version, versions, platform, arch } = process;
+  writeFileSync(join(folder, 'made-for.json'), JSON.stringify({ version, modules: versions.modules, platform, arch }));
 }
 
 /** An application that runs from its own folder, and can be updated there. */

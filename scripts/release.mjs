@@ -25,7 +25,7 @@ try {
   assembleBuild(await build(), assembledFolder);
   const { file } = publishRelease({ assembledFolder, outputFolder, privateKey, rolloutPercentage, system: process.platform });
   rmSync(assembledFolder, { recursive: true });
-  console.log(`${file} and its feed are in ${outputFolder}: put what is there at the root of the API host.`);
+  console.log(`${file} and its feed are in ${outputFolder}: put what is there at the root of "updateHost" in src/settings.ts.`);
 } catch (error) {
   console.error(error.message);
   process.exit(1);

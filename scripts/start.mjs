@@ -13,8 +13,9 @@ const THROW_AWAY = 'lumeto-demo-';
 
 try {
   const options = readOptions(process.argv.slice(2));
-  await setUpPackages();
+  // Nobody should wait for packages only to hear that the browser is missing.
   setUpBrowser();
+  await setUpPackages();
   const folder = await build();
   prepareRun(options);
   await checkPort(Number(process.env.LUMETO_DEVTOOLS_PORT));

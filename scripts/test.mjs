@@ -24,8 +24,8 @@ const checks = [
 ];
 
 try {
-  await setUpPackages();
   setUpBrowser();
+  await setUpPackages();
   const { names, close } = await openTestDisplays(journeysAtOnce);
   process.env.LUMETO_TEST_DISPLAYS = names.join(' ');
   const [tests, ...checked] = await Promise.all([

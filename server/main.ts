@@ -27,9 +27,10 @@ interface Start {
   key: string;
   certificate: string;
   isSuspect: boolean;
+  hasGoneBack: boolean;
 }
 
-async function openServer(dataFolder: string, { key, certificate, isSuspect }: Start): Promise<App> {
+async function openServer(dataFolder: string, { key, certificate, isSuspect, hasGoneBack }: Start): Promise<App> {
   // Somebody may have moved it away while the application runs.
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   const mail = LUMETO_MAIL_SERVER
@@ -45,6 +46,7 @@ async function openServer(dataFolder: string, { key, certificate, isSuspect }: S
     pageOrigins: LUMETO_DEV_URL ? [...PAGE_ORIGINS, new URL(LUMETO_DEV_URL).origin] : PAGE_ORIGINS,
     https: { key, cert: certificate },
     isSuspect,
+    hasGoneBack,
     onDamage: (error) => giveUp(dataFolder, error),
   });
   await app.server.ready();

@@ -26,6 +26,8 @@ export const settings = {
   snapTradePortalHost: 'api.lumeto.localhost',
   /** The maker's own site: terms, guides, support. */
   websiteHost: 'lumeto.localhost',
+  /** Where installed builds look for updates. The server that comes with the application has none. */
+  updateHost: 'api.lumeto.localhost',
   /** Publisher of updates: an Ed25519 key (SPKI, DER) in base64. Empty: installed builds look for none. */
   updateKey: '',
   supportEmail: 'support@lumeto.localhost',

@@ -2,6 +2,7 @@ import { cpSync, existsSync, writeFileSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { keptDictionary } from './dictionary/keptDictionary.mjs';
+import { listLicences } from './licences.mjs';
 
 const KEPT_PACKAGES = ['better-sqlite3', 'x11'];
 const UPDATE_PAGE = 'src/main/autoUpdater/page';
@@ -17,6 +18,7 @@ export async function buildParts(projectFolder, folder) {
   await build({ configFile: join(projectFolder, UPDATE_PAGE, 'vite.config.ts'), build: { outDir: updateWindow } });
   await build(forPage(shared, updateWindow, 'bridge', `${UPDATE_PAGE}/bridge.ts`));
   cpSync(keptDictionary(projectFolder), join(folder, 'dictionaries'), { recursive: true });
+  writeFileSync(join(folder, 'licences.txt'), listLicences(projectFolder));
   const { name, version, hotpatchRevision, releaseTag } = JSON.parse(readFileSync(join(projectFolder, 'package.json'), 'utf8'));
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, hotpatchRevision, releaseTag, type: 'module' }));
   if (existsSync(join(projectFolder, 'build'))) cpSync(join(projectFolder, 'build'), join(folder, 'build'), { recursive: true });

@@ -40,8 +40,8 @@ function writeState(state) {
   }
 }
 
-/** The build before takes over, and this one is not installed again. */
-const goBack = ({ current, previous }) => writeState({ current: previous, refused: current });
+/** The build before takes over, with the data from before the update, and this one is not installed again. */
+const goBack = ({ current, previous }) => writeState({ current: previous, refused: current, hasGoneBack: true });
 
 const isOwner = takeOwnership();
 const state = readState();
@@ -51,12 +51,14 @@ else if (isOwner && state.startsLeft > 0) writeState({ ...state, startsLeft: sta
 
 const { current } = readState();
 process.once('exit', (code) => {
-  if (!isOwner || code === 0) return;
+  if (!isOwner) return;
   const now = readState();
-  const hasFailed = now.current === current && now.startsLeft !== undefined;
-  if (!hasFailed || !goBack(now)) return;
+  if (now.current !== current || now.startsLeft === undefined) return;
+  // Whoever closes it within seconds has nothing against it.
+  if (code === 0) writeState({ ...now, startsLeft: now.startsLeft + 1 });
+  if (code === 0 || !goBack(now)) return;
   // The next process is the owner, though this one has not quite ended.
   rmSync(ownerFile, { force: true });
-  spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref();
+  spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore', windowsHide: true }).unref();
 });
 await import(pathToFileURL(join(home, 'builds', current, 'start.mjs')));

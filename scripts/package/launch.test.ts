@@ -27,7 +27,7 @@ function installUpdate(newBuild: string) {
   };
 }
 
-const GONE_BACK = { current: 'old', refused: 'new' };
+const GONE_BACK = { current: 'old', refused: 'new', hasGoneBack: true };
 
 test.each([
   ['throws', "throw new Error('Broken')"],
@@ -46,6 +46,12 @@ test('a new build that dies without a word may try again, and then no more', asy
   expect([state(), oldRuns()]).toEqual([{ current: 'new', previous: 'old', startsLeft: 0 }, false]);
   await launch();
   expect([state(), oldRuns()]).toEqual([GONE_BACK, 'lumeto://callback']);
+});
+
+test('a new build that is closed at once, again and again, stays', async () => {
+  const { launch, state, oldRuns } = installUpdate('process.exit(0)');
+  for (const _ of ['first', 'second', 'third', 'fourth']) await launch();
+  expect([state(), oldRuns()]).toEqual([{ current: 'new', previous: 'old', startsLeft: 2 }, false]);
 });
 
 test('launches beside a running one are no tries', async () => {

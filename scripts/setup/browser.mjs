@@ -1,4 +1,5 @@
 import { accessSync, constants } from 'node:fs';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 const NAMES = {
@@ -7,13 +8,13 @@ const NAMES = {
   win32: ['chrome.exe', 'msedge.exe'],
 };
 
+const MAC_BROWSERS = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
+
 const PLACES = {
   linux: [],
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
+  darwin: ['/Applications', join(homedir(), 'Applications')].flatMap((folder) =>
+    MAC_BROWSERS.map((name) => join(folder, `${name}.app/Contents/MacOS`, name)),
+  ),
   win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((folder) => {
     const base = process.env[folder];
     return base ? [join(base, 'Google/Chrome/Application/chrome.exe'), join(base, 'Microsoft/Edge/Application/msedge.exe')] : [];

@@ -28,8 +28,22 @@ export function setUpBrowser() {
   process.env.LUMETO_BROWSER = browser;
 }
 
-/** Compares what is installed with what the lock file asks for. */
+/** Compares what is installed with what the lock file asks for, and with the Node that runs now. */
 function hasPackages() {
+  return hasWantedPackages() && fitsNode();
+}
+
+/** What is compiled for one Node can't be loaded by the next. */
+function fitsNode() {
+  try {
+    process.dlopen({ exports: {} }, join(projectFolder, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node'));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function hasWantedPackages() {
   const wanted = join(projectFolder, 'package-lock.json');
   const installed = join(projectFolder, 'node_modules', '.package-lock.json');
   const changed = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;

@@ -35,6 +35,8 @@ export interface AppOptions {
   https?: { key: string; cert: string };
   /** The database has failed before, so all of it is looked at first. */
   isSuspect?: boolean;
+  /** This version takes over again from a newer one that never got up. */
+  hasGoneBack?: boolean;
   onDamage?: (error: unknown) => void;
 }
 
@@ -49,14 +51,15 @@ export function buildApp(options: AppOptions): App {
   const { now = () => new Date(), pageOrigins = PAGE_ORIGINS, dataFolder } = options;
   const coreMigrations = [...changeMigrations, ...dayTurnMigrations, ...documentMigrations];
   const migrations = [...coreMigrations, ...options.fields.flatMap((field) => field.migrations)];
-  const store = openStore(options.databaseFile, migrations, { isSuspect: options.isSuspect });
+  const { databaseFile, isSuspect, hasGoneBack } = options;
+  const store = openStore(databaseFile, migrations, { isSuspect, hasGoneBack });
   const streams = new EventStreams();
   const changes = new Changes(store, streams);
   const server = createServer({
     https: options.https,
     explain(error) {
       if (isDamage(error)) options.onDamage?.(error);
-      return explainTrouble(error, options.databaseFile);
+      return explainTrouble(error, databaseFile);
     },
   });
   const context: ServerContext = {

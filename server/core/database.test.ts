@@ -34,6 +34,19 @@ test('an update happens whole or not at all, leaves a copy of what was, and cann
   expect(explainTrouble(refusal, file)).toContain('newer version');
 });
 
+test('after an update that failed the version before opens its own data again, and only then', () => {
+  const file = newFile();
+  columns(file, [first]);
+  columns(file, [first, second]);
+  const open = () => openStore(file, [first], { hasGoneBack: true });
+  open().close();
+  expect([columns(file, [first]), columns(`${file}.newer`, [first, second])]).toEqual([['title'], ['title', 'year']]);
+  // Two updates further on, the copy is too new as well.
+  columns(file, [first, second]);
+  columns(file, [first, second, { name: 'books-4', sql: 'ALTER TABLE books ADD COLUMN pages INTEGER;' }]);
+  expect(explainTrouble(refusalOf(open), file)).toContain('newer version');
+});
+
 test('damage is named, also where only a whole look finds it', () => {
   const file = newFile();
   columns(file, [first, second]);

@@ -1,4 +1,4 @@
-import { closeSync, copyFileSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, copyFileSync, existsSync, openSync, renameSync, rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { NewerDatabase } from './trouble';
 
@@ -11,7 +11,16 @@ export interface Migration {
 }
 
 /** Opens the server's one file and brings its tables up to date; `:memory:` for tests. */
-export function openStore(file: string, migrations: readonly Migration[], { isSuspect = false } = {}): Store {
+export function openStore(file: string, migrations: readonly Migration[], { isSuspect = false, hasGoneBack = false } = {}): Store {
+  try {
+    return openFile(file, migrations, isSuspect);
+  } catch (error) {
+    if (!hasGoneBack || !(error instanceof NewerDatabase) || !takeCopyBack(file, migrations)) throw error;
+    return openFile(file, migrations, isSuspect);
+  }
+}
+
+function openFile(file: string, migrations: readonly Migration[], isSuspect: boolean): Store {
   if (file !== ':memory:') closeSync(openSync(file, 'a', 0o600));
   const store = new Database(file);
   try {
@@ -60,6 +69,25 @@ function keepCopy(store: Store, file: string): void {
   store.pragma('wal_checkpoint(TRUNCATE)');
   copyFileSync(file, `${copy}.new`);
   renameSync(`${copy}.new`, copy);
+}
+
+/** The newer version never answered anybody, so nothing was entered since. What it has made of the data stays beside it. */
+function takeCopyBack(file: string, migrations: readonly Migration[]): boolean {
+  const copy = copyOf(file);
+  if (!existsSync(copy)) return false;
+  const known = new Set(migrations.map(({ name }) => name));
+  const store = new Database(copy, { readonly: true });
+  const isReadable = store
+    .prepare('SELECT name FROM migrations')
+    .pluck()
+    .all()
+    .every((name) => known.has(String(name)));
+  store.close();
+  if (!isReadable) return false;
+  copyFileSync(file, `${file}.newer`);
+  for (const ending of ['-wal', '-shm']) rmSync(file + ending, { force: true });
+  renameSync(copy, file);
+  return true;
 }
 
 /** Deleted rows stay in the file until something else needs their place, and in the copy for good. */

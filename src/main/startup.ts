@@ -26,6 +26,7 @@ import {
 } from './security/trustedRenderer.ts';
 import { configureSpellChecker } from './spellChecker.ts';
 import { startAppMetrics } from './utils/appMetrics.ts';
+import { requireFittingNode } from './utils/fittingNode.ts';
 import { openSettingsStore } from './utils/settingsStore.ts';
 import { MainWindow } from './windows/mainWindow.ts';
 import { wireWindowState } from './windows/memoriseWindow.ts';
@@ -58,6 +59,7 @@ export async function startLumeto(platform: Platform, launchArguments: string[],
     platform.registerSchemeClient(settings.scheme);
     platform.on('open-url', (url) => protocolUrls.handleUrl(url));
     platform.on('second-launch', (secondArguments) => protocolUrls.handleSecondLaunch(secondArguments));
+    requireFittingNode(platform.appPath);
     const apiServer = await startApiServer(platform);
     await platform.start(apiServer?.local ?? null);
     await onReady(platform, mainWindow, protocolUrls, apiServer, updates);
@@ -97,7 +99,8 @@ async function onReady(
   // Before any window, also that of an update.
   configureSpellChecker(platform);
   const locateServer = apiServer?.locateServer ?? (() => null);
-  const updateSource = { system: process.platform, publicKey: settings.updateKey, locateServer, ...updates };
+  const isPublished = !locateServer(settings.updateHost);
+  const updateSource = { system: process.platform, publicKey: isPublished ? settings.updateKey : '', locateServer, ...updates };
   if (!(await runForcedUpdateGate({ platform, appearance, store: openStore('lumeto') }, updateSource))) return;
   configureApplicationMenu(platform, mainWindow);
   registerAppProtocol(platform);

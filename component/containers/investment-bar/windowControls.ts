@@ -7,7 +7,8 @@ const byId = (id: string) => document.getElementById(id);
 
 /** The window's own buttons, the way each system has them. */
 export class WindowControls {
-  private readonly isMac = Platform.OS === 'macOS';
+  /** The system draws its own elsewhere. */
+  private hasMacButtons = false;
   private readonly unsubscribers: (() => void)[] = [];
   private isFullscreen = false;
 
@@ -21,11 +22,13 @@ export class WindowControls {
       if (this.isFullscreen) controlWindow('exit-fullscreen');
       else controlWindow(altKey ? 'max' : 'enter-fullscreen');
     });
-    if (this.isMac) {
+    if (await hasSystemTitleBar()) return;
+    this.hasMacButtons = Platform.OS === 'macOS';
+    if (this.hasMacButtons) {
       byId('topBar')!.classList.add('has-mac-controls');
       // Above everything, dialogs included.
       document.body.append(byId('macWindowControls')!);
-    } else if (!(await hasSystemTitleBar())) {
+    } else {
       byId('windowsIcons')!.hidden = false;
     }
   }
@@ -34,14 +37,14 @@ export class WindowControls {
   watch(): void {
     const stops = [
       bindBridge('win', 'onMaximisedChange')?.((isMaximised) => showMaximised(isMaximised)),
-      this.isMac && bindBridge('win', 'onFullscreenChange')?.((isFullscreen) => this.showFullscreen(isFullscreen)),
+      this.hasMacButtons && bindBridge('win', 'onFullscreenChange')?.((isFullscreen) => this.showFullscreen(isFullscreen)),
     ];
     for (const stop of stops) if (stop) this.unsubscribers.push(stop);
   }
 
   destroy(): void {
     for (const unsubscribe of this.unsubscribers) unsubscribe();
-    if (this.isMac) byId('macWindowControls')?.remove();
+    if (this.hasMacButtons) byId('macWindowControls')?.remove();
   }
 
   private showFullscreen(isFullscreen: boolean): void {

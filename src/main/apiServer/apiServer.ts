@@ -5,6 +5,7 @@ import { settings } from '#settings';
 import type { LocateServer } from '../ipc/fragments/transport.ts';
 import type { Cookie, LocalServer, Platform } from '../platform/types.ts';
 import { replaceFile } from '../utils/replaceFile.ts';
+import { Installation } from '../autoUpdater/installation.ts';
 import { createKeyPair, isUsable, keyFingerprint, type KeyPair } from './certificate.ts';
 import { LOOPBACK, openPort, ServerProcess } from './serverProcess.ts';
 
@@ -39,7 +40,8 @@ export async function startApiServer(platform: Pick<Platform, 'appPath' | 'userD
   const [keyPair, socket] = await Promise.all([openKeyPair(folder), openPort(0)]);
   const { port } = socket.address() as AddressInfo;
   const { certificate } = keyPair;
-  const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port);
+  const { hasGoneBack } = Installation.find(platform.appPath) ?? {};
+  const server = new ServerProcess(join(platform.appPath, 'server.js'), folder, keyPair, port, hasGoneBack);
   platform.on('before-quit', () => server.leave());
   const isDemo = process.env.LUMETO_DEMO === '1';
   let wake = (): void => {};

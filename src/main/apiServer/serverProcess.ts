@@ -32,6 +32,8 @@ export class ServerProcess {
     private readonly dataFolder: string,
     private readonly keyPair: KeyPair,
     private readonly port: number,
+    /** An update has failed, and may have left data that only it can read. */
+    private readonly hasGoneBack = false,
   ) {}
 
   /** Starts once it is wanted; who connects sooner waits. Answers what the demo signs in with, and nothing for everybody else. */
@@ -48,11 +50,13 @@ export class ServerProcess {
       return [];
     }
 
-    const child = fork(this.program, { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder } });
+    // Windows would show a console for it, and whoever closes that ends the server.
+    const options = { env: { ...process.env, LUMETO_SERVER_DATA: this.dataFolder }, windowsHide: true };
+    const child = fork(this.program, options);
     const started = performance.now();
     // A child that can't be started or has just ended can't be told anything either; what follows is the same.
     child.on('error', (error) => console.error('The API server cannot be reached:', error.message));
-    child.send({ ...this.keyPair, isSuspect: this.isSuspect });
+    child.send({ ...this.keyPair, isSuspect: this.isSuspect, hasGoneBack: this.hasGoneBack });
     child.once('close', (code, signal) => {
       turnAway();
       void this.ended(code ?? signal, performance.now() - started);

@@ -36,12 +36,15 @@ export async function runForcedUpdateGate(surroundings: GateSurroundings, source
   return passUpdateGate(surroundings, { ...source, folder }, installation);
 }
 
-/** Ends the trial of a new build once its server answers too. Where it fails, the launcher takes the build before. */
+/**
+ * Ends the trial of a new build once its server answers too. Where it fails, the launcher takes the build before,
+ * and that one may look for its own data until it has a server as well.
+ */
 export async function confirmStart(platform: Pick<Platform, 'appPath' | 'quit'>, askServer: () => Promise<unknown>): Promise<void> {
   const installation = Installation.find(platform.appPath);
-  if (!installation?.isOnTrial) return;
+  if (!installation?.isOnTrial && !installation?.hasGoneBack) return;
   if (await hasAnswered(askServer)) installation.confirm();
-  else platform.quit(1);
+  else if (installation.isOnTrial) platform.quit(1);
 }
 
 async function hasAnswered(askServer: () => Promise<unknown>): Promise<boolean> {

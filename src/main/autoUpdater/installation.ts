@@ -12,6 +12,8 @@ interface State {
   startsLeft?: number;
   /** Has been tried and didn't start. */
   refused?: string;
+  /** Until the build before has got up again: the data may be of the one that was refused. */
+  hasGoneBack?: boolean;
 }
 
 const STATE_FILE = 'installation.json';
@@ -68,9 +70,14 @@ export class Installation {
     return this.read().startsLeft !== undefined;
   }
 
+  get hasGoneBack(): boolean {
+    return this.read().hasGoneBack ?? false;
+  }
+
   /** The running build has shown that it works. */
   confirm(): void {
-    this.write({ current: this.build });
+    const { hasGoneBack, refused } = this.read();
+    this.write(hasGoneBack ? { current: this.build, refused } : { current: this.build });
   }
 
   private read(): State {

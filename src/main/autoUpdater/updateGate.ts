@@ -22,7 +22,7 @@ export async function passUpdateGate(
   { folder, locateServer, publicKey, system }: UpdateSource & { folder: string },
   installation: Installation,
 ): Promise<true> {
-  const feed = new Feed(new HttpsTransport(locateServer), settings.apiHost, folder);
+  const feed = new Feed(new HttpsTransport(locateServer), settings.updateHost, folder);
   const updater = new Updater({ platform, feed, installation, publicKey, system });
   const log = openLogFile(platform.userDataPath);
   try {

@@ -16,7 +16,8 @@ function waysToTell(text: string): Command[] {
   if (process.platform === 'darwin') return [['osascript', '-e', APPLE_SCRIPT, appName, text]];
   if (process.platform === 'win32') {
     const script = Buffer.from(POWERSHELL_SCRIPT, 'utf16le').toString('base64');
-    return [['powershell.exe', '-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', script]];
+    // With a console of its own: without any it ends before it has shown a thing.
+    return [['cmd.exe', '/c', 'start', '', '/min', 'powershell.exe', '-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', script]];
   }
   return [
     ['zenity', '--error', '--no-markup', `--title=${appName}`, `--text=${text}`],
@@ -32,7 +33,7 @@ export function tellFailure(text: string): void {
   const [program, ...values] = waysToTell(text).find(([name]) => isThere(name)) ?? [];
   if (!program) return;
   const env = { ...process.env, LUMETO_FAILURE: text, LUMETO_NAME: settings.appName };
-  spawn(program, values, { detached: true, stdio: 'ignore', env })
+  spawn(program, values, { detached: process.platform !== 'win32', stdio: 'ignore', env, windowsHide: true })
     .once('error', () => {})
     .unref();
 }

@@ -48,9 +48,13 @@ NoDisplay=true
 `;
 }
 
-function registerOnWindows(scheme: string, command: string[]): void {
+/** Starts what follows it without a console, which would stay for as long as the application. `lumeto.cmd` does the same. */
+const WITHOUT_CONSOLE =
+  "require('child_process').spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore', windowsHide: true }).unref()";
+
+function registerOnWindows(scheme: string, [node = '', ...program]: string[]): void {
   const key = `HKCU\\Software\\Classes\\${scheme}`;
-  const open = [...command, '%1'].map((value) => `"${value}"`).join(' ');
+  const open = [node, '-e', WITHOUT_CONSOLE, ...program, '%1'].map((value) => `"${value}"`).join(' ');
   run('reg', 'add', key, '/ve', '/d', `URL:${settings.appName}`, '/f');
   run('reg', 'add', key, '/v', 'URL Protocol', '/d', '', '/f');
   run('reg', 'add', `${key}\\shell\\open\\command`, '/ve', '/d', open, '/f');
@@ -58,7 +62,7 @@ function registerOnWindows(scheme: string, command: string[]): void {
 
 /** Without the program the addresses don't reach the application, and everything else works. */
 function run(program: string, ...values: string[]): void {
-  execFile(program, values, () => {}).unref();
+  execFile(program, values, { windowsHide: true }, () => {}).unref();
 }
 
 function readIfThere(file: string): string {

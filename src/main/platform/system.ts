@@ -55,7 +55,8 @@ async function readMachineId(): Promise<string> {
     return /"IOPlatformUUID" = "([^"]+)"/.exec(stdout)?.[1] ?? hostname();
   }
   if (process.platform === 'win32') {
-    const { stdout } = await run('reg', ['query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid']);
+    const query = ['query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'];
+    const { stdout } = await run('reg', query, { windowsHide: true });
     return /REG_SZ\s+(\S+)/.exec(stdout)?.[1] ?? hostname();
   }
   return (await readFile('/etc/machine-id', 'utf8')).trim() || hostname();

@@ -174,7 +174,8 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   restart(program: string): void {
-    this.startSuccessor = () => spawn(process.execPath, [program, ...process.argv.slice(2)], { detached: true, stdio: 'ignore' }).unref();
+    this.startSuccessor = () =>
+      spawn(process.execPath, [program, ...process.argv.slice(2)], { detached: true, stdio: 'ignore', windowsHide: true }).unref();
     this.quit();
   }
 
@@ -233,7 +234,6 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       profileFolder: this.profileFolder,
       firstPage: this.isPackaged ? `${pageOrigin}/` : (process.env.LUMETO_DEV_URL ?? ''),
       bounds: { x: 0, y: 0, width, height },
-      theme: this.theme.override,
       spelling: this.spellChecker,
       headless: isHeadless,
       localServer: this.localServer,

@@ -76,7 +76,7 @@ export const programDialog =
   (describe: (request: FileDialogRequest) => Program): FileDialog =>
   (request) => {
     const { command, values, env, closedCode = 0 } = describe(request);
-    const options = { env: { ...process.env, ...env }, signal: request.signal };
+    const options = { env: { ...process.env, ...env }, signal: request.signal, windowsHide: true };
     return new Promise((resolve, reject) => {
       const { pid } = execFile(command, values, options, (error, output) => {
         untie?.();

@@ -5,8 +5,6 @@ export interface BrowserOptions {
   profileFolder: string;
   firstPage: string;
   bounds: Rectangle;
-  /** Null: the browser's own surfaces follow the system. */
-  theme: 'light' | 'dark' | null;
   spelling: { isEnabled: boolean; languages: readonly string[] };
   headless: boolean;
   localServer: LocalServer | null;

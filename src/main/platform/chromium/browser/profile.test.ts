@@ -22,13 +22,13 @@ test('the lock of another computer is removed, this one’s own is left to the b
 
 test('preferences that cannot be written keep nobody out', () => {
   const profileFolder = newFolder();
-  const options = { profileFolder, theme: 'dark', spelling: { isEnabled: true, languages: [] } } as unknown as BrowserOptions;
+  const options = { profileFolder, spelling: { isEnabled: true, languages: [] } } as unknown as BrowserOptions;
   prepareProfile(options);
   const file = join(profileFolder, 'Default', 'Preferences');
   const before = readFileSync(file, 'utf8');
   const silent = vi.spyOn(console, 'warn').mockReturnValue();
   mkdirSync(`${file}.new`);
-  prepareProfile({ ...options, theme: 'light' });
+  prepareProfile({ ...options, spelling: { isEnabled: false, languages: [] } });
   expect(readFileSync(file, 'utf8')).toBe(before);
   silent.mockRestore();
 });

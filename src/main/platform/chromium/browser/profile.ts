@@ -42,10 +42,10 @@ function readLock(folder: string): { host: string; holder: number } | null {
   }
 }
 
-/** The browser has two names for this setting, and goes by the newer one. */
-const COLOUR_SCHEMES = { system: 0, light: 1, dark: 2 };
+/** Whoever chooses "System" follows the desktop at once: the pages' own scheme lies over this one. */
+const SYSTEM_SCHEME = 0;
 
-/** Chromium's own surfaces follow the theme from the first moment, and leave the frame to the window manager. */
+/** Chromium leaves the frame to the window manager. */
 export function prepareProfile(options: BrowserOptions): void {
   try {
     writePreferences(options);
@@ -54,11 +54,10 @@ export function prepareProfile(options: BrowserOptions): void {
   }
 }
 
-function writePreferences({ profileFolder: folder, theme, spelling }: BrowserOptions): void {
+function writePreferences({ profileFolder: folder, spelling }: BrowserOptions): void {
   const file = join(folder, 'Default', 'Preferences');
   const preferences = existsSync(file) ? readPreferences(file) : {};
   const browser = asRecord(preferences.browser);
-  const scheme = COLOUR_SCHEMES[theme ?? 'system'];
   const extensions = asRecord(preferences.extensions);
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   writeFileSync(
@@ -69,7 +68,8 @@ function writePreferences({ profileFolder: folder, theme, spelling }: BrowserOpt
         ...browser,
         custom_chrome_frame: false,
         enable_spellchecking: spelling.isEnabled,
-        theme: { ...asRecord(browser.theme), color_scheme: scheme, color_scheme2: scheme },
+        // The browser has two names for this setting, and goes by the newer one.
+        theme: { ...asRecord(browser.theme), color_scheme: SYSTEM_SCHEME, color_scheme2: SYSTEM_SCHEME },
       },
       extensions: { ...extensions, theme: { ...asRecord(extensions.theme), system_theme: 0 } },
       profile: { ...asRecord(preferences.profile), exit_type: 'Normal', password_manager_enabled: false },

@@ -159,9 +159,9 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     this.order('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${zoom}` });
   }
 
-  /** A painted page is on the screen two frames later. */
+  /** A painted page is on the screen two frames later, and its words once their font is there. */
   async showsFrame(): Promise<void> {
-    const expression = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
+    const expression = 'document.fonts.ready.then(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))';
     await this.ask('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
   }
 

@@ -38,7 +38,7 @@ export class BrowserTheme extends Emitter<{ updated: void }> implements Theme {
 /** The window needs its colour before there is a page that could tell. */
 function askSystem(): boolean {
   const [command = '', ...values] = QUESTIONS[process.platform] ?? [];
-  const { stdout } = spawnSync(command, values, { encoding: 'utf8', timeout: 500 });
+  const { stdout } = spawnSync(command, values, { encoding: 'utf8', timeout: 500, windowsHide: true });
   return /dark|uint32 1|0x0\b/i.test(stdout ?? '');
 }
 
