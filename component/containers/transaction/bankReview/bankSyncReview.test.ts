@@ -68,6 +68,7 @@ let records: BankReviewRow[];
 let sent: [path: string, body: Record<string, unknown>][];
 let answers: Record<string, unknown>;
 let reads: number;
+let accountCard: string;
 let views: LedgerViews;
 let review: BankSyncReview;
 
@@ -101,6 +102,7 @@ beforeEach(async () => {
   UserState.CARDS.CREDIT = ['Amex'];
   UserState.CATEGORIES.SPENDING = ['Eating Out', 'Groceries'];
   UserState.CATEGORIES.INCOME = ['Salary'];
+  accountCard = 'Monzo';
   records = [record('r1', 'Brixton Kitchen', '-27.50'), record('r2', 'Nadia Karim', '13.75'), record('r3', 'Shell', '-35.78')];
   sent = [];
   answers = {};
@@ -109,7 +111,7 @@ beforeEach(async () => {
     const [, rest = ''] = /\/api\/bank-sync\/review(.*)/.exec(path) ?? [];
     if (path.startsWith('/api/bank-sync/status')) {
       const counts = { needs_review: records.length };
-      return { body: { success: true, accounts: [{ ...account, counts }] } };
+      return { body: { success: true, accounts: [{ ...account, counts, configuredCard: accountCard }] } };
     }
     if (rest.startsWith('?')) {
       reads += 1;
@@ -220,6 +222,29 @@ test('a payment turned into a card’s repayment keeps its credit card, until th
   UserState.CARDS.CREDIT = ['Amex'];
   await news();
   expect([names()[2], select('card').value]).toEqual(['Credit card', '']);
+});
+
+test('kinds and cards that a payment doesn’t fit stand in their lists and can’t be chosen', async () => {
+  UserState.CARDS.CREDIT = ['Amex', 'Barclaycard'];
+  const select = (name: string, field: string) => rowOf(name)!.querySelector<CustomSelect>(`[data-bank_review_${field}]`)!;
+  const offered = (name: string, field: string) =>
+    [...select(name, field).querySelectorAll<HTMLOptionElement>('option:not([disabled])')].map(({ value }) => value);
+  await open('Shell');
+  expect(offered('Shell', 'ledger')).toEqual(['Spending', 'CreditRepay', 'LoanRepay']);
+  select('Shell', 'ledger').selectValue('LoanRepay');
+
+  accountCard = 'Amex';
+  await news();
+  expect([select('Shell', 'ledger').value, offered('Shell', 'ledger')]).toEqual(['Spending', ['Spending', 'CreditRepay']]);
+  expect(offered('Shell', 'card')).toEqual(['Amex']);
+  select('Shell', 'ledger').selectValue('CreditRepay');
+  expect([offered('35.78', 'action'), select('35.78', 'action').value, offered('35.78', 'card')]).toEqual([
+    ['cash_advance'],
+    'cash_advance',
+    ['Amex'],
+  ]);
+  await open('Nadia');
+  expect(offered('Nadia', 'ledger')).toEqual(['Income', 'CreditRepay']);
 });
 
 test('a payment in another currency asks what it came to, in whatever form that is typed', async () => {

@@ -7,6 +7,7 @@ import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { bringIntoView } from '#core/motion/intoView';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
+import type { BankAccount } from '#domain/banks';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
 import type { LedgerViews } from '../views/ledgerViews';
 import { renderAccountSummary, renderTabCounts } from './accountSummary';
@@ -47,7 +48,7 @@ export class BankSyncReview {
     private readonly views: LedgerViews,
   ) {
     this.#loans = new ReviewLoans(lumetoService);
-    this.#choices = new ReviewChoices(this.#loans);
+    this.#choices = new ReviewChoices(this.#loans, (row) => this.#accountOf(row)?.configuredCard ?? null);
     this.#brokerage = new BrokerageReview(lumetoService, () => this.#showCounts());
     this.#activity = new BankActivity(lumetoService, {
       readOthers: () => Promise.all([this.#loans.read(), this.#brokerage.refresh()]),
@@ -158,10 +159,12 @@ export class BankSyncReview {
     await this.#activity.refresh();
   }
 
+  #accountOf({ accountId }: BankReviewRow): BankAccount | undefined {
+    return this.#activity.accounts.find((account) => account.accountId === accountId);
+  }
+
   #formContext(row: BankReviewRow): FormContext {
-    const { accounts } = this.#activity;
-    const account = accounts.find(({ accountId }) => accountId === row.accountId);
-    return { accountLabel: accountName(account, accounts), choices: this.#choices, loans: this.#loans };
+    return { accountLabel: accountName(this.#accountOf(row), this.#activity.accounts), choices: this.#choices, loans: this.#loans };
   }
 
   #render(): void {

@@ -99,7 +99,13 @@ export class OpenRecords {
   #write(holder: HTMLElement, row: BankReviewRow): void {
     const context = this.hooks.contextOf(row);
     const { ledger, loan } = context.choices.valuesOf(row);
-    const surroundings = [UserState.CARDS.CREDIT, FinancialState.CREDIT.CARD_BALANCES, context.loans.offered(row), context.accountLabel];
+    const surroundings = [
+      UserState.CARDS.CREDIT,
+      FinancialState.CREDIT.CARD_BALANCES,
+      context.loans.offered(row),
+      context.accountLabel,
+      context.choices.cardOf(row),
+    ];
     const source = JSON.stringify([row, ledger, loan, surroundings]);
     if (this.#written.get(holder) !== source) {
       this.#written.set(holder, source);

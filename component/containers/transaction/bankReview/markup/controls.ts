@@ -5,6 +5,8 @@ export interface Option {
   value: string;
   label?: string;
   detail?: string;
+  /** Listed, so that the list is whole, and can't be chosen. */
+  isDisabled?: boolean;
 }
 
 export function fieldLine(label: string, control: MarkupValue): Markup {
@@ -14,8 +16,8 @@ export function fieldLine(label: string, control: MarkupValue): Markup {
 /** `field` tells what the control changes, the id of whose record. */
 export function selectField(id: string, field: ReviewField, label: string, options: readonly Option[], chosen: string, hint = ''): Markup {
   const entries = options.map(
-    ({ value, label: text = value, detail }) =>
-      html`<option value="${value}"${detail ? html` data-detail="${detail}"` : ''}${value === chosen ? ' selected' : ''}>${text}</option>`,
+    ({ value, label: text = value, detail, isDisabled }) =>
+      html`<option value="${value}"${detail ? html` data-detail="${detail}"` : ''}${value === chosen ? ' selected' : ''}${isDisabled ? ' disabled' : ''}>${text}</option>`,
   );
   return fieldLine(
     label,

@@ -6,6 +6,7 @@ import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { currencies } from '#domain/currencies';
+import { LEDGER_KINDS } from '#domain/ledger/entry';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
@@ -17,11 +18,15 @@ import { ledgerNames } from './reviewRow';
 
 const byValue = (values: readonly string[]): Option[] => values.map((value) => ({ value }));
 
-function creditCards(): Option[] {
-  return applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, []).map(({ name, amount }) => ({
-    value: name,
-    detail: formatMoney(amount),
-  }));
+const only = (options: readonly Option[], fixed: string | null): Option[] =>
+  options.map((option) => ({ ...option, isDisabled: fixed !== null && option.value !== fixed }));
+
+function creditCards(fixed: string | null): Option[] {
+  const balances = applyCardBalanceDeltas(FinancialState.CREDIT.CARD_BALANCES, UserState.CARDS.CREDIT, []);
+  return only(
+    balances.map(({ name, amount }) => ({ value: name, detail: formatMoney(amount) })),
+    fixed,
+  );
 }
 
 function merchantField(id: string, name: string): Markup {
@@ -38,31 +43,32 @@ function ownAmountField(id: string, amount: string): Markup {
   );
 }
 
-function kindFields(id: string, values: ReviewValues): Markup {
+function kindFields(row: BankReviewRow, values: ReviewValues, choices: ReviewChoices): Markup {
+  const { bankImportId: id } = row.lumetoBankTransaction;
   const { ledger, category, card, region } = values;
   const categorySelect = () => selectField(id, 'category', 'Category', byValue(offeredCategories(ledger)), category);
   const regionSelect = () => selectField(id, 'region', 'Region', byValue(Object.keys(currencies)), region);
   if (ledger === 'Income') return html`${categorySelect()}${regionSelect()}`;
   if (ledger === 'CreditRepay') {
     const movements = [
-      { value: 'repayment', label: 'Repayment' },
-      { value: 'cash_advance', label: 'Cash advance' },
+      { value: 'repayment', label: 'Repayment', isDisabled: !choices.canBe(row, ledger, 'repayment') },
+      { value: 'cash_advance', label: 'Cash advance', isDisabled: !choices.canBe(row, ledger, 'cash_advance') },
     ];
     return selectField(id, 'action', 'Movement', movements, values.action);
   }
   const funds = [{ value: NO_FUND, label: 'None' }, ...byValue(offeredFunds())];
-  return html`${categorySelect()}${selectField(id, 'card', 'Card', byValue(offeredCards()), card)}${regionSelect()}${selectField(id, 'sinking_fund', 'Sinking fund', funds, values.sinking_fund)}`;
+  return html`${categorySelect()}${selectField(id, 'card', 'Card', only(byValue(offeredCards()), choices.fixedCard(row)), card)}${regionSelect()}${selectField(id, 'sinking_fund', 'Sinking fund', funds, values.sinking_fund)}`;
 }
 
-function ledgerFields(row: BankReviewRow, values: ReviewValues, loans: ReviewLoans): Markup {
+function ledgerFields(row: BankReviewRow, values: ReviewValues, { choices, loans }: FormContext): Markup {
   const { bankImportId: id, ledgerLink, asksAmount } = row.lumetoBankTransaction;
   const { ledger } = values;
   const noCards = UserState.CARDS.CREDIT.length === 0 ? 'Add a credit card in Settings' : 'Select credit card';
-  const kinds = Object.entries(ledgerNames).map(([value, label]) => ({ value, label }));
-  return html`${ledger === 'CreditRepay' ? selectField(id, 'card', 'Credit card', creditCards(), values.card, noCards) : merchantField(id, values.name)}
+  const kinds = LEDGER_KINDS.map((value) => ({ value, label: ledgerNames[value], isDisabled: !choices.canBe(row, value) }));
+  return html`${ledger === 'CreditRepay' ? selectField(id, 'card', 'Credit card', creditCards(choices.fixedCard(row)), values.card, noCards) : merchantField(id, values.name)}
 ${asksAmount && !ledgerLink ? ownAmountField(id, values.own_amount) : ''}
 ${ledgerLink ? '' : selectField(id, 'ledger', 'Ledger', kinds, ledger)}
-${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(id, values)}`;
+${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(row, values, choices)}`;
 }
 
 /** Said before the decision: later the record is one row among many. */
@@ -81,7 +87,8 @@ export interface FormContext {
 }
 
 /** Everything below a record: how it enters the ledger, and what can be done with it. */
-export function reviewDetails(row: BankReviewRow, { accountLabel, choices, loans }: FormContext): Markup {
+export function reviewDetails(row: BankReviewRow, context: FormContext): Markup {
+  const { accountLabel, choices } = context;
   const meta = row.lumetoBankTransaction;
   const { bankImportId: id, reconciliation, ledgerLink } = meta;
   const values = choices.valuesOf(row);
@@ -89,7 +96,7 @@ export function reviewDetails(row: BankReviewRow, { accountLabel, choices, loans
   const isFixed = isAsked && ledgerLink?.type === 'LoanRepay';
   return html`<div class="bankReviewDetails${isAsked ? ' hasQuestion' : ''}" data-bank_review_details="${id}">
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
-${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, loans)}</div>`}
+${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
 ${olderNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>

@@ -2,7 +2,8 @@ import { UserState } from '#core/state/userState';
 import { FinancialState } from '#core/state/financialState';
 import type { BankClassification, BankReviewRow } from '#domain/bankRecords';
 import { currencies } from '#domain/currencies';
-import type { LedgerKind } from '#domain/ledger/entry';
+import { fitsPayment } from '#domain/ledger/bankPayments';
+import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { ReviewLoans } from './loans';
 import { displayMerchantName, recordAmount, recordDay } from './recordWords';
 
@@ -36,6 +37,7 @@ interface Choice {
 }
 
 export const NO_FUND = 'none';
+const CREDIT_ACTIONS = ['repayment', 'cash_advance'] as const;
 const idOf = (row: BankReviewRow) => row.lumetoBankTransaction.bankImportId;
 const tokenOf = (row: BankReviewRow) => row.lumetoBankTransaction.mapping.expectedMatcherToken;
 const offered = (choices: readonly string[], wanted = '') => (choices.includes(wanted) ? wanted : '');
@@ -63,7 +65,11 @@ function creditCard(name = ''): string {
 export class ReviewChoices {
   readonly #choices = new Map<string, Choice>();
 
-  constructor(private readonly loans: ReviewLoans) {}
+  constructor(
+    private readonly loans: ReviewLoans,
+    /** Of the account that a record belongs to. */
+    readonly cardOf: (row: BankReviewRow) => string | null,
+  ) {}
 
   has(id: string): boolean {
     return this.#choices.has(id);
@@ -147,8 +153,29 @@ export class ReviewChoices {
     return this.token(row) !== tokenOf(row);
   }
 
-  valuesOf(row: BankReviewRow): ReviewValues {
+  /** Whether a record can become such a row; one that is in the ledger stays what it is. */
+  canBe(row: BankReviewRow, ledger: LedgerKind, action?: CreditAction): boolean {
+    const card = this.cardOf(row);
+    const isCredit = card === null ? undefined : UserState.CARDS.CREDIT.includes(card);
+    const actions = action || ledger !== 'CreditRepay' ? [action] : CREDIT_ACTIONS;
+    const side = { isOut: recordAmount(row) < 0, isCredit };
+    return row.lumetoBankTransaction.ledgerLink?.type === ledger || actions.some((each) => fitsPayment({ ledger, action: each }, side));
+  }
+
+  /** The card on which everything is booked that a credit card's account tells of; null where the user chooses one. */
+  fixedCard(row: BankReviewRow): string | null {
+    const card = this.cardOf(row);
+    return card !== null && UserState.CARDS.CREDIT.includes(card) ? card : null;
+  }
+
+  /** What was chosen before the account's card changed may not fit any more. */
+  #fieldsOf(row: BankReviewRow): Choice['fields'] {
     const fields = this.#choices.get(idOf(row))?.fields ?? {};
+    return !fields.ledger || this.canBe(row, fields.ledger as LedgerKind) ? fields : {};
+  }
+
+  valuesOf(row: BankReviewRow): ReviewValues {
+    const fields = this.#fieldsOf(row);
     const kind = (fields.ledger as LedgerKind | undefined) ?? ledgerKindOf(row);
     const proposed = this.#proposed(row, kind);
     // The overpayment was worked out for the proposed loan alone.
@@ -156,7 +183,8 @@ export class ReviewChoices {
     const values = { ...proposed, ...fields, ledger: kind };
     // A credit card may have left the settings since it was chosen.
     if (kind === 'CreditRepay' && values.card) values.card = creditCard(values.card);
-    return values;
+    if (!this.canBe(row, kind, values.action as CreditAction)) values.action = proposed.action;
+    return { ...values, card: this.fixedCard(row) ?? values.card };
   }
 
   /** Without what the user has chosen. */
@@ -183,10 +211,10 @@ export class ReviewChoices {
       ledger: kind,
       name: displayMerchantName(classification.merchant ?? '', row),
       category: offered(offeredCategories(kind), given.category),
-      card: kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card),
+      card: this.fixedCard(row) ?? (kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card)),
       region: region && Object.hasOwn(currencies, region) ? region : '',
       sinking_fund: offered(offeredFunds(), given.sinkingFund ?? '') || NO_FUND,
-      action: given.action ?? 'repayment',
+      action: given.action ?? CREDIT_ACTIONS.find((action) => this.canBe(row, 'CreditRepay', action)) ?? 'repayment',
       ...(kind === 'LoanRepay' ? this.#proposedLoan(row) : { loan: '', overpayment: '0' }),
       own_amount: '',
       brokerage: brokerageCandidates.length === 1 ? brokerageCandidates[0].accountId : '',
