@@ -113,6 +113,7 @@ test('the movements of credit cards add up to the change of their balances', asy
       ...january,
       spent(3, 80, 'Food', { card: 'Amex' }),
       { ledger: 'CreditRepay', day: on(5), pence: 20_000, name: 'Amex', card: 'Amex', action: 'cash_advance' },
+      { ledger: 'Income', day: on(6), pence: 3_000, name: 'Food shop', category: 'Refund', card: 'Amex' },
       { ledger: 'CreditRepay', day: on(7), pence: 5_000, name: 'Amex', card: 'Amex', action: 'repayment' },
     ],
     spread: spent(9, 90, 'Home', { card: 'Amex' }),
@@ -121,8 +122,9 @@ test('the movements of credit cards add up to the change of their balances', asy
   expect([...metrics, ...points].map(({ label, value }) => [label, value])).toEqual([
     ['Credit card spending', 170],
     ['Cash advances', 200],
+    ['Money back on cards', 30],
     ['Credit card repayments', 50],
-    ['Credit card balance change', 320],
+    ['Credit card balance change', 290],
   ]);
 });
 
@@ -145,7 +147,7 @@ async function reportOf({ entries, fund, opens, spread }: Omit<Household, 'story
       funds: { GOALS: { Holiday: 1000 }, DEPOSITS: { Holiday: deposit }, COLOUR: { Holiday: '#a1b2c3' } },
     });
   for (const entry of entries) addEntry(store, user.id, entry);
-  if (spread) addSpreadEntry(store, user.id, spread as Parameters<typeof addSpreadEntry>[2], 3);
+  if (spread) addSpreadEntry(store, user.id, spread, 3);
   now = new Date(2026, 2, 5);
   return (await user.get('/api/financial/monthly-report?year=2026&month=2')).report;
 }

@@ -98,6 +98,15 @@ test.each([
   expect(buildFilterSummary(entries, everything)).toMatchObject({ resultLabel, headlineAmount, headlineLabel, headlineTone });
 });
 
+test('the headline of a first month says that the opening balance is in it', () => {
+  const opening = { ...(row('Income', 1000) as object), name: 'baseline', category: 'baseline' } as never;
+  const { headlineValue, headlineDetail } = buildFilterSummary([opening, row('Spending', 40)], everything);
+  expect([headlineValue, headlineDetail]).toEqual([
+    '£960.00',
+    '£1,040.00 moved across 2 entries. Includes your opening balance of £1,000.00.',
+  ]);
+});
+
 test('the chips name what they can and count the rest, and a search is always among them', () => {
   const filters = ['allIncome', 'Groceries', 'loanMovement::loan:7', 'sinkingFund::Holiday'];
   expect(buildSummaryFilterList('', filters)).toEqual(['Income', 'Groceries', '+2 more']);

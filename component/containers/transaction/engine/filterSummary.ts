@@ -2,7 +2,7 @@ import { formatCount, formatMoney } from '#core/amounts';
 import { Calendar, monthNames } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { sameList } from '#core/state/selections';
-import type { LedgerEntry } from '#domain/ledger/entry';
+import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { describeSpendingIn, LOAN_MOVEMENT, NO_SINKING_FUND, SINKING_FUND } from '#domain/ledger/filters';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS, type FilterToken } from '#domain/ledger/query';
@@ -47,13 +47,15 @@ export function buildFilterSummary(entries: readonly LedgerEntry[], scope: Summa
 
 function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selectedYears }: SummaryScope) {
   const inScope = scopeMatcher(selectedMonths, selectedYears);
-  const sums = { income: 0, spending: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
-  for (const { ledger, amount, date } of entries) {
+  const sums = { opening: 0, income: 0, spending: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
+  for (const entry of entries) {
+    const { ledger, amount, date } = entry;
     const pence = toPence(Number(amount) || 0);
     if (pence === 0 || !ledger || !inScope(date)) continue;
     const { side, account } = kindRules[ledger];
     if (side !== 'none') {
       sums[side] += pence;
+      if (isBaselineIncome(entry)) sums.opening += pence;
       sums.cashEntries++;
     } else if (account === 'reserve') {
       sums.reserve += pence;
@@ -67,10 +69,12 @@ function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selecte
 }
 
 function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
-  const { income, spending, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
+  const { opening, income, spending, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
   const money = (pence: number): string => formatMoney(fromPence(pence));
   const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
-  const across = `across ${formatCount(cashEntries)} ${entryWord(cashEntries)}.${excluded}`;
+  // Overview, graphs and report don't take it for income.
+  const included = opening > 0 ? ` Includes your opening balance of ${money(opening)}.` : '';
+  const across = `across ${formatCount(cashEntries)} ${entryWord(cashEntries)}.${included}${excluded}`;
   if (cashEntries === 0 && reserveMovements > 0) {
     const detail = `Visible reserve movement across ${formatCount(reserveMovements)} ${entryWord(reserveMovements)}.`;
     return { pence: reserve, headlineLabel: 'Rava Devi movement', headlineTone: 'reserve', headlineDetail: detail };

@@ -25,7 +25,7 @@ export const overview: Guide = {
         <h2>The three figures below</h2>
         <p>They cover the months and years chosen in the <a href="#docs/toolBar">tool bar</a>.</p>
         <ul>
-          <li><strong>Net Income</strong> is what came in.</li>
+          <li><strong>Net Income</strong> is what came in, without your opening balance.</li>
           <li><strong>Fixed</strong> is spending in your fixed categories, such as rent.</li>
           <li><strong>Expenditures</strong> is all other spending.</li>
         </ul>
