@@ -32,11 +32,14 @@ function ownedTables(store: Store): Table[] {
 test('what one user sends, sent word for word by another, changes none of the first one’s data', async () => {
   const { app, user } = await openHousehold();
   const { context } = app;
-  // With the same cards, categories and funds: otherwise much would be refused for another reason.
+  // With the same cards, categories, funds and versions: otherwise much would be refused for another reason.
   const stranger = app.addUser('stranger');
   await stranger.post('/insert/config', { feature_flag: (await user.get('/api/config')).config });
   await stranger.post('/insert/card', { cards: (await user.get('/api/cards')).cards });
   await stranger.post('/insert/sinkingFund', { funds: (await user.get('/api/sinking-funds')).sinkingFunds });
+  const copyVersions = context.store.prepare(
+    'INSERT OR REPLACE INTO resource_versions SELECT @stranger, resource, version FROM resource_versions WHERE user_id = @user',
+  );
   const tables = ownedTables(context.store).map(({ name, isOwn }) => ({
     name,
     rows: context.store.prepare(`SELECT * FROM ${name} WHERE ${isOwn}`).raw(),
@@ -47,6 +50,7 @@ test('what one user sends, sent word for word by another, changes none of the fi
   const writer = overhear(user, async (route, sendAs) => {
     sent.add(route);
     const before = new Map(read() as [string, string][]);
+    copyVersions.run({ stranger: stranger.id, user: user.id });
     await sendAs(stranger);
     const changed = read().filter(([name, rows]) => before.get(name) !== rows);
     expect(

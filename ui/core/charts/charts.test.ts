@@ -133,7 +133,9 @@ test('a tooltip longer than its chart still shows whole, in the window’s corne
   description.options!.interaction = { mode: 'index', intersect: false };
   const chart = await draw(description);
   await userEvent.hover(chart.canvas, { position: { x: 290, y: 60 } });
-  const tooltip = await vi.waitFor(() => document.querySelector<HTMLElement>('.chartTooltip:popover-open')!);
+  const findTooltip = () => document.querySelector<HTMLElement>('.chartTooltip:popover-open');
+  await vi.waitFor(() => expect(findTooltip()).not.toBeNull());
+  const tooltip = findTooltip()!;
   const { left, top, right, bottom, height } = tooltip.getBoundingClientRect();
   expect(tooltip.textContent).toContain('Budget 11: 3');
   expect(height).toBeGreaterThan(120);
