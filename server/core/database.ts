@@ -85,7 +85,8 @@ function takeCopyBack(file: string, migrations: readonly Migration[]): boolean {
   store.close();
   if (!isReadable) return false;
   copyFileSync(file, `${file}.newer`);
-  for (const ending of ['-wal', '-shm']) rmSync(file + ending, { force: true });
+  // What belongs to the one file would damage the other.
+  for (const one of [file, copy]) for (const ending of ['-wal', '-shm']) rmSync(one + ending, { force: true });
   renameSync(copy, file);
   return true;
 }
