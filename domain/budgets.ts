@@ -59,8 +59,9 @@ export interface BudgetInsights {
   /** Of the budgets on preview, or of all while none is; a payment in two of them counts once. */
   totalBudget: number;
   budgetSpentTotal: number;
+  lived?: LivedBudget;
   budgetPeriodSpend?: PeriodSpend;
-  /** Whether the period that this one is compared with has any rows. */
+  /** Whether the ledger knows the whole period that this one is compared with. */
   comparisonAvailable: boolean;
   /** By budget or `__all__`, then by what a line stands for. */
   previewBurnInsights: Record<string, Partial<Record<BurnGraphMode, BurnForecastInsight>>>;
@@ -74,12 +75,21 @@ export interface BudgetStat {
   years: number[];
   total: number;
   spent: number;
+  lived?: LivedBudget;
   transactionCount: number;
   /** Of the running day, week and month, when the running month is looked at alone. */
   periodSpend?: PeriodSpend;
   categorySpend: Record<string, number>;
   /** The same days of this period and of the one before it. */
   compared: { current: number; previous: number };
+}
+
+/** The part of a scope from the ledger's first month to the running one. Replies from before an update don't have it. */
+export interface LivedBudget {
+  months: number;
+  days: number;
+  total: number;
+  spent: number;
 }
 
 export type PeriodSpend = Record<BudgetDisplayPeriod, number>;

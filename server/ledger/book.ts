@@ -1,4 +1,4 @@
-import { makeDay, monthIndexOfDay, type Day } from '#domain/dates';
+import { dateOf, makeDay, monthIndexOfDay, parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
@@ -41,13 +41,21 @@ export function monthsOf(book: LedgerBook, months: readonly number[] = [ALL_MONT
     .sort((first, second) => second - first);
 }
 
+/** The first month that has rows; Infinity in an empty ledger. */
+export const firstMonth = (book: LedgerBook): number => Math.min(...book.keys());
+
 /**
  * The first month that the ledger knows from its first day on; Infinity in an empty ledger. Its first month of all
  * may hold no more than the last few days, and is no match for the others.
  */
 export function firstWholeMonth(book: LedgerBook): number {
-  const first = Math.min(...book.keys());
-  return book.get(first)?.some(({ date }) => date.startsWith('01/')) ? first : first + 1;
+  return firstDateOf(book, firstMonth(book)) === 1 ? firstMonth(book) : firstMonth(book) + 1;
+}
+
+/** The date from which the ledger knows a month: 1, but for its first one. */
+export function firstDateOf(book: LedgerBook, month: number): number {
+  const rows = month === firstMonth(book) ? book.get(month) : undefined;
+  return rows ? rows.reduce((first, { date }) => Math.min(first, dateOf(parseDay(date)!)), 31) : 1;
 }
 
 /** The rows of the chosen months and years, in the ledger's order. */

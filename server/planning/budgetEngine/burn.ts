@@ -1,18 +1,17 @@
 import type { BudgetInsights, BurnForecastInsight, BurnForecastSeries } from '#domain/budgets';
 import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
-import type { LedgerBook } from '#server/ledger/book';
+import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import { burnWords, type BurnWords } from './burnWords';
 import { forecastCourse } from './forecast';
-import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
-import { dailySpend } from './spend';
+import { monthsOfScope, yearOfMonth, type Allowance, type BudgetData, type BudgetScope } from './scope';
+import { dailySpend, figuresOfMonths } from './spend';
 
 type Line = (number | null)[];
 
 const LONGEST_MONTH = 31;
 
 const numberOf = (month: number): number => (month % 12) + 1;
-const yearOfMonth = (month: number): number => Math.floor(month / 12);
 const nameOf = (month: number): string => `${monthNames[month % 12]} ${yearOfMonth(month)}`;
 const upTo = (count: number): number[] => Array.from({ length: count }, (_, index) => index + 1);
 
@@ -25,34 +24,32 @@ export function burnInsights(
 ): BudgetInsights['previewBurnInsights'][string] {
   const [month, ...others] = monthsOfScope(scope, scope.years);
   if (month === undefined || allowance.size === 0) return {};
-  if (others.length === 0) return { monthly: oneMonth(data, month, allowance, currency) };
+  if (others.length === 0) return allowance.has(yearOfMonth(month)) ? { monthly: oneMonth(data, month, allowance, currency) } : {};
 
   const hasYears = scope.months.length === 12 && scope.years.length > 1;
-  const shared = { ...describe(data, scope, allowance, currency), canToggleGranularity: hasYears };
+  const shared = { ...describe(data, monthsOfScope(scope, [...allowance.keys()]), allowance, currency), canToggleGranularity: hasYears };
   return {
     monthly: { ...shared, graphMode: 'monthly', chart: monthByMonth(data, scope, allowance) },
     ...(hasYears && { yearly: { ...shared, graphMode: 'yearly', chart: yearByYear(data, allowance) } }),
   };
 }
 
-function describe({ book, today }: BudgetData, scope: BudgetScope, allowance: Allowance, currency: string): BurnWords {
-  const months = monthsOfScope(scope, [...allowance.keys()]);
-  const spent = sumOf(months.map((month) => sumOf(dailySpend(book, month, allowance.get(yearOfMonth(month))!.categories))));
-  const limit = sumOf(months.map((month) => allowance.get(yearOfMonth(month))!.monthly));
+function describe({ book, today }: BudgetData, months: readonly number[], allowance: Allowance, currency: string): BurnWords {
   const isOver = months.every((month) => month < monthIndexOfDay(today));
   return burnWords(currency)[isOver ? 'past' : 'open']({
-    limit,
-    spent,
+    ...figuresOfMonths(book, allowance, months),
     period: months.length === 1 ? nameOf(months[0]) : `${months.length} months`,
   });
 }
 
 function oneMonth(data: BudgetData, month: number, allowance: Allowance, currency: string): BurnForecastInsight {
   const { book, today } = data;
-  const [{ monthly: limit, categories }] = allowance.values();
+  const { monthly: limit, categories } = allowance.get(yearOfMonth(month))!;
   const labels = upTo(daysInMonth(yearOfMonth(month), numberOf(month)));
   const earlier = (distance: number): Line | undefined =>
-    book.has(month - distance) ? monthLine(book, month - distance, categories, today).slice(0, labels.length) : undefined;
+    book.has(month - distance) && month - distance >= firstWholeMonth(book)
+      ? monthLine(book, month - distance, categories, today).slice(0, labels.length)
+      : undefined;
   const chart: BurnForecastSeries = {
     labels,
     actual: monthLine(book, month, categories, today),
@@ -63,13 +60,10 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
     year: yearOfMonth(month),
   };
   const entry = { graphMode: 'monthly', canToggleGranularity: false } as const;
-  if (month !== monthIndexOfDay(today)) {
-    const scope = { months: [numberOf(month)], years: [yearOfMonth(month)], isAllYears: false };
-    return { ...entry, ...describe(data, scope, allowance, currency), chart };
-  }
-
   const date = dateOf(today);
-  const course = forecastCourse(book, today, categories, labels.length);
+  const course = month === monthIndexOfDay(today) ? forecastCourse(book, today, categories, labels.length) : null;
+  if (!course) return { ...entry, ...describe(data, [month], allowance, currency), chart };
+
   const spentUntil = cumulate(dailySpend(book, month, categories)).slice(0, date + 1);
   const reachedOn = [...spentUntil, ...course.slice(date + 1)].findIndex((pence, on) => on > 0 && pence! >= limit);
   const words = burnWords(currency).runningMonth({

@@ -1,23 +1,28 @@
 import { dateOf, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import type { LedgerBook } from '#server/ledger/book';
+import { firstDateOf, firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import { dailySpend } from './spend';
 
 const MOST_EARLIER_MONTHS = 6;
+/** Fewer days of a first month tell nothing of the others. */
+const FEWEST_DAYS = 7;
 
 /**
  * Everything spent up to each date of the running month, from today to its last day; the first place stays empty. It
  * goes on as the months before did on average: rent and habits have their days, which a straight line misses.
- * Payments that are entered already count at least.
+ * Payments that are entered already count at least. Null while the ledger knows too little.
  */
-export function forecastCourse(book: LedgerBook, today: Day, categories: readonly string[], lastDate: number): (Pence | null)[] {
+export function forecastCourse(book: LedgerBook, today: Day, categories: readonly string[], lastDate: number): (Pence | null)[] | null {
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
   const days = dailySpend(book, month, categories);
   const spent = sumOf(days.slice(0, date + 1));
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index)
-    .filter((index) => book.has(index))
+    .filter((index) => book.has(index) && index >= firstWholeMonth(book))
     .map((index) => dailySpend(book, index, categories));
-  const usual = (on: number): number => (earlier.length > 0 ? sumOf(earlier.map((course) => course[on])) / earlier.length : spent / date);
+  const daysKnown = date - firstDateOf(book, month) + 1;
+  if (earlier.length === 0 && daysKnown < FEWEST_DAYS) return null;
+  const usual = (on: number): number =>
+    earlier.length > 0 ? sumOf(earlier.map((course) => course[on])) / earlier.length : spent / daysKnown;
 
   const course: (Pence | null)[] = Array.from({ length: lastDate + 1 }, () => null);
   course[date] = spent;

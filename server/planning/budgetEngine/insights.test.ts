@@ -67,9 +67,9 @@ test('what two budgets cover is spent once, and only in the years in which they 
   const all = budgetInsights(data, query([0], [1]));
   expect(all.budgetStats.map(({ name, years, total, spent }) => [name, years, total, spent])).toEqual([
     ['constructor', [2025, 2026], 1200, 15],
-    ['Food', [2024, 2025, 2026], 6000, 10],
+    ['Food', [2024, 2025, 2026], 5900, 10],
   ]);
-  expect([all.scopeYears, all.totalBudget, all.budgetSpentTotal]).toEqual([[2024, 2025, 2026], 7200, 15]);
+  expect([all.scopeYears, all.totalBudget, all.budgetSpentTotal]).toEqual([[2024, 2025, 2026], 7100, 15]);
   expect(Object.keys(all.previewBurnInsights)).toEqual([ALL_BUDGETS, 'constructor', 'Food']);
 });
 
@@ -112,7 +112,7 @@ test.each([
     0,
   ],
 ])('the forecast of a running month: %s', (_what, limit, headline, narrative, hitDay) => {
-  const [january, february] = [book(['28/01/2026', 60, 'Food']), book(['28/02/2026', 20, 'Food'])];
+  const [january, february] = [book(['28/01/2026', 60, 'Food'], ['01/01/2026', 5, 'Fun']), book(['28/02/2026', 20, 'Food'])];
   const march = book(['09/03/2026', 35, 'Food'], ['10/03/2026', 10, 'Food']);
   const data = { plan: { 2026: { Food: budget(limit, 'Food') } }, today: 20260310, book: new Map([...january, ...february, ...march]) };
   const { monthly } = budgetInsights(data, query([3], [2026])).previewBurnInsights.Food;
@@ -121,6 +121,56 @@ test.each([
     [35, 45, null],
     [null, 45, 45],
   ]);
+});
+
+test.each([
+  [1, 200, '£100.00 left to spend', '£200.00 of £300.00 spent or due in March 2026.', false],
+  [5, 100, '£200.00 left to spend', '£100.00 of £300.00 spent or due in March 2026.', false],
+  [7, 70, 'On course to run out on day 30', '£70.00 of £300.00 spent by day 7. At this pace March ends at £310.00.', true],
+  [
+    31,
+    310,
+    'On course to finish £10.00 over budget',
+    'The limit of £300.00 was reached on day 1. At this pace March ends at £310.00.',
+    true,
+  ],
+])(
+  'a ledger that begins on 28 February, on %d March: nothing is compared with three days',
+  (date, spent, headline, narrative, isForecast) => {
+    const rows = book(['01/03/2026', spent, 'Food']);
+    const february = book(['28/02/2026', 20, 'Food']);
+    const data = { plan: { 2026: { Food: budget(300, 'Food') } }, today: makeDay(2026, 3, date), book: new Map([...rows, ...february]) };
+    const { comparisonAvailable, previewBurnInsights } = budgetInsights(data, query([3], [2026]));
+    const { chart, ...words } = previewBurnInsights.Food.monthly!;
+    expect(words).toMatchObject({ headline, narrative });
+    expect([comparisonAvailable, chart!.previousMonth, chart!.forecast !== undefined]).toEqual([false, undefined, isForecast]);
+  },
+);
+
+test('a ledger that begins on the 10th has its first forecast a week later', () => {
+  const data = { plan: { 2026: { Food: budget(300, 'Food') } }, book: book(['10/03/2026', 70, 'Food']) };
+  const headlines = [15, 16].map(
+    (date) => budgetInsights({ ...data, today: makeDay(2026, 3, date) }, query([3], [2026])).previewBurnInsights.Food.monthly!.headline,
+  );
+  expect(headlines).toEqual(['£230.00 left to spend', 'On course to finish £80.00 under budget']);
+});
+
+test('a budget is judged by the months from the ledger’s first to the running one', () => {
+  const rows = [book(['12/01/2026', 200, 'Food']), book(['12/02/2026', 240, 'Food']), book(['12/03/2026', 222.56, 'Food'])];
+  const plan = { 2026: { Food: budget(200, 'Food') } };
+  const data = { plan, today: 20260320, book: new Map(rows.flatMap((month) => [...month])) };
+  const lived = { months: 3, days: 90, total: 600, spent: 662.56 };
+  const year = budgetInsights(data, query([0], [2026]));
+  expect([year.lived, year.budgetStats[0].lived, year.totalBudget]).toEqual([lived, lived, 2400]);
+  expect(budgetInsights(data, query([0], [2027])).lived).toMatchObject({ months: 0 });
+});
+
+test('all years begin with the ledger and end with this year', () => {
+  const { data } = openDemo(20261231);
+  const plan = { ...data.plan, 2028: data.plan[2026] };
+  const all = budgetInsights({ ...data, plan }, query([0], [1]));
+  const { headline } = all.previewBurnInsights[ALL_BUDGETS].monthly!;
+  expect([all.scopeYears, all.totalBudget, headline]).toEqual([[2024, 2025, 2026], 26 * 1320, '£6,643.10 left to spend']);
 });
 
 test('over the past two years of a household, the forecast names the day better than a straight line would', () => {

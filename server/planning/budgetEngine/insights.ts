@@ -1,19 +1,21 @@
 import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type PeriodSpend } from '#domain/budgets';
-import { addDays, dateOf, monthIndexOfDay, weekdayOf, type Day } from '#domain/dates';
+import { addDays, dateOf, daysInMonth, monthIndexOfDay, weekdayOf, yearOf, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
+import { firstMonth, firstWholeMonth } from '#server/ledger/book';
 import { burnInsights } from './burn';
 import {
   budgetsIn,
   monthsOfScope,
   scopeOf,
   together,
+  yearOfMonth,
   type Allowance,
   type BudgetData,
   type BudgetQuery,
   type BudgetScope,
   type ScopedBudget,
 } from './scope';
-import { countSpending, dailySpend } from './spend';
+import { countSpending, dailySpend, figuresOfMonths } from './spend';
 
 /** How the budgets of the chosen months and years stand. */
 export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsights {
@@ -21,7 +23,8 @@ export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsi
   const budgets = budgetsIn(data.plan, scope.years);
   const onPreview = budgets.filter((budget) => budget.onPreview);
   const all = together(onPreview.length > 0 ? onPreview : budgets, scope.years);
-  const { total, spent, periodSpend } = figuresOf(data, scope, all);
+  const { total, spent, lived, periodSpend } = figuresOf(data, scope, all);
+  const compared = comparedMonths(data, scope, scope.years);
   const selections: [string, Allowance][] = [
     [ALL_BUDGETS, all],
     ...budgets.map(({ name, allowance }): [string, Allowance] => [name, allowance]),
@@ -32,8 +35,9 @@ export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsi
     budgetStats: budgets.map((budget) => statOf(data, scope, budget)),
     totalBudget: total,
     budgetSpentTotal: spent,
+    lived,
     budgetPeriodSpend: periodSpend,
-    comparisonAvailable: comparedMonths(data, scope, scope.years).some(({ previous }) => data.book.has(previous)),
+    comparisonAvailable: compared.length > 0 && compared.every(({ previous }) => previous >= firstWholeMonth(data.book)),
     previewBurnInsights: Object.fromEntries(
       selections.map(([key, allowance]) => [key, burnInsights(data, scope, allowance, query.currency)]),
     ),
@@ -59,18 +63,28 @@ function statOf(data: BudgetData, scope: BudgetScope, { name, categories, onPrev
   };
 }
 
-function figuresOf(data: BudgetData, scope: BudgetScope, allowance: Allowance): Pick<BudgetStat, 'total' | 'spent' | 'periodSpend'> {
+function figuresOf(
+  data: BudgetData,
+  scope: BudgetScope,
+  allowance: Allowance,
+): Pick<BudgetStat, 'total' | 'spent' | 'lived' | 'periodSpend'> {
   const { book, today } = data;
-  const entries = [...allowance];
-  const spent = entries.flatMap(([year, { categories }]) =>
-    monthsOfScope(scope, [year]).map((month) => sumOf(dailySpend(book, month, categories))),
-  );
-  const months = monthsOfScope(scope, scope.years);
-  const isRunningMonth = months.length === 1 && months[0] === monthIndexOfDay(today);
+  const thisMonth = monthIndexOfDay(today);
+  const months = monthsOfScope(scope, [...allowance.keys()]);
+  const lived = months.filter((month) => month <= thisMonth && month >= firstMonth(book));
+  const [{ limit, spent }, soFar] = [months, lived].map((each) => figuresOfMonths(book, allowance, each));
+  const [month, ...others] = monthsOfScope(scope, scope.years);
+  const isRunningMonth = others.length === 0 && month === thisMonth;
   return {
-    total: fromPence(sumOf(entries.map(([, { monthly }]) => monthly * scope.months.length))),
-    spent: fromPence(sumOf(spent)),
-    periodSpend: isRunningMonth ? periodSpend(data, entries[0]?.[1].categories ?? []) : undefined,
+    total: fromPence(limit),
+    spent: fromPence(spent),
+    lived: {
+      months: lived.length,
+      days: sumOf(lived.map((each) => daysInMonth(yearOfMonth(each), (each % 12) + 1))),
+      total: fromPence(soFar.limit),
+      spent: fromPence(soFar.spent),
+    },
+    periodSpend: isRunningMonth ? periodSpend(data, allowance.get(yearOf(today))?.categories ?? []) : undefined,
   };
 }
 

@@ -2,7 +2,7 @@ import { budgetsOf, isPlanYear, type BudgetPlan } from '#domain/budgets';
 import { yearOf, type Day } from '#domain/dates';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { sumOf, toPence, type Pence } from '#domain/money';
-import { monthsOf, type LedgerBook } from '#server/ledger/book';
+import { firstMonth, monthsOf, type LedgerBook } from '#server/ledger/book';
 
 /** Everything that the figures of budgets are worked out from. */
 export interface BudgetData {
@@ -23,6 +23,8 @@ export interface BudgetScope {
   months: number[];
   years: number[];
   isAllYears: boolean;
+  /** Months before this one don't count: the ledger doesn't know them. */
+  firstMonth: number;
 }
 
 /** What may be spent, and on what, in each year in which there is a budget for it. */
@@ -35,22 +37,24 @@ export interface ScopedBudget {
   allowance: Allowance;
 }
 
-/** All years are those that were lived or planned: a late instalment alone makes no year of budgets. */
-export function scopeOf({ book, plan, today }: BudgetData, { months, years }: BudgetQuery): BudgetScope {
-  const thisYear = yearOf(today);
-  const lived = monthsOf(book).map((month) => Math.floor(month / 12));
+/** All years are those that the ledger knows, up to this one. */
+export function scopeOf({ book, plan, today }: BudgetData, query: BudgetQuery): BudgetScope {
+  const [thisYear, first] = [yearOf(today), firstMonth(book)];
+  const isAllYears = query.years.includes(ALL_YEARS);
   const planned = Object.keys(plan).filter(isPlanYear).map(Number);
-  const isAllYears = years.includes(ALL_YEARS);
-  return {
-    months: months.includes(ALL_MONTHS) ? Array.from({ length: 12 }, (_, index) => index + 1) : ascending(months),
-    years: ascending(isAllYears ? [...lived.filter((year) => year <= thisYear), ...planned, thisYear] : years),
-    isAllYears,
-  };
+  const known = [...monthsOf(book).map(yearOfMonth), ...planned, thisYear].filter((year) => year <= thisYear && year >= yearOfMonth(first));
+  const months = query.months.includes(ALL_MONTHS) ? Array.from({ length: 12 }, (_, index) => index + 1) : ascending(query.months);
+  const years = ascending(isAllYears ? [...known, thisYear] : query.years);
+  // A choice that lies wholly before the ledger is shown as it was planned.
+  const isKnown = years.some((year) => months.some((month) => year * 12 + month - 1 >= first));
+  return { months, years, isAllYears, firstMonth: isKnown ? first : -Infinity };
 }
 
+export const yearOfMonth = (month: number): number => Math.floor(month / 12);
+
 /** The scope's months in these years, counted from year 0. */
-export function monthsOfScope({ months }: BudgetScope, years: readonly number[]): number[] {
-  return years.flatMap((year) => months.map((month) => year * 12 + month - 1));
+export function monthsOfScope({ months, firstMonth: first }: BudgetScope, years: readonly number[]): number[] {
+  return years.flatMap((year) => months.map((month) => year * 12 + month - 1)).filter((month) => month >= first);
 }
 
 /** In the order of the latest year, which also says what is on preview. */

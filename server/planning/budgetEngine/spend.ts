@@ -1,7 +1,8 @@
 import { dateOf, parseDay } from '#domain/dates';
 import { filterMatcher, NO_SINKING_FUND } from '#domain/ledger/filters';
-import { toPence, type Pence } from '#domain/money';
+import { sumOf, toPence, type Pence } from '#domain/money';
 import { remembered, type LedgerBook, type LedgerMonth } from '#server/ledger/book';
+import { yearOfMonth, type Allowance } from './scope';
 
 interface CategorySpend {
   /** By date; the first place stays empty. */
@@ -43,4 +44,13 @@ function spendOf(book: LedgerBook, month: number, categories: readonly string[])
   if (!rows) return [];
   const spend = spendByCategory(rows);
   return categories.map((category) => spend.get(category)).filter((known) => known !== undefined);
+}
+
+/** What an allowance allows in these months, and what was spent of it. */
+export function figuresOfMonths(book: LedgerBook, allowance: Allowance, months: readonly number[]): { limit: Pence; spent: Pence } {
+  const allowed = months.flatMap((month) => {
+    const terms = allowance.get(yearOfMonth(month));
+    return terms ? [{ limit: terms.monthly, spent: sumOf(dailySpend(book, month, terms.categories)) }] : [];
+  });
+  return { limit: sumOf(allowed.map(({ limit }) => limit)), spent: sumOf(allowed.map(({ spent }) => spent)) };
 }

@@ -91,7 +91,7 @@ function linesOf(series: BurnForecastSeries): Line[] {
   if (lines.length <= MOST_LEGEND_ENTRIES) return lines;
   return lines.map((line) => ({
     ...line,
-    legendGroup: 'Selected periods',
+    legendGroup: line.label === BUDGET_LIMIT ? BUDGET_LIMIT : 'Selected periods',
     legendDefaultOpen: false,
     legendLabel: line.legendLabel ?? line.label,
   }));

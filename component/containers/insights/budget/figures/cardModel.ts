@@ -1,6 +1,7 @@
 import { formatMoney, isBelowZero } from '#core/amounts';
 import type { BudgetDisplayPeriod, BudgetInsights, BudgetStat } from '#domain/budgets';
-import { getBudgetPeriodMetrics, usageOf, type ScopedFigures } from './periodMetrics';
+import { fromPence, toPence } from '#domain/money';
+import { getBudgetPeriodMetrics, livedOf, usageOf, type ScopedFigures } from './periodMetrics';
 import { getAggregateStatus, getBudgetStatus, type BudgetStatus, type StatusTone } from './status';
 
 /** How one budget stands, or all together, for one of the periods that it is read by. */
@@ -50,12 +51,12 @@ export function getAggregateStanding(key: string, figures: ScopedFigures, scope:
 }
 
 export function getBudgetCardViewModel(stat: BudgetStat, scope: Scope): BudgetCardViewModel {
-  const months = Math.max(1, scope.scopeMonths.length * stat.years.length);
+  const { months, spent } = livedOf(stat, scope.scopeMonths);
   return {
     ...standingOf(stat.name, stat, scope, getBudgetStatus),
     name: stat.name,
     categories: stat.categories,
-    averageLabel: formatMoney(stat.spent / months),
+    averageLabel: formatMoney(fromPence(toPence(spent / months))),
     averageHint: months === 1 ? 'Current selection' : `Across ${months} selected months`,
     ...topCategoryOf(stat),
     ...getBudgetComparisonSummary(stat.compared, scope),

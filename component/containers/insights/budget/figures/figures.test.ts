@@ -53,6 +53,20 @@ test('a card names average, largest category and trend', () => {
 });
 
 test.each([
+  ['the months until now', { months: 3, days: 90, total: 600, spent: 662.56 }, 'Over by', 20.85, 'Over Budget', '£220.85'],
+  ['a year to come', { months: 0, days: 0, total: 0, spent: 0 }, 'Left', 12.5, 'On Track', '£37.50'],
+])('a year is judged by %s', (_what, lived, balanceCaption, balanceValue, statusLabel, averageLabel) => {
+  const year = { ...scope, scopeMonths: Array.from({ length: 12 }, (_, index) => index + 1) };
+  const card = getBudgetCardViewModel({ ...stat, lived }, year);
+  expect(card).toMatchObject({ balanceCaption, balanceValue, statusLabel, averageLabel });
+});
+
+test('spending and its average are rounded alike', () => {
+  const { spentValue, averageLabel } = getBudgetCardViewModel({ ...stat, spent: 112.99 }, { ...scope, scopeMonths: [1, 2] });
+  expect([spentValue, averageLabel]).toEqual([56.5, '£56.50']);
+});
+
+test.each([
   [120, 100, '+20%', 'up'],
   [95, 100, '-5.0%', 'down'],
   [100, 100, '0.0%', 'neutral'],

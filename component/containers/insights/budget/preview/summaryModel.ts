@@ -2,7 +2,7 @@ import { formatMoney, isBelowZero } from '#core/amounts';
 import { fromPence, toPence } from '#domain/money';
 import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type BurnGraphMode } from '#domain/budgets';
 import { getAggregateStanding, getBudgetCardViewModel } from '../figures/cardModel';
-import { usageOf } from '../figures/periodMetrics';
+import { livedOf, usageOf, type SpentOfTotal } from '../figures/periodMetrics';
 import { NEAR_LIMIT } from '../figures/status';
 import type { PreviewSelectorItem, PreviewSummaryModel } from '../templates/previewTemplates';
 
@@ -23,7 +23,7 @@ export function buildPreviewSummary(
   const burns = insights.previewBurnInsights[selected === all ? ALL_BUDGETS : selectedKey];
   return {
     title,
-    narrative: narrativeOf(rows),
+    narrative: narrativeOf(rows.map((row) => livedOf(row, insights.scopeMonths))),
     spentLabel: formatMoney(selected.spent),
     remainingTitle: isBelowZero(remaining) ? 'Over By' : 'Remaining',
     remainingLabel: formatMoney(remaining),
@@ -47,13 +47,13 @@ export function buildPreviewSummary(
 }
 
 /** A payment that two budgets cover counts once, so the rows don't simply add up. */
-function aggregateOf({ totalBudget, budgetSpentTotal, budgetPeriodSpend }: BudgetInsights, rows: readonly BudgetStat[]) {
+function aggregateOf({ totalBudget, budgetSpentTotal, lived, budgetPeriodSpend }: BudgetInsights, rows: readonly BudgetStat[]) {
   const years = [...new Set(rows.flatMap((row) => row.years))];
-  return { years, total: totalBudget, spent: budgetSpentTotal, periodSpend: budgetPeriodSpend };
+  return { years, total: totalBudget, spent: budgetSpentTotal, lived, periodSpend: budgetPeriodSpend };
 }
 
-function narrativeOf(rows: readonly BudgetStat[]): string {
-  const count = (list: readonly BudgetStat[]): string => `${list.length} ${list.length === 1 ? 'budget is' : 'budgets are'}`;
+function narrativeOf(rows: readonly SpentOfTotal[]): string {
+  const count = (list: readonly SpentOfTotal[]): string => `${list.length} ${list.length === 1 ? 'budget is' : 'budgets are'}`;
   const over = rows.filter(({ spent, total }) => spent > total);
   const atRisk = rows.filter((row) => usageOf(row) >= NEAR_LIMIT);
   if (over.length > 0) return `${count(over)} over limit in this view.`;
