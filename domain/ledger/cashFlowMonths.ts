@@ -17,15 +17,19 @@ export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], 
   return active.filter(({ month }) => month >= firstWhole && month < thisMonth);
 }
 
-/** The months that left most and least, of equal ones the earlier. Without a whole month, of those there are. */
+/**
+ * The months that left most and least, of equal ones the earlier. A month alone is the one or the other, and of
+ * several that are known in part nobody can say.
+ */
 export function extremeMonths<Month extends MonthMoney>(
   active: readonly Month[],
   thisMonth: number,
   firstWhole: number,
 ): { best?: Month; worst?: Month } {
   const whole = wholeMonths(active, thisMonth, firstWhole);
-  const [first, ...others] = whole.length > 0 ? whole : active;
+  const [first, ...others] = whole.length === 0 && active.length === 1 ? active : whole;
   if (!first) return {};
+  if (others.length === 0) return netOf(first) > 0 ? { best: first } : { worst: first };
   return {
     best: others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first),
     worst: others.reduce((least, month) => (netOf(month) < netOf(least) ? month : least), first),

@@ -19,8 +19,8 @@ export function cashFlowInsights(
     netPosition(active, currency),
     coverage(active, isNarrowed),
     direction(wholeMonths(active, thisMonth, firstWhole), currency),
-    monthCard('Strongest Month', best, currency),
-    monthCard('Pressure Point', worst, currency),
+    monthCard('Strongest Month', best, active, currency),
+    monthCard('Pressure Point', worst, active, currency),
   ];
 }
 
@@ -46,9 +46,10 @@ function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsig
   return { ...card, value: moneyText(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };
 }
 
-function monthCard(label: string, month: MonthFlow | undefined, currency: string): CashFlowInsight {
+function monthCard(label: string, month: MonthFlow | undefined, active: readonly MonthFlow[], currency: string): CashFlowInsight {
   const card = { ...lineCard(label, []), action: null };
-  if (!month) return { ...card, value: moneyText(0, currency), hint: 'No active months' };
+  if (!month && active.length === 0) return { ...card, value: moneyText(0, currency), hint: 'No active months' };
+  if (!month) return { ...card, value: 'No data', hint: 'Need 2 whole months for comparison' };
   const [number, year] = [(month.month % 12) + 1, Math.floor(month.month / 12)];
   return {
     ...card,

@@ -110,6 +110,18 @@ test('a month that the ledger knows for its last days only is compared with no o
   expect(insights.slice(3).map(({ hint }) => hint)).toEqual(['January 2025', 'February 2025']);
 });
 
+test('a month alone is the strongest or a pressure point, not both, and months known in part are neither', () => {
+  const shown = (today: number, ...dates: string[]) => {
+    const book = bindBook(dates.map((date, id) => ({ id, ledger: 'Spending', date, amount: 5, name: 'Tesco', category: 'Food' })));
+    return ask({}, { book, today })
+      .cashFlow.insights.slice(3)
+      .map(({ value }) => value);
+  };
+  expect(shown(20250205, '28/01/2025')).toEqual(['No data', '-£5.00']);
+  expect(shown(20250205, '02/02/2025', '28/01/2025')).toEqual(['No data', 'No data']);
+  expect(shown(20250305, '02/03/2025', '02/02/2025', '28/01/2025')).toEqual(['No data', '-£5.00']);
+});
+
 test('payments of one merchant are watched until the user cancels, and reported when they go on', () => {
   const flagsAfter = (choice: 'track' | 'cancel' | 'remove', day: number) =>
     ask({}, { subscriptionChoices: [{ merchant: 'netflix', region: 'UK', choice, day }] }).subscriptionTracking.transactionFlags;
