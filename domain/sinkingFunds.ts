@@ -1,6 +1,8 @@
 /** GET `/api/sinking-funds`: maps by fund name. */
 export interface SinkingFundsReply {
   sinkingFunds: {
+    /** In the order shown: a record lists names that are whole numbers first. */
+    NAMES?: string[];
     GOALS: Record<string, number>;
     DEPOSITS: Record<string, number>;
     COLOUR: Record<string, string>;

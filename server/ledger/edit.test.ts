@@ -66,6 +66,12 @@ test.each<[string, string, object, object]>([
   expect(movedBetween(before, await figures())).toEqual(moved);
 });
 
+test('a repayment moved to another card is told of once', async () => {
+  await edit('repaid', { card: 'Visa' });
+  const [{ metadata }] = (await user.get('/api/financial/activity')).entries;
+  expect(metadata.changeRows.map(({ field, after }: TestReply) => [field, after])).toEqual([['card', 'Visa']]);
+});
+
 test('two devices that change different parts of a row both get their way, and the record tells of each', async () => {
   await edit('coffee', { category: 'Gifts' });
   const { stored, resourceVersions } = await edit('coffee', { date: '28/02/2026', amount: 7 });

@@ -152,7 +152,10 @@ function describe(row: StoredEntry): Record<string, string> {
 function record({ context, userId, row }: Edited, next: StoredEntry): void {
   const { entityType, title } = kinds[row.ledger];
   const [before, after] = [describe(row), describe(next)];
-  const fields = Object.keys(before).filter((field) => before[field] !== after[field]);
+  // The name of a credit movement is its card, which is told of once.
+  const fields = Object.keys(before).filter(
+    (field) => before[field] !== after[field] && !(field === 'name' && row.ledger === 'CreditRepay'),
+  );
   const payment = { groupKey: String(row.id), merchant: next.name, count: 1 };
   recordActivity(context, userId, {
     title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${next.name}`,

@@ -50,9 +50,20 @@ test('a renamed fund keeps its place and money, and every change of it is on rec
   expect(entries.map((entry: { title: string; amount: number }) => [entry.title, entry.amount])).toEqual([
     ['Deleted sinking fund: Summer', 70.1],
     ['Edited sinking fund: Summer', 1500],
-    ['Added sinking fund: Car', 900],
+    ['Added sinking fund: Car', null],
     ['Funded sinking fund: Holiday', 20],
   ]);
+});
+
+test('funds come in the order in which they were made, whatever their names', async () => {
+  const user = openTestApp().addUser();
+  const funds = (...names: string[]) => {
+    const all = <Value>(value: Value) => Object.fromEntries(names.map((name) => [name, value]));
+    return { funds: { GOALS: all(100), DEPOSITS: all(0), COLOUR: all('#ffffff') } };
+  };
+  await user.post('/insert/sinkingFund', funds('Holiday'));
+  await user.post('/insert/sinkingFund', funds('Holiday', '2027'));
+  expect((await user.get('/api/sinking-funds')).sinkingFunds.NAMES).toEqual(['Holiday', '2027']);
 });
 
 test('editing a budget in a new year starts from the latest plan before it', async () => {

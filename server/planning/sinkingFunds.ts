@@ -99,6 +99,7 @@ function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'
   const byName = <Value>(value: (fund: Fund) => Value): Record<string, Value> =>
     Object.fromEntries(funds.map((fund) => [fund.name, value(fund)]));
   return {
+    NAMES: funds.map(({ name }) => name),
     GOALS: byName((fund) => fromPence(fund.target)),
     DEPOSITS: byName((fund) => fromPence(fund.deposit)),
     COLOUR: byName((fund) => fund.colour),
@@ -126,7 +127,7 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
     const before = stored.find((fund) => fund.name === name);
     if (!before) {
       addFund(store, userId, { name, target, deposit, colour });
-      record(context, userId, 'created', 'Added', name, target);
+      record(context, userId, 'created', 'Added', name, deposit || null);
       continue;
     }
     store.prepare('UPDATE sinking_funds SET target = ?, deposit = ?, colour = ? WHERE id = ?').run(target, deposit, colour, before.id);
@@ -187,7 +188,7 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
 
 type Operation = 'created' | 'deleted' | 'funded' | 'taken';
 
-function record(context: ServerContext, userId: number, operation: Operation, verb: string, name: string, amount: Pence): void {
+function record(context: ServerContext, userId: number, operation: Operation, verb: string, name: string, amount: Pence | null): void {
   const title = `${verb} sinking fund: ${name}`;
   recordActivity(context, userId, { title, summary: 'Sinking Fund', amount, entityType: 'sinking_fund', operation });
 }

@@ -23,10 +23,10 @@ interface Group {
   first: StoredEntry;
 }
 
-const kinds: Record<BulkLedger, { entityType: string; title: string }> = {
-  Spending: { entityType: 'spending', title: 'spending' },
-  Income: { entityType: 'income', title: 'income' },
-  CreditRepay: { entityType: 'credit_repayment', title: 'credit movements' },
+const kinds: Record<BulkLedger, { entityType: string; title: string; names: string }> = {
+  Spending: { entityType: 'spending', title: 'spending', names: 'merchants' },
+  Income: { entityType: 'income', title: 'income', names: 'merchants' },
+  CreditRepay: { entityType: 'credit_repayment', title: 'credit movements', names: 'cards' },
 };
 
 export function recordBulkEdit(context: ServerContext, userId: number, rows: readonly StoredEntry[], updates: BulkUpdates): void {
@@ -67,16 +67,16 @@ function record(
   done: 'updated' | 'deleted',
   changesOfOthers: (groups: readonly Group[]) => Changes,
 ): void {
-  const { entityType, title } = kinds[rows[0].ledger as BulkLedger];
+  const { entityType, title, names } = kinds[rows[0].ledger as BulkLedger];
   const [named, others] = [groups.slice(0, MOST_GROUPS), groups.slice(MOST_GROUPS)];
   const toRows = (changes: Changes, groupKey: string, merchant: string, count: number): ChangeRow[] =>
     changes.map((change) => ({ groupKey, merchant, count, ...change }));
   const changeRows = named.flatMap((group, index) => toRows(changesOf(group), `${index}`, group.merchant, group.count));
-  if (others.length > 0) changeRows.push(...toRows(changesOfOthers(others), 'others', 'Other merchants', countOf(others)));
+  if (others.length > 0) changeRows.push(...toRows(changesOfOthers(others), 'others', `Other ${names}`, countOf(others)));
   const count = countOf(groups);
   const merchants = new Set(groups.map(({ merchant }) => merchant));
   recordActivity(context, userId, {
-    title: `${done === 'deleted' ? 'Deleted' : 'Edited'} ${title}: ${merchants.size === 1 ? groups[0].merchant : `${merchants.size} merchants`}`,
+    title: `${done === 'deleted' ? 'Deleted' : 'Edited'} ${title}: ${merchants.size === 1 ? groups[0].merchant : `${merchants.size} ${names}`}`,
     summary: count === 1 ? '1 transaction' : `${count} transactions`,
     amount: groups.reduce((sum, { pence }) => sum + pence, 0),
     entityType,

@@ -14,8 +14,10 @@ export function twelveZeros(): number[] {
   return Array.from({ length: 12 }, () => 0);
 }
 
-/** By fund name; the order of the goals is the order shown. */
+/** By fund name. */
 const sinkingFund = {
+  /** In the order shown; funds made since the last reading come behind them. */
+  NAMES: [] as string[],
   GOALS: {} as Record<string, number>,
   DEPOSITS: {} as Record<string, number>,
   COLOUR: {} as Record<string, string>,
@@ -64,8 +66,8 @@ export const FinancialState = {
     return sinkingFund;
   },
   /** Takes a copy's parts, since a copy has the total of its moment and would keep it for ever. */
-  set SINKING_FUND({ GOALS, DEPOSITS, COLOUR, STATS }: typeof sinkingFund) {
-    Object.assign(sinkingFund, { GOALS, DEPOSITS, COLOUR, STATS });
+  set SINKING_FUND({ NAMES, GOALS, DEPOSITS, COLOUR, STATS }: typeof sinkingFund) {
+    Object.assign(sinkingFund, { NAMES, GOALS, DEPOSITS, COLOUR, STATS });
   },
   LOANS: {
     LIST: [] as LoanRecord[],

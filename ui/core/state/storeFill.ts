@@ -62,6 +62,7 @@ export function fillTransactions(reply: Partial<TransactionsReply>): void {
 
 export function fillSinkingFunds(funds: Partial<SinkingFundsReply['sinkingFunds']>): void {
   const store = FinancialState.SINKING_FUND;
+  store.NAMES = funds.NAMES ?? [];
   store.GOALS = funds.GOALS ?? {};
   store.DEPOSITS = funds.DEPOSITS ?? {};
   store.COLOUR = funds.COLOUR ?? {};

@@ -25,9 +25,10 @@ const amountOf = (record: Record<string, number>, name: string): number => Numbe
 
 /** In the order shown. */
 export function listFunds(): Fund[] {
-  const { GOALS, DEPOSITS, COLOUR, STATS } = FinancialState.SINKING_FUND;
+  const { NAMES, GOALS, DEPOSITS, COLOUR, STATS } = FinancialState.SINKING_FUND;
   const used = new Set(FinancialState.TRANSACTION.LIST.map(({ sinkingFund }) => sinkingFund));
-  return Object.keys({ ...GOALS, ...DEPOSITS }).map((name) => {
+  const names = new Set(Object.keys({ ...GOALS, ...DEPOSITS }));
+  return [...new Set([...NAMES.filter((name) => names.has(name)), ...names])].map((name) => {
     const stat = own(STATS, name) as SinkingFundStat | undefined;
     return {
       name,
