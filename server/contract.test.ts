@@ -10,7 +10,7 @@ import { fields } from './fields';
 /** Pages and pictures that people's browsers ask for. */
 const forBrowsers = /^\/(?:ais|brokerages|consent|gc-prd-institution_icons-production|legal|merchants)\//;
 
-test('the server serves the whole contract but for what is coming, and nothing else', async () => {
+test('the server serves the whole contract but for what is marked, and nothing else', async () => {
   const served: string[] = [];
   const listener: Field = {
     name: 'listener',
@@ -23,6 +23,6 @@ test('the server serves the whole contract but for what is coming, and nothing e
   };
   const app = buildApp({ fields: [listener, ...fields], authenticate, databaseFile: ':memory:', dataFolder: tmpdir() });
   await app.close();
-  const promised = Object.entries<Route>(contract).filter(([, { isComing }]) => !isComing);
+  const promised = Object.entries<Route>(contract).filter(([, { isUnserved }]) => !isUnserved);
   expect(served.sort()).toEqual(promised.map(([name]) => name).sort());
 });

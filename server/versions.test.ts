@@ -17,10 +17,10 @@ const ALL_TIME = {
   filterMode: 'any',
 };
 
-type Kept = Exclude<RoutesWith<{ signedBy: object }>, RoutesWith<{ isComing: true }>>;
+type Kept = RoutesWith<{ signedBy: object }>;
 
 /** What clients keep: while the versions that sign it stand still they never ask again. */
-const KEPT = (Object.entries(contract) as [Kept, Route][]).filter(([, { signedBy, isComing }]) => signedBy && !isComing);
+const KEPT = (Object.entries(contract) as [Kept, Route][]).filter(([, { signedBy }]) => signedBy);
 
 /** The bodies of those that are asked for by POST. */
 const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = {

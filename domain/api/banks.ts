@@ -34,7 +34,7 @@ export const banks = {
   'POST /goCardless/cancel': { body: form<ChosenConnection>() },
   'POST /goCardless/revoke': { body: form<ChosenConnection>() },
   'GET /goCardless/events/bank-connections': { isDirect: true },
-  'POST /goCardless/transactions': { isComing: true },
+  'POST /goCardless/transactions': { isUnserved: true },
 
   'GET /api/bank-sync/status': { query: form<{ groupSettlements?: true }>(), answers: form<{ accounts: BankAccount[] }>() },
   'POST /api/bank-sync/accounts/{accountId}': { body: form<AccountChange>(), answers: form<{ account: BankAccount }>() },

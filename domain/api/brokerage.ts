@@ -22,7 +22,7 @@ export const brokerage = {
   'DELETE /api/snaptrade/connections/{id}': {},
 
   'GET /api/snaptrade/sync': { query: form<{ view: 'estimate' }>(), answers: form<{ estimate: SyncEstimate }>() },
-  'POST /api/snaptrade/sync': { isComing: true },
+  'POST /api/snaptrade/sync': { isUnserved: true },
   'GET /api/snaptrade/capital': { answers: form<{ accounts: CapitalAccount[] }>() },
   'POST /api/snaptrade/capital': { body: form<CapitalConfirmationRequest>() },
 

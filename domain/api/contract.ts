@@ -43,18 +43,12 @@ export type RouteName = keyof Contract;
 /** The routes whose entry says what `Facts` says. */
 export type RoutesWith<Facts> = { [Name in RouteName]: Contract[Name] extends Facts ? Name : never }[RouteName];
 
-type Coming = RoutesWith<{ isComing: true }>;
-
-export type BodyOf<Name extends RouteName> = Contract[Name] extends { body: infer Body } ? Body : Name extends Coming ? object : undefined;
+export type BodyOf<Name extends RouteName> = Contract[Name] extends { body: infer Body } ? Body : undefined;
 
 export type QueryOf<Name extends RouteName> = Contract[Name] extends { query: infer Query } ? Query : undefined;
 
 /** The reply's own fields. */
-export type AnswerOf<Name extends RouteName> = Contract[Name] extends { answers: infer Fields }
-  ? Fields
-  : Name extends Coming
-    ? Record<string, unknown>
-    : object;
+export type AnswerOf<Name extends RouteName> = Contract[Name] extends { answers: infer Fields } ? Fields : object;
 
 /** The ids in a path: `id` for "DELETE /api/snaptrade/connections/{id}". */
 export type ParamOf<Name extends string> = Name extends `${string}{${infer Param}}${infer Rest}` ? Param | ParamOf<Rest> : never;

@@ -12,11 +12,11 @@ export const guidance = {
     query: form<{ release: string; platform: string; ids: string }>(),
     answers: form<{ snippets: DocsSnippet[] }>(),
   },
-  'GET /api/docs/snippets/{snippetId}/{revision}': { isComing: true },
+  'GET /api/docs/snippets/{snippetId}/{revision}': { isUnserved: true },
 
   'GET /api/product-tour': { answers: form<{ tour: TourSnapshot }>() },
   /** `result` is the whole reply of the route that the operation stands for. */
   'POST /api/product-tour/query': { isQuery: true, body: form<TourQuery>(), answers: form<{ result: ApiReply }>() },
 
-  'GET /api/services/nager/public-holidays/{year}/{country}': { isComing: true },
+  'GET /api/services/nager/public-holidays/{year}/{country}': { isUnserved: true },
 } satisfies RouteTable;

@@ -53,10 +53,6 @@ export interface KeptRecords {
   gone: string[];
 }
 
-export function readRecords(store: Store, userId: number, accountId: string): StoredRecord[] {
-  return selectRecords(store, 'WHERE user_id = ? AND account_id = ? ORDER BY rowid', userId, accountId);
-}
-
 /** `clauses` are what follows the columns and the table of a SELECT. */
 export function selectRecords(store: Store, clauses: string, ...values: unknown[]): StoredRecord[] {
   return statementOf(store, `${SELECT} ${clauses}`)

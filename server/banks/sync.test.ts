@@ -5,7 +5,7 @@ import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, dropAccounts, readBankAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
 import type { BankConnection } from './storedConnections';
-import { readRecords } from './records';
+import { selectRecords } from './records';
 import { syncDueAccounts } from './sync';
 
 const HOUR = 3_600_000;
@@ -43,7 +43,7 @@ function openAccount() {
     bank,
     lost,
     link,
-    records: () => readRecords(context.store, userId, accountId),
+    records: () => selectRecords(context.store, 'WHERE user_id = ? AND account_id = ? ORDER BY rowid', userId, accountId),
     status: () => readBankAccounts(context.store, userId)[0],
     turnClock: (days: number) => (time += days * 24 * HOUR),
     async sync(says: BankTransaction[] = bank.says) {

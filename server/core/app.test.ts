@@ -62,6 +62,26 @@ test('a refused write leaves nothing behind, neither data nor versions', async (
   expect(app.context.changes.versions(user.id)).toEqual(before);
 });
 
+test('a request made by hand is refused, not failed', async () => {
+  const app = openTestApp();
+  const user = app.addUser();
+  const deep = `${'['.repeat(50_000)}${']'.repeat(50_000)}`;
+  const requests: [path: string, body: string][] = [
+    ['/insert/restEasy', '{"amount":{"toString":"x"}}'],
+    ['/insert/loan/new', '{"name":"Car","amount":5,"duration":[{"valueOf":1,"toString":2}]}'],
+    ['/insert/loan/new', `{"name":"Car","amount":5,"duration":${deep}}`],
+    ['/api/transaction/filter-presets', `{"name":"A","filters":{"date":${deep}}}`],
+  ];
+  for (const [url, payload] of requests) {
+    const headers = { ...user.headers, 'content-type': 'application/json' };
+    const reply = await app.server.inject({ method: 'POST', url, payload, headers });
+    expect([reply.statusCode < 500, reply.json().success], payload.slice(0, 50)).toEqual([true, false]);
+  }
+  const named = { budgets: { 2026: { toString: { amount: 5, categories: [], onPreview: true } } } };
+  await user.post('/insert/budget', named);
+  expect((await user.get('/api/budgets')).budgets, 'a name is a name').toEqual(named.budgets);
+});
+
 test('what can still be read is read on a full disk, also on a new day; a write says what is wrong', async () => {
   let day = Date.UTC(2026, 2, 1, 12);
   const app = openTestApp({ now: () => new Date(day) });

@@ -5,6 +5,11 @@ export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
+/** What stands before amounts. Some replies repeat it for each day of many years. */
+export function currencyOf(value: unknown): string {
+  return textOf(value).slice(0, 8) || '£';
+}
+
 export function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }

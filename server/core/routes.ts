@@ -17,8 +17,7 @@ export interface SessionUser {
 type ApiRequest<Name extends RouteName> = Incoming<Name> & { user: SessionUser };
 type Answer<Name extends RouteName> = Outgoing<Name> | Promise<Outgoing<Name>>;
 
-/** Whoever serves a route of the contract takes its `isComing` off. */
-type Served = Exclude<RouteName, RoutesWith<{ isComing: true }>>;
+type Served = Exclude<RouteName, RoutesWith<{ isUnserved: true }>>;
 type ServedRead = Extract<Served, `GET ${string}`>;
 type ServedQuery = Extract<Served, RoutesWith<{ isQuery: true }>>;
 type ServedWrite = Exclude<Served, ServedRead | ServedQuery>;

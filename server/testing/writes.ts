@@ -18,7 +18,7 @@ const LEFT_OUT: readonly string[] = [
 /** Fails for each write of the contract that `WRITES` doesn't send. */
 export function expectAllTried(sent: ReadonlySet<string>): void {
   const writes = Object.entries<Route>(contract).filter(
-    ([name, { isComing, isDirect, isQuery }]) => !name.startsWith('GET') && !isComing && !isDirect && !isQuery,
+    ([name, { isUnserved, isDirect, isQuery }]) => !name.startsWith('GET') && !isUnserved && !isDirect && !isQuery,
   );
   const missing = writes.map(([name]) => name).filter((name) => !sent.has(name) && !LEFT_OUT.includes(name));
   expect(missing, 'Each route that writes needs a line in WRITES, in server/testing/writes.ts').toEqual([]);

@@ -36,7 +36,7 @@ export class ContractClient extends ApiClient {
     const url = addressOf(name, ...([{ params, query }] as Given<Place<Name>>));
     const options = { ...manner, method: name.split(' ', 1)[0], headers: { ...contentType, ...headers }, body: JSON.stringify(body) };
     const { signedBy, keptAs }: Route = contract[name];
-    if (!signedBy || !keptAs) return this.fetcher(url, options);
+    if (!signedBy) return this.fetcher(url, options);
 
     const asked = keptFor ?? (body || query ? JSON.stringify([query, body]) : '');
     const key = asked ? `${keptAs}.${asked}` : keptAs;
