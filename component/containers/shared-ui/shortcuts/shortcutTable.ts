@@ -1,4 +1,6 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { EditedRow } from '#containers/transaction/editing/editedRow';
+import { isEditingField } from '#core/elements/field';
 import { EventBus } from '#core/eventBus';
 import { yearFromSuffix } from '#core/state/selections';
 import type { InterfaceSwitch } from '#core/state/userState';
@@ -43,13 +45,8 @@ const toggleEntry = (mode: string) => () => EventBus.emit('Shortcut:ToggleTransI
 const press = (id: string) => () => document.getElementById(id)?.click();
 const months = Array.from({ length: 13 }, (_, month) => String(month));
 
-export function isEditingField(): boolean {
-  const { activeElement } = document;
-  return activeElement instanceof HTMLElement && (activeElement.isContentEditable || activeElement.matches(fields));
-}
-const fields = 'input, textarea, select, custom-select, custom-date';
 const isFree = () => !isEditingField();
-const isRowEdited = () => document.querySelector('.editingContainer') !== null;
+const isRowEdited = () => EditedRow.current !== null;
 
 function choose(id: string, value: number): CustomSelect | null {
   const select = document.querySelector<CustomSelect>(`custom-select#${id}`);

@@ -123,6 +123,31 @@ test('what is being typed outlives news, new neighbours of its name, and scrolli
   expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
 });
 
+test('a row that is scrolled out of view is saved by its keys, and Tab goes on from its last field', async () => {
+  const scroller = $('#transactionListScroll');
+  const scrollAway = async () => {
+    scroller.scrollTop = scroller.scrollHeight;
+    await vi.waitFor(() => expect($('#editName')).toBeNull());
+  };
+  await edit('Shop 3');
+  type('#editName', 'Half a name');
+  await userEvent.keyboard('{Tab}');
+  const next = document.activeElement;
+  $('#editName').focus();
+  await scrollAway();
+  await userEvent.keyboard('{Tab}');
+  expect([document.activeElement, $('#editName').value]).toEqual([next, 'Half a name']);
+  await scrollAway();
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { name: 'Half a name' } }]));
+});
+
+test('a double click selects what was typed in a field, and nothing in the rest of the row', async () => {
+  await edit('Shop 3');
+  const selects = (element: Element) => element.dispatchEvent(new MouseEvent('mousedown', { detail: 2, bubbles: true, cancelable: true }));
+  expect([$('#editAmount'), $('#editName'), rowOf('Shop 5')!.querySelector('.editName')!].map(selects)).toEqual([true, true, false]);
+});
+
 test('Escape leads back to the row, also from the amount', async () => {
   await edit('Shop 3');
   $('#editAmount').focus();
@@ -165,7 +190,7 @@ test('Enter in the date saves the row, and on its calendar button opens the cale
 
 test('a date counts as it stands in its field, also before one has left that', async () => {
   await edit('Shop 3');
-  $('#editDate').focus();
+  $('custom-date').focus();
   await userEvent.keyboard('{Control>}a{/Control}31/02');
   EventBus.emit('Shortcut:SaveEdit');
   expect([sent, $('.rowEditor')]).toEqual([[], expect.anything()]);

@@ -5,6 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { changeLedger } from '#core/ledger/changeLedger';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -27,6 +28,8 @@ interface OpenEdit {
   loan: LoanPaymentEdit | null;
   /** Another merchant's icon may stand in its place meanwhile. */
   icon: Element | null;
+  /** In pixels from the top of the list. */
+  place: number;
 }
 
 const warning = { title: 'Edit Failed', message: 'The transaction was not updated.' };
@@ -49,6 +52,10 @@ export class EditEngine {
     UiEvents.onClick('#saveTransactionEdit', () => this.saveTransactionEdit());
     UiEvents.onClick('#cancelTransactionEdit', () => this.cancelTransactionEdit());
     UiElement.onEvent('transactionContent', 'keydown', 'rowEditorKeys', (event) => this.#followKey(event));
+    // The browser goes on from the field that has the focus by then.
+    UiElement.onEvent(document, 'keydown', 'rowEditorTab', () => document.activeElement === document.body && this.#bringBack(), {
+      key: 'Tab',
+    });
   }
 
   destroy(): void {
@@ -62,7 +69,7 @@ export class EditEngine {
     this.cancelTransactionEdit();
     const form = new RowForm(kind.fields(entry));
     const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
-    const open: OpenEdit = { index, entry, form, loan, icon: null };
+    const open: OpenEdit = { index, entry, form, loan, icon: null, place: 0 };
     this.#open = open;
     const isAlone = !findRow(index)?.closest('.transactionGroupRow');
     EditedRow.set({ row: entry, isAlone, mount: () => this.#mount(open) });
@@ -78,6 +85,7 @@ export class EditEngine {
   async saveTransactionEdit(): Promise<void> {
     const open = this.#open;
     if (!open || open.form.isBusy) return;
+    this.#bringBack();
     if (open.loan) return this.#saveLoanPayment(open, open.loan);
     // Another device may have changed the rest of it since the editor opened.
     const entry = findEntry(open.entry.ledger, open.entry.id);
@@ -140,8 +148,17 @@ export class EditEngine {
     if (stored) sayWhereItWent(stored);
   }
 
+  /** A row that was scrolled out of view has left the page, and the focus is nowhere. */
+  #bringBack(): void {
+    const scroller = document.getElementById('transactionListScroll');
+    if (!this.#open || !scroller || this.#open.form.element.isConnected) return;
+    scroller.scrollTop = this.#open.place;
+    VirtualListRegistry.ID.TRANSACTION?.refresh();
+  }
+
   #mount(open: OpenEdit): void {
     const row = findRow(open.index);
+    if (row) open.place = placeOf(row);
     if (!row && !findEntry(open.entry.ledger, open.entry.id)) return this.#giveUp(open);
     if (!row || row.contains(open.form.element)) return;
     row.classList.add('editingContainer');
@@ -221,6 +238,11 @@ function findEntry(ledger: string | undefined, id: number | undefined): LedgerEn
 function findRow(index: string): HTMLElement | undefined {
   const rows = document.querySelectorAll<HTMLElement>('#transactionContent .rowContainer');
   return [...rows].find(({ dataset }) => dataset.index === `row_${index}`);
+}
+
+function placeOf(row: HTMLElement): number {
+  const content = document.getElementById('transactionContent')!;
+  return row.getBoundingClientRect().top - content.getBoundingClientRect().top;
 }
 
 function announceHeight(row: HTMLElement): void {

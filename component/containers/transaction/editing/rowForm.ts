@@ -1,8 +1,8 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
-import { ringInRed } from '#core/elements/warningRing';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
 import { amountEditor, idOf, rowEditor, type EditField } from './editTemplates';
@@ -92,9 +92,7 @@ export class RowForm {
 
   /** Rings the fields, and leads to the first one. */
   mark(...names: (keyof RowUpdates)[]): void {
-    const controls = names.map((name) => this.control(name)).filter((control) => control !== null);
-    for (const control of controls) ringInRed(control);
-    controls[0]?.focus();
+    markInvalid(names.map((name) => this.control(name)));
   }
 
   /** While the server is asked, nothing is sent again or called off. */
