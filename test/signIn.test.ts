@@ -114,7 +114,7 @@ test('without the server the window is covered, and freed when it answers again'
   const server = application.serverPid!;
   process.kill(server, 'SIGSTOP');
   await page.evaluate("window.dispatchEvent(new Event('offline'))");
-  await page.waitForSelector('#noConnectionClose:focus');
+  await page.waitForSelector('#noConnectionBlocker:focus');
   process.kill(server, 'SIGCONT');
   await page.waitForSelector('#noConnectionBlocker', { state: 'hidden' });
   await signOut(page);

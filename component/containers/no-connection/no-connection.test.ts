@@ -82,22 +82,22 @@ test('a short interruption shows nothing', async () => {
   expect(isCovered()).toBe(false);
 });
 
-test('leaves nothing to do but to close the window', async () => {
+test('leaves nothing to do but to close the window, which nobody does by going on typing', async () => {
   reachable = false;
   await pass(5020);
   const button = document.getElementById('noConnectionClose')!;
-  expect(document.activeElement).toBe(button);
-  const isTaken = (key: string, target: HTMLElement) =>
-    !target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-  expect(isTaken('Tab', button)).toBe(true);
-  expect(isTaken('Escape', document.body)).toBe(true);
-  expect(isTaken('Enter', button)).toBe(false);
-
+  const cover = document.getElementById('noConnectionBlocker')!;
+  const isTaken = (key: string, repeat = false) =>
+    !document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true }));
   const added = document.body.appendChild(document.createElement('input'));
   added.focus();
-  expect(document.activeElement).toBe(button);
   await pass(2500);
   expect(added.inert).toBe(true);
+  for (const key of ['a', 'Enter', ' ', 'Escape']) expect([isTaken(key), document.activeElement]).toEqual([true, cover]);
+
+  expect([isTaken('Tab'), document.activeElement]).toEqual([true, button]);
+  await pass(2500);
+  expect([isTaken('Enter', true), isTaken('Enter'), document.activeElement]).toEqual([true, false, button]);
   added.remove();
   button.click();
   expect(closeWindow).toHaveBeenCalled();

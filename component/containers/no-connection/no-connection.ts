@@ -15,6 +15,11 @@ declare module '#core/eventBus' {
 const cover = () => document.getElementById('noConnectionBlocker');
 const closeButton = () => document.getElementById('noConnectionClose');
 
+/** The cover itself has the focus until somebody wants its button. */
+function takeFocus(): void {
+  if (!cover()?.contains(document.activeElement)) cover()?.focus();
+}
+
 /** Covers the window while there is no network: nearly everything in it needs the server. */
 export class NoConnection extends Container {
   static override readonly containerId = 'NoConnection';
@@ -88,7 +93,7 @@ export class NoConnection extends Container {
     if (blocked === this.isBlocked) {
       if (!blocked) return;
       this.page.lock();
-      closeButton()?.focus();
+      takeFocus();
       return;
     }
     this.isBlocked = blocked;
@@ -113,7 +118,7 @@ export class NoConnection extends Container {
     for (const animation of element.getAnimations()) animation.cancel();
     element.ariaHidden = 'false';
     element.style.display = 'grid';
-    requestAnimationFrame(() => closeButton()?.focus());
+    requestAnimationFrame(takeFocus);
   }
 
   private hide(): void {
@@ -130,17 +135,20 @@ export class NoConnection extends Container {
     }, duration + 40);
   }
 
+  /** Whoever is typing when the cover comes must not close the window by it: only Tab leads to the button. */
   private holdKey(event: KeyboardEvent): void {
     if (!this.isBlocked) return;
-    if (event.target === closeButton() && (event.key === 'Enter' || event.key === ' ')) return;
+    const isPress = event.key === 'Enter' || event.key === ' ';
+    if (event.target === closeButton() && isPress && !event.repeat) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    closeButton()?.focus();
+    if (event.key === 'Tab') closeButton()?.focus();
+    else takeFocus();
   }
 
   private holdFocus(event: FocusEvent): void {
     if (!this.isBlocked || cover()?.contains(event.target as Node)) return;
     event.stopImmediatePropagation();
-    closeButton()?.focus();
+    takeFocus();
   }
 }
