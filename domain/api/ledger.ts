@@ -49,9 +49,9 @@ export const ledger = {
     signedBy: ['filterPresets'],
     keptAs: 'transactionFilterPresets',
   },
-  /** With the id of a preset it replaces that one. */
+  /** With the id of a preset it replaces that one; a new one that is sent again under its key is still the same. */
   'POST /api/transaction/filter-presets': {
-    body: form<{ id?: number | string; name: string; filters: object }>(),
+    body: form<{ id?: number | string; key?: string; name: string; filters: object }>(),
     answers: form<PresetsReply & { preset: FilterPreset }>(),
   },
   'POST /delete/transaction/filter-preset': { body: form<{ id: number | string }>(), answers: form<PresetsReply>() },

@@ -23,6 +23,17 @@ test('presets belong to their user', async () => {
   expect((await ada.post('/delete/transaction/filter-preset', { id: preset.id })).presets).toEqual([]);
 });
 
+test('a new preset that is sent again is still the same one', async () => {
+  const app = openTestApp();
+  const [ada, bob] = [app.addUser('ada'), app.addUser('bob')];
+  const save = (user: typeof ada, name: string, key?: string) =>
+    user.post('/api/transaction/filter-presets', { name, key, filters: FILTERS });
+  for (const [name, key] of [['Food', 'a'], ['Meals', 'a'], ['Meals', 'b'], ['Meals'], ['Meals']]) await save(ada, name, key);
+  await save(bob, 'Food', 'a');
+  const { presets } = await ada.get('/api/transaction/filter-presets');
+  expect(presets.map(({ name }: { name: string }) => name)).toEqual(['Meals', 'Meals', 'Meals', 'Meals']);
+});
+
 test('refuses a preset without a name or of something else', async () => {
   const wrong = await notRefused(openTestApp().addUser(), '/api/transaction/filter-presets', [
     ['a preset without a name', '/api/transaction/filter-presets', { name: ' ', filters: FILTERS }],

@@ -23,6 +23,12 @@ export const filterPresets: Field = {
             ) STRICT;
             CREATE INDEX filter_presets_by_user ON filter_presets (user_id);`,
     },
+    {
+      // A new preset whose answer was lost comes again, and is still the same one.
+      name: 'filter-presets-2',
+      sql: `ALTER TABLE filter_presets ADD COLUMN save_key TEXT;
+            CREATE UNIQUE INDEX filter_presets_by_key ON filter_presets (user_id, save_key);`,
+    },
   ],
   routes(routes, { store }) {
     routes.read('GET /api/transaction/filter-presets', ({ user }) => ({ presets: readPresets(store, user.id) }));
@@ -31,7 +37,8 @@ export const filterPresets: Field = {
       const name = textOf(body.name).trim();
       if (name === '' || name.length > LONGEST_NAME) throw new Refusal('Name the preset with up to 80 characters.');
       const filters = parseFilters(body.filters);
-      const id = body.id === undefined ? addPreset(store, user.id) : ownPreset(store, user.id, body.id);
+      const id =
+        body.id === undefined ? addPreset(store, user.id, textOf(body.key).slice(0, 80) || null) : ownPreset(store, user.id, body.id);
       store.prepare('UPDATE filter_presets SET name = ?, filters = ? WHERE id = ?').run(name, filters, id);
       raise('filterPresets');
       const presets = readPresets(store, user.id);
@@ -70,8 +77,12 @@ export function renameFilter(store: Store, userId: number, from: string, to: str
   return isRenamed;
 }
 
-function addPreset(store: Store, userId: number): number {
-  return Number(store.prepare("INSERT INTO filter_presets (user_id, name, filters) VALUES (?, '', '')").run(userId).lastInsertRowid);
+function addPreset(store: Store, userId: number, key: string | null): number {
+  const add = store.prepare(
+    `INSERT INTO filter_presets (user_id, name, filters, save_key) VALUES (?, '', '', ?)
+     ON CONFLICT (user_id, save_key) DO UPDATE SET save_key = excluded.save_key RETURNING id`,
+  );
+  return add.pluck().get(userId, key) as number;
 }
 
 /** Clients hold the id as text. */

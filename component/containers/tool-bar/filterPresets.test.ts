@@ -51,7 +51,7 @@ test('a preset is saved, brings its view back whole, says what Save replaces, an
   $('filterPresetName').dispatchEvent(new Event('input'));
   $('filterPresetSave').click();
   await vi.waitFor(() => expect(status()).toBe('Preset saved.'));
-  expect(sent).toEqual([{ name: 'x'.repeat(80), filters: view }]);
+  expect(sent).toEqual([{ name: 'x'.repeat(80), filters: view, key: expect.any(String) }]);
 
   $('restFilterOptions').click();
   expect(captureFilters()).not.toEqual(view);
@@ -94,6 +94,26 @@ test('a preset that was deleted elsewhere is no longer said to be replaced', asy
   answerRequests(() => ({ body: { success: false, message: 'You have too many.' } }));
   $('filterPresetSave').click();
   await vi.waitFor(() => expect(status()).toBe('Preset could not be saved. You have too many.'));
+});
+
+test('a preset whose saving got no answer is the same one when it is saved again', async () => {
+  const save = async (name: string, isAnswered: boolean) => {
+    answerRequests((_path, { body }) => {
+      if (body) sent.push(JSON.parse(String(body)));
+      if (body && !isAnswered) throw new Error('No answer');
+      return { body: { success: true, presets, preset: presets[0] } };
+    });
+    $('filterPresetName').value = name;
+    $('filterPresetName').dispatchEvent(new Event('input'));
+    $('filterPresetSave').click();
+    await vi.waitFor(() => expect(status()).toMatch(isAnswered ? 'Preset saved.' : /^No answer came/));
+  };
+  await save('Shops', false);
+  await save('Bills', true);
+  await save('Shops', true);
+  await save('Shops', true);
+  const [lost, other, again, anew] = sent.map(({ key }) => key);
+  expect([again === lost, other === lost, anew === lost]).toEqual([true, false, false]);
 });
 
 test('a list that was read before a preset was saved doesn’t take it away again', async () => {

@@ -1,3 +1,4 @@
+import { LOST } from '#containers/insights/lostAnswer';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
@@ -28,6 +29,8 @@ export class FilterPresets {
   #isReading = false;
   #isOutdated = false;
   #isBusy = false;
+  /** New ones that got no answer, by their names: sent again, each is still the same preset. */
+  readonly #unconfirmed = new Map<string, string>();
   #statusTimer = 0;
 
   constructor(private readonly service = new LumetoService()) {
@@ -123,13 +126,21 @@ export class FilterPresets {
   }
 
   async #save(): Promise<void> {
+    if (this.#isBusy) return;
     if (!this.#name) {
       this.#syncButtons();
       return this.#say('Name the preset before saving.');
     }
-    const body = { filters: captureFilters(), name: this.#name, ...(this.#chosen && { id: this.#chosen.id }) };
+    const name = this.#name;
+    const key = this.#unconfirmed.get(name) ?? crypto.randomUUID();
+    const body = { filters: captureFilters(), name, ...(this.#chosen ? { id: this.#chosen.id } : { key }) };
     const reply = await this.#send('save', 'Saving preset...', () => this.service.saveTransactionFilterPreset(body));
-    if (!reply?.success) return this.#say(`Preset could not be saved. ${reply?.message ?? ''}`);
+    if (!reply) {
+      this.#unconfirmed.set(name, key);
+      return this.#awaitNews();
+    }
+    this.#unconfirmed.delete(name);
+    if (!reply.success) return this.#say(`Preset could not be saved. ${reply.message ?? ''}`);
     this.#take(reply, String(reply.preset?.id ?? ''));
     this.#say('Preset saved.');
   }
@@ -138,11 +149,18 @@ export class FilterPresets {
     const chosen = this.#chosen;
     if (!chosen) return this.#say('Choose a preset to delete.');
     const reply = await this.#send('delete', 'Deleting preset...', () => this.service.deleteTransactionFilterPreset(chosen.id));
-    if (!reply?.success) return this.#say(`Preset could not be deleted. ${reply?.message ?? ''}`);
+    if (!reply) return this.#awaitNews();
+    if (!reply.success) return this.#say(`Preset could not be deleted. ${reply.message ?? ''}`);
     UiElement.getId('filterPresetName').value('');
     this.#take(reply, '');
     this.#say('Preset deleted.');
     this.#statusTimer = window.setTimeout(() => this.#followChoice(), passingMs);
+  }
+
+  /** Whether the change was made, the list will tell. */
+  #awaitNews(): void {
+    this.#say(LOST);
+    void this.refresh({ silent: true });
   }
 
   /** One change at a time; null when it got no answer. */
