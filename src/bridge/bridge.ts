@@ -92,6 +92,7 @@ export function createBridge(host: HostConnection, system: HostSystem, isUserAct
       ...system,
       getAppVersion: () => host.invoke('app:get-version'),
       hasSystemTitleBar: () => host.invoke('win:has-title-bar'),
+      onWake: (handler) => listen('computer:woken', 'Wake', handler, () => undefined),
     },
     win: {
       close: () => host.invoke('win:close'),

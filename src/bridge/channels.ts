@@ -72,6 +72,7 @@ export interface PageNotices {
   'app-menu:toolbar-action': (action: ToolbarAction) => void;
   'app-shortcut:action': (action: ShortcutAction) => void;
   'appearance:changed': (state: AppearanceState) => void;
+  'computer:woken': () => void;
   'context-menu:open': (payload: ContextMenuOpenPayload) => void;
   'network:lumeto-stream:event': (event: LumetoStreamEvent) => void;
   'network:lumeto-stream:state': (state: LumetoStreamState) => void;

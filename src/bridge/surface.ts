@@ -97,6 +97,8 @@ export interface LumetoBridge {
     getAppVersion(): Promise<string>;
     /** True where the system keeps its own bar above the window, buttons included. */
     hasSystemTitleBar(): Promise<boolean>;
+    /** The computer has slept. */
+    onWake(handler: () => void): Unsubscribe;
   };
   win: {
     close(): Promise<boolean>;

@@ -31,11 +31,11 @@ it('offers every channel before the workspace loads, in a small window of its th
   expect(platform.openWindows[0]).toMatchObject({ bounds: { width: 380, height: 500 }, resizable: false, backgroundColour: '#000000' });
 });
 
-it('reloads after sleep, and quits with its window', async () => {
+it('tells the page of sleep, and quits with its window', async () => {
   await startLumeto(platform, []);
   const [window] = platform.openWindows;
   platform.emit('resume');
-  expect(window.page.reloads).toBe(1);
+  expect([window.page.reloads, window.page.sent.at(-1)]).toEqual([0, ['computer:woken']]);
   window.close();
   expect(platform.exitCodes).toEqual([0]);
   await expect(platform.bridge.invoke(window, 'app:get-version')).rejects.toThrow('IPC request was rejected.');

@@ -136,7 +136,7 @@ async function onReady(
   if (apiServer) void wakeInTime(apiServer, network.proxy, loading);
   await loading;
   protocolUrls.finishPendingCallback();
-  platform.on('resume', () => mainWindow.refreshLumeto());
+  platform.on('resume', () => mainWindow.current && notifyPage(mainWindow.current.page, 'computer:woken'));
   const ownServer = { hostname: settings.apiHost, path: '/generate_204' };
   await confirmStart(platform, async () => apiServer && network.transport.requestHttps(ownServer));
 }

@@ -1,6 +1,8 @@
 import { Loader } from '#containers/loader/loader';
+import { isUserBusy } from '#containers/shared-ui/work/userBusy';
 import { loadContainers, preloadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
+import { bindBridge } from '#core/hostBridge';
 import { warmFadeEngine } from '#core/motion/fadeEngine';
 import { breathe } from '#core/motion/motion';
 import { QemClient } from '#core/usage/qemClient';
@@ -20,12 +22,24 @@ function startUsage(): void {
   }
 }
 
+/** After a long sleep the page starts anew, but it takes nothing away that somebody had begun before. */
+function followSleep(): void {
+  bindBridge(
+    'systemInfo',
+    'onWake',
+  )?.(() => {
+    if (isUserBusy()) EventBus.emit('Computer:Woken');
+    else window.location.reload();
+  });
+}
+
 /** Brings up the loading screen and what a signed-out user needs, then waits for a sign-in. */
 export async function bootRenderer(): Promise<void> {
   preloadContainers([...Loader.registry, ...publicContainers]);
   void warmFadeEngine();
   startUsage();
   Loader.initStatusSubscription();
+  followSleep();
   if (!(await loadContainers(Loader.registry))) return;
 
   // A trusted device may sign in while the other public containers are still loading.

@@ -1,4 +1,5 @@
 import { isSetupDraft } from '#containers/on-boarding/setupDraft';
+import { BegunWork } from '#containers/shared-ui/work/begunWork';
 import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -21,6 +22,7 @@ export function forgetUser(): void {
   uncoverLocalStore();
   clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
+  BegunWork.forget();
   ResumeFlags.clear('settingsReload', 'activeSession');
   sealLocalStore();
 }

@@ -123,7 +123,11 @@ test('opens by itself once nobody is busy', async () => {
     document.getElementById('typing')!.focus();
     await vi.advanceTimersByTimeAsync(5000);
     expect(isOpen()).toBe(false);
+    // A form counts for as long as it stands open.
     (document.activeElement as HTMLElement).blur();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(isOpen()).toBe(false);
+    document.getElementById('typing')!.remove();
     await vi.advanceTimersByTimeAsync(2400);
     vi.useRealTimers();
     await vi.waitFor(() => expect(isOpen()).toBe(true));

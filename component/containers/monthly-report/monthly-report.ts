@@ -1,5 +1,6 @@
 import { Modal } from '#containers/shared-ui/modal';
 import '#containers/tool-bar/monthlyReportButton';
+import { isUserBusy } from '#containers/shared-ui/work/userBusy';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { EventBus, type Remover } from '#core/eventBus';
@@ -15,7 +16,6 @@ import { sayWhyThereIsNone } from './noReports';
 import { redrawInPlace } from './redrawInPlace';
 import { reportPage } from './reportTemplates';
 import { SeenReports } from './seenReports';
-import { isUserBusy } from './unasked';
 
 declare module '#core/eventBus' {
   interface Topics {

@@ -3,6 +3,7 @@ import { chooseAppearance, currentAppearance } from '#core/appearance/appearance
 import { EventBus } from '#core/eventBus';
 import { fillCards, fillConfig } from '#core/state/storeFill';
 import { noteApplied } from '#core/state/storeVersions';
+import { UserState } from '#core/state/userState';
 import { reloadWorkspace } from './reloadWorkspace';
 import { answers, choose, config, element, isSaveShown, names, openSettings, save, sent, type } from './testing/openSettings';
 
@@ -73,6 +74,19 @@ test('an appearance whose answer was lost is what the settings say, once they ar
   follow('dark');
   expect(appearance(), 'what another device chooses waits for the next start').toEqual(['light', '']);
   await chooseAppearance('dark');
+});
+
+test('another currency waits until nobody is typing', async () => {
+  element('closeSettingsSideBar').click();
+  const form = document.body.appendChild(document.createElement('textarea'));
+  const region = UserState.REGION;
+  UserState.REGION = 'Germany';
+  EventBus.emit('Realtime:ResourcesChanged', { resources: ['config'], source: 'server' });
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(reloadWorkspace).not.toHaveBeenCalled();
+  form.remove();
+  await vi.waitFor(() => expect(reloadWorkspace).toHaveBeenCalledOnce());
+  UserState.REGION = region;
 });
 
 test('a save says what its edits were made from, though the stores know more by then', async () => {

@@ -1,3 +1,4 @@
+import { isUserBusy } from '#containers/shared-ui/work/userBusy';
 import { appVersion } from '#core/appVersion';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -5,7 +6,6 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
-import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import type { ResourceName } from '#domain/resources';
 import { Question, type QuestionTexts } from './question';
@@ -27,6 +27,7 @@ declare module '#core/eventBus' {
 
 const defaultTab = 'account';
 const FADE_MS = 100;
+const lookMs = 1000;
 /** What lies below the panel. */
 const covered = 'tool-bar-container, financial-overview-container, .main';
 
@@ -43,6 +44,7 @@ export class Settings extends Container implements SettingsPanel {
   #reviewPrompt: ReviewPrompt | null = null;
   #isOpen = false;
   #isSaving = false;
+  #currencyTimer = 0;
   #returnFocus: Element | null = null;
   readonly #subscriptions: Remover[];
   /** Of all amounts on the page. */
@@ -82,6 +84,7 @@ export class Settings extends Container implements SettingsPanel {
   override onDestroy(): void {
     for (const unsubscribe of this.#subscriptions) unsubscribe();
     this.#reviewPrompt?.stop();
+    window.clearTimeout(this.#currencyTimer);
   }
 
   async openTab(id: string): Promise<void> {
@@ -137,7 +140,7 @@ export class Settings extends Container implements SettingsPanel {
   }
 
   #followNews(resources: readonly ResourceName[]): void {
-    if (!this.#hasChanges && this.#showCurrency()) return;
+    this.#showCurrency();
     if (!this.#isOpen) return;
     if (resources.includes('config')) this.draft.followSettings();
     if (resources.includes('cards')) this.draft.followCards();
@@ -145,11 +148,12 @@ export class Settings extends Container implements SettingsPanel {
     this.syncDirtyState();
   }
 
-  /** No panel draws its amounts anew for another currency. True when the whole page does. */
-  #showCurrency(): boolean {
-    const isOther = UserState.REGION !== this.#shownRegion && !isTourActive();
-    if (isOther) void reloadWorkspace();
-    return isOther;
+  /** No panel draws its amounts anew for another currency: the whole page does, once nobody is in the middle of something. */
+  #showCurrency(): void {
+    window.clearTimeout(this.#currencyTimer);
+    if (UserState.REGION === this.#shownRegion) return;
+    if (isUserBusy()) this.#currencyTimer = window.setTimeout(() => this.#showCurrency(), lookMs);
+    else void reloadWorkspace();
   }
 
   /** For the product tour, which has put other settings into the stores. */
@@ -211,8 +215,6 @@ export class Settings extends Container implements SettingsPanel {
     // Nobody is asked about them again.
     this.draft.reset();
     this.syncDirtyState();
-    // It had to wait for what was edited here.
-    this.#showCurrency();
   }
 }
 

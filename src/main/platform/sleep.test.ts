@@ -3,16 +3,24 @@ import { watchSleep } from './sleep.ts';
 
 afterEach(() => vi.useRealTimers());
 
-test('a resume is told once, and a slow moment is none', () => {
+test('a resume is told once, and neither a slow moment nor a corrected clock is one', () => {
   vi.useFakeTimers();
   const resumed = vi.fn();
-  watchSleep(resumed);
-  vi.advanceTimersByTime(60_000);
-  vi.setSystemTime(Date.now() + 10_000);
-  vi.advanceTimersByTime(5000);
+  let uptime = 1000;
+  const pass = (seconds: number) => {
+    for (let second = 0; second < seconds; second++) {
+      uptime++;
+      vi.advanceTimersByTime(1000);
+    }
+  };
+  watchSleep(resumed, () => uptime);
+  pass(60);
+  uptime += 10;
+  vi.setSystemTime(Date.now() + 3_600_000);
+  pass(5);
   expect(resumed).not.toHaveBeenCalled();
 
-  vi.setSystemTime(Date.now() + 8 * 3_600_000);
-  vi.advanceTimersByTime(30_000);
+  uptime += 8 * 3600;
+  pass(30);
   expect(resumed).toHaveBeenCalledTimes(1);
 });

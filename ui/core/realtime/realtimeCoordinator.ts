@@ -47,6 +47,8 @@ declare module '#core/eventBus' {
     'Portfolio:Invalidated': PortfolioInvalidation | undefined;
     /** The user ends the session themselves, and reads what comes of it. */
     'Account:Deleting': boolean;
+    /** The computer has slept, and the page with it. */
+    'Computer:Woken': void;
   }
 }
 
@@ -79,6 +81,7 @@ export class RealtimeCoordinator extends PollingTask {
   private readonly lumetoService = new LumetoService();
   private readonly unsubscribers = [
     EventBus.subscribe('Realtime:HydrateRequested', (request) => this.requestResourceHydration(request)),
+    EventBus.subscribe('Computer:Woken', () => this.catchUpAfterSleep()),
     EventBus.subscribe('ProductTour:Active', (isActive) => isActive || this.catchUpAfterTour()),
   ];
 
@@ -125,9 +128,7 @@ export class RealtimeCoordinator extends PollingTask {
     super.stop();
     if (this.refreshTimer !== null) window.clearTimeout(this.refreshTimer);
     this.refreshTimer = null;
-    this.eventSource?.close();
-    this.eventSource = null;
-    this.eventStreamConnected = false;
+    this.closeEventStream();
     document.removeEventListener('visibilitychange', this.followDay);
     for (const unsubscribe of this.unsubscribers) unsubscribe();
   }
@@ -138,6 +139,18 @@ export class RealtimeCoordinator extends PollingTask {
       onConnection: (isOpen) => this.followConnection(isOpen),
       onSessionEnded: () => void this.leaveEndedSession(),
     });
+  }
+
+  private closeEventStream(): void {
+    this.eventSource?.close();
+    this.eventSource = null;
+    this.eventStreamConnected = false;
+  }
+
+  /** The connection may be dead without knowing it; a new one begins with what has changed. */
+  private catchUpAfterSleep(): void {
+    this.closeEventStream();
+    this.onPoll();
   }
 
   /** The server's snapshot tells what was missed here, but not what it has missed itself. */

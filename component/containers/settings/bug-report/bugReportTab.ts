@@ -1,12 +1,15 @@
+import { BegunWork } from '#containers/shared-ui/work/begunWork';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
+import { EventBus } from '#core/eventBus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { buildBugReportDiagnostics } from './diagnostics';
 
 type State = 'pending' | 'error' | 'success';
 
 const notSent = 'Unable to send the report right now.';
-const fieldIds = ['bugReportInputTitle', 'bugReportInputBody', 'submitBugReport'];
+const textIds = ['bugReportInputTitle', 'bugReportInputBody'];
+const fieldIds = [...textIds, 'submitBugReport'];
 
 /** Where the user tells what went wrong. */
 export class BugReportTab implements SettingsTab {
@@ -15,6 +18,12 @@ export class BugReportTab implements SettingsTab {
   constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
+    const begun = BegunWork.take('bugReport') as string[] | undefined;
+    begun?.forEach((text, index) => UiElement.getId(textIds[index]).value(text));
+    EventBus.subscribe('Workspace:KeepWork', (work) => {
+      const texts = textIds.map((id) => UiElement.getValue(id) ?? '');
+      if (texts.some(Boolean)) work.bugReport = texts;
+    });
     UiElement.onEvent('bugReportForm', 'submit', 'Settings:bugReport', (event) => {
       event.preventDefault();
       void keepFocus(() => this.#submit());
@@ -32,7 +41,7 @@ export class BugReportTab implements SettingsTab {
 
   async #submit(): Promise<void> {
     if (this.#isSubmitting) return;
-    const [titleField, bodyField] = fieldIds.map((id) => UiElement.getId<HTMLInputElement>(id));
+    const [titleField, bodyField] = textIds.map((id) => UiElement.getId<HTMLInputElement>(id));
     const [title, body] = [titleField, bodyField].map((field) => field.value()?.trim() ?? '');
     if (!title || !body) {
       (title ? bodyField : titleField).invalidInput().focus();

@@ -1,0 +1,27 @@
+import { EditedRow } from '#containers/transaction/editing/editedRow';
+import { isEditingField } from '#core/elements/field';
+import { isTourActive } from '#core/service/tourGate';
+import { isChanging } from '#core/state/fresh';
+import { RESOURCE_NAMES } from '#domain/resources';
+
+const covers = '.dialog-backdrop, #settingsContainer, #introContainer, #productTourContainer';
+/** Only forms have them. Choices and ticks also stand in the workspace all the time, where they are a view and no work. */
+const typedFields = 'input:not([type=checkbox], [type=radio]), textarea, custom-date';
+
+const isShown = (element: Element) =>
+  element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && element.getAttribute('aria-hidden') !== 'true';
+
+/**
+ * Whether somebody is in the middle of something: a reload would take it away, and a dialog of its own accord would
+ * come between. Every form that stands open counts, also while the focus is elsewhere.
+ */
+export function isUserBusy(): boolean {
+  return (
+    isEditingField() ||
+    EditedRow.current !== null ||
+    isTourActive() ||
+    isChanging(RESOURCE_NAMES) ||
+    document.querySelector('loader-container') !== null ||
+    [...document.querySelectorAll(`${covers}, ${typedFields}`)].some(isShown)
+  );
+}
