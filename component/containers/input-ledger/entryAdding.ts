@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { whileBusy } from '#core/elements/whileBusy';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
@@ -10,7 +11,7 @@ import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { FundChoice, isCreditCard } from './fundChoice';
 import type { ManualLoanRepayment } from './manualLoanRepayment';
-import { markMissing, readAmount } from './marking';
+import { readAmount } from './marking';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 import { SpentDateInput } from './spentDateInput';
@@ -24,7 +25,7 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
   const date = SpentDateInput.getValue();
   const texts = Object.fromEntries(ids.map((id) => [id, valueOf(id)])) as Record<Id, string>;
   const missing = ids.filter((id) => texts[id] === '');
-  if (markMissing([...missing, ...(amount === null ? ['inputAmount'] : []), ...(date ? [] : [SpentDateInput.id])])) return null;
+  if (markInvalid([...missing, ...(amount === null ? ['inputAmount'] : []), ...(date ? [] : [SpentDateInput.id])])) return null;
   return { ...texts, amount: amount!, date };
 }
 
@@ -54,11 +55,11 @@ export class EntryAdding {
     const { months } = PaymentSpread;
     const sinkingFund = FundChoice.chosen;
     if (sinkingFund && isCreditCard(card)) {
-      markMissing(['cardType', 'sinkingFundSelect']);
+      markInvalid(['cardType', 'sinkingFundSelect']);
       return showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
     }
     if (sinkingFund && !FundChoice.covers(sinkingFund, amount)) {
-      markMissing(['inputAmount']);
+      markInvalid(['inputAmount']);
       return showTransactionWarning(
         'Sinking Fund Balance',
         'This transaction is higher than the selected sinking fund balance. Lower the amount or choose another fund.',
@@ -66,7 +67,7 @@ export class EntryAdding {
     }
     const problem = months > 1 ? spreadProblem(toPence(amount), months) : null;
     if (problem) {
-      markMissing(['inputAmount']);
+      markInvalid(['inputAmount']);
       return showTransactionWarning('DPA Duration Required', problem);
     }
     const region = valueOf('merchantRegion');

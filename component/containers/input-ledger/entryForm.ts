@@ -7,7 +7,8 @@ import { FundChoice, offersAlready } from './fundChoice';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
-const typedFields = ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'];
+/** What is typed for one entry alone. */
+export const typedFields = ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'];
 const formOf = () => document.getElementById('addToLedgerInputs');
 
 /** The form's fields: which of them a kind of entry has, and what they offer. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { BegunWork } from '#containers/shared-ui/work/begunWork';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
@@ -217,6 +218,9 @@ test('what is missing is marked, what can’t be read gets a word, and nothing i
   await userEvent.keyboard('{Enter}');
   expect(document.activeElement).toBe(field('merchantInput'));
   await vi.waitFor(() => expect(field('category').style.boxShadow).not.toBe(''));
+  // Whoever listens hears it of the part that has the focus.
+  const isSaid = () => field('category').shadowRoot!.querySelector('[role=combobox]')!.ariaInvalid;
+  expect([isSaid(), pick('category', 'Groceries'), isSaid()]).toEqual(['true', undefined, null]);
   await fillSpending('1.234');
   await userEvent.keyboard('{Enter}');
   expect(document.querySelector('.field-note')?.textContent).toContain('can be read in two ways');
@@ -245,6 +249,29 @@ test('a date that can’t be read is never taken for today', async () => {
     [],
   ]);
   await type('spentDateInput', today());
+});
+
+test('what was typed goes with the date that the form shows, and a form opened anew begins with today', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 23, 59) });
+  const open = () => EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  const clickInto = () => (field('closeManualEntries').focus(), field('addToLedger').focus());
+  open();
+  vi.setSystemTime(new Date(2027, 0, 1, 0, 1));
+  clickInto();
+  expect(field('spentDateInput').value).toBe('01/01/2027');
+  await type('merchantInput', 'Tesco');
+  vi.setSystemTime(new Date(2027, 0, 2, 0, 1));
+  clickInto();
+  expect(field('spentDateInput').value).toBe('01/01/2027');
+
+  field('spentDateInput').value = '03/11/2026';
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  expect(field('spentDateInput').value).toBe('03/11/2026');
+  field('closeManualEntries').click();
+  open();
+  expect(field('spentDateInput').value).toBe('02/01/2027');
+  vi.useRealTimers();
+  field('closeManualEntries').click();
 });
 
 test('another kind of entry asks for its own category, and the same kind keeps it', async () => {
@@ -348,6 +375,24 @@ test('what was begun is back after others have used the form', async () => {
   snapshot.putEntryBack!();
   expect(read()).toEqual(begun);
   expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
+});
+
+test('half an entry is there again after the workspace has started anew, once, and not for anybody else', async () => {
+  await fillSpending('12.5');
+  field('spentDateInput').value = '02/01/2026';
+  const read = () => ['merchantInput', 'inputAmount', 'category', 'cardType', 'spentDateInput'].map((id) => field(id).value);
+  const begun = read();
+  BegunWork.keep();
+  field('closeManualEntries').click();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  field('closeManualEntries').click();
+  EventBus.emit('Review:SessionReady');
+  expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
+  expect(BegunWork.take('entry')).toBeUndefined();
+  BegunWork.keep();
+  localStorage.setItem('userId', '8');
+  expect(BegunWork.take('entry')).toBeUndefined();
+  localStorage.removeItem('userId');
 });
 
 test('one’s own loans are offered again after others’, and the chosen one is still chosen', async () => {

@@ -1,5 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
+import { BegunWork } from '#containers/shared-ui/work/begunWork';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { isLineOfText } from '#core/elements/lineOfText';
@@ -12,11 +13,11 @@ import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
 import { EntryAdding } from './entryAdding';
-import { EntryForm } from './entryForm';
+import { EntryForm, typedFields } from './entryForm';
 import { isEntryMode, type ManualEntryMode } from './entryModes';
 import { anchorPanels, EntryPanel } from './entryPanel';
 import { FundChoice } from './fundChoice';
-import { keepEntry } from './keptEntry';
+import { putEntryBack, readEntry, type BegunEntry } from './keptEntry';
 import { ManualLoanRepayment } from './manualLoanRepayment';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { MerchantField } from './merchantField';
@@ -53,6 +54,10 @@ export class InputLedger extends Container {
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
       EventBus.subscribe('InputLedger:ProductTourCapture', (snapshot) => (snapshot.putEntryBack = this.#keepEntry())),
+      EventBus.subscribe('Workspace:KeepWork', (work) => {
+        if (this.#panel.isOpen) work.entry = readEntry();
+      }),
+      EventBus.subscribe('Review:SessionReady', () => this.#goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
       EventBus.subscribe('Loans:Change', () => this.#followLoans()),
@@ -85,7 +90,7 @@ export class InputLedger extends Container {
 
   /** Once the form stands in the page. */
   #initialise(): void {
-    SpentDateInput.attach();
+    SpentDateInput.begin();
     this.#loans.initialise();
     UiElement.getId('inputAmount').setInputBehaviour('num');
     UiElement.getId('merchantRegion').addOptions(regionOptions());
@@ -98,7 +103,7 @@ export class InputLedger extends Container {
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
     this.#merchants.attach();
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {
-      SpentDateInput.followToday();
+      SpentDateInput.followToday(typedFields);
       EntryForm.offerChoices();
       FundChoice.update();
     });
@@ -122,33 +127,46 @@ export class InputLedger extends Container {
 
   #show(mode: ManualEntryMode): void {
     anchorPanels();
+    if (!this.#panel.isOpen) SpentDateInput.begin();
     this.#panel.open();
     EntryForm.empty();
     EntryForm.configure(mode);
-    SpentDateInput.followToday();
+    SpentDateInput.followToday(typedFields);
     this.#cards.render();
     this.#cards.sync();
     this.#loans.renderBreakdown();
-    if (mode === 'loanRepay') this.#loans.offerLoans();
+    if (mode === 'loanRepay') void this.#loans.offerLoans();
     EntryForm.focus();
   }
 
   /** The last payment of a loan ends it, and another one may have been added. */
   #followLoans(): void {
-    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') this.#loans.offerLoans();
+    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') void this.#loans.offerLoans();
   }
 
   #keepEntry(): () => void {
     const { isOpen } = this.#panel;
-    const putBack = keepEntry();
+    const entry = readEntry();
+    const putIconBack = MerchantIconPreview.keep();
     const putLoansBack = this.#loans.keep();
     return () => {
       putLoansBack();
-      putBack();
+      putEntryBack(entry);
+      putIconBack();
       this.#loans.renderBreakdown();
       if (isOpen) this.#panel.open();
       this.#followLoans();
     };
+  }
+
+  /** With what was in the form when the workspace started anew. */
+  async #goOn(): Promise<void> {
+    const entry = BegunWork.take('entry') as BegunEntry | undefined;
+    if (!entry) return;
+    this.#show(entry.mode);
+    if (entry.mode === 'loanRepay') await this.#loans.offerLoans();
+    putEntryBack(entry);
+    this.#loans.renderBreakdown();
   }
 
   #close(): void {

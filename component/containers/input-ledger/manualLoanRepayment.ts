@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
@@ -8,7 +9,6 @@ import type { LoanRecord } from '#domain/loans';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
 import { prompt } from './entryModes';
-import { markMissing } from './marking';
 import { loanLabel, readPayableLoans } from './payableLoans';
 import { SpentDateInput } from './spentDateInput';
 
@@ -30,9 +30,9 @@ export class ManualLoanRepayment {
   }
 
   /** The loans as they are known, and then as they are. */
-  offerLoans(): void {
+  async offerLoans(): Promise<void> {
     this.#populate();
-    void this.#refreshLoans();
+    await this.#refreshLoans();
   }
 
   /** While others' loans are offered. What this returns offers one's own again. */
@@ -100,7 +100,7 @@ export class ManualLoanRepayment {
     const loan = this.#loans.find(({ id }) => id === Number(UiElement.getValue(selectId)));
     const date = SpentDateInput.getValue();
     const missing = [...(total > 0 ? [] : [regularId, overpaymentId]), ...(date ? [] : [SpentDateInput.id]), ...(loan ? [] : [selectId])];
-    if (markMissing(missing) || !loan) {
+    if (markInvalid(missing) || !loan) {
       showTransactionWarning('Loan Payment Invalid', 'Choose an active loan and enter a regular repayment, an overpayment, or both.');
       return null;
     }

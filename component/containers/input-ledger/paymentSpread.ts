@@ -2,13 +2,14 @@ import { TransactionRowTemplates } from '#containers/transaction/rows/transactio
 import { Palette } from '#core/appearance/palette';
 import { formatAmount, formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { spreadProblem } from '#domain/instalments';
 import { toPence } from '#domain/money';
 import { spreadRows } from './entries/spread';
 import { anchorPanels } from './entryPanel';
-import { markMissing, readAmount } from './marking';
+import { readAmount } from './marking';
 import { SpentDateInput } from './spentDateInput';
 
 type State = 'off' | 'choosing' | 'applied';
@@ -33,7 +34,7 @@ export const PaymentSpread = {
     const { amount, isRefused } = readAmount('inputAmount');
     if (amount === null) {
       if (isRefused) return;
-      markMissing(['inputAmount']);
+      markInvalid(['inputAmount']);
       showTransactionWarning(
         'Amount Required',
         'Enter a transaction amount before opening DPA so Lumeto can calculate the payment schedule.',
@@ -75,13 +76,13 @@ export const PaymentSpread = {
   apply(): void {
     const { amount, isRefused } = readAmount('inputAmount');
     if (amount === null) {
-      if (!isRefused) markMissing(['inputAmount']);
+      if (!isRefused) markInvalid(['inputAmount']);
       return;
     }
     if (isDateMissing()) return;
     const problem = spreadProblem(toPence(amount), typedMonths());
     if (problem) {
-      markMissing([durationId]);
+      markInvalid([durationId]);
       showTransactionWarning('DPA Duration Required', problem);
       return;
     }
@@ -120,7 +121,7 @@ export const PaymentSpread = {
 
 function isDateMissing(): boolean {
   if (SpentDateInput.getValue()) return false;
-  markMissing([SpentDateInput.id]);
+  markInvalid([SpentDateInput.id]);
   showTransactionWarning('Date Required', 'Enter a valid transaction date before calculating the payment schedule.');
   return true;
 }

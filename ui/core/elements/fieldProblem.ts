@@ -1,3 +1,4 @@
+import { unmarkField } from './invalidFields';
 import { ListenerRegistry } from './listeners';
 import { ringInRed } from './warningRing';
 
@@ -14,6 +15,7 @@ const lineOf = (el: HTMLElement) => groupOf(el).querySelector('.field-error');
 
 /** Rings the field and says what to do until something is typed: in the form's own line for it, or in a note below the field. */
 export function showProblem(el: HTMLElement, problem: string): void {
+  unmarkField(el);
   ringInRed(el);
   el.ariaInvalid = 'true';
   ListenerRegistry.upsertListener(el, 'input', 'fieldProblem', () => clearProblem(el));

@@ -3,7 +3,7 @@ import { ListenerRegistry } from './listeners';
 import { MoneyField } from './moneyField';
 import { cleanNumber } from './numberInput';
 import { rewriteTyped } from './typedText';
-import { ringInRed } from './warningRing';
+import { markField, unmarkField } from './invalidFields';
 
 interface InputTarget {
   readonly el: HTMLElement | null;
@@ -72,6 +72,7 @@ export const InputTools = {
     const el = field(target);
     if (!el) return target;
     const { setValue } = el as unknown as CustomSelect;
+    unmarkField(el);
     if (setValue) setValue.call(el, value);
     else if (MoneyField.isMarked(el)) MoneyField.write(el, value);
     else el.value = String(value ?? '');
@@ -139,7 +140,7 @@ export const InputTools = {
 
   /** Rings the field in red for a while. */
   invalidInput<T extends InputTarget>(target: T, duration = 2000): T {
-    if (target.el) ringInRed(target.el, duration);
+    if (target.el) markField(target.el, duration);
     return target;
   },
 

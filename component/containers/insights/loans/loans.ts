@@ -16,7 +16,6 @@ import { LoanAnalytics } from './analytics/loanAnalytics';
 import { showLoanWarning } from './changeLoans';
 import { LoanDeleteDialog } from './deleteDialog';
 import { toggleLoanDropdown, toggleMetricDetails } from './details';
-import { followToday } from './forms/fields';
 import { NewLoanForm } from './forms/newLoanForm';
 import { RefinanceForm } from './forms/refinanceForm';
 import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
@@ -158,7 +157,8 @@ export class Loans extends Container {
     this.#followSelection();
     this.refreshLoanUi();
     this.#newLoan.noteLoans();
-    for (const id of ['newLoanStartDate', 'refinanceDate']) followToday(id);
+    this.#newLoan.followToday();
+    this.#refinance.followToday();
     EventBus.emit('Loans:Refreshed');
   }
 

@@ -2,7 +2,7 @@ import '#containers/shared-ui/colour-picker/customColourPicker';
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
-import { ringInRed } from '#core/elements/warningRing';
+import { markInvalid } from '#core/elements/invalidFields';
 import { UserState } from '#core/state/userState';
 import { cardOf, fundOf } from './fundCards';
 import { showFundWarning, type FundChanges } from './fundChanges';
@@ -125,8 +125,7 @@ export class SinkingFundEditor {
   }
 
   #refuse(field: Field, text: string): null {
-    ringInRed(this.#field(field));
-    this.#field(field).focus();
+    markInvalid([this.#field(field)]);
     this.#say(text);
     return null;
   }

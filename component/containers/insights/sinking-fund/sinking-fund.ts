@@ -4,7 +4,7 @@ import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
-import { ringInRed } from '#core/elements/warningRing';
+import { markInvalid } from '#core/elements/invalidFields';
 import { EventBus } from '#core/eventBus';
 import { isUnread } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
@@ -97,7 +97,7 @@ export class SinkingFund extends Container {
     if (!fund || amount === null) return;
     const room = toPence(fund.target) - toPence(fund.deposit);
     if (room <= 0) {
-      ringInRed(field);
+      markInvalid([field]);
       const text = `${fund.name} holds its target of ${formatMoney(fund.target)}. Raise the target to put more aside.`;
       return showFundWarning('Target Reached', text);
     }
@@ -110,7 +110,7 @@ export class SinkingFund extends Container {
     const amount = this.#readAmount(field, 'Enter an amount greater than 0 before taking money from a sinking fund.');
     if (!fund || amount === null) return;
     if (toPence(amount) > toPence(fund.deposit)) {
-      ringInRed(field);
+      markInvalid([field]);
       return showFundWarning('Insufficient Fund Balance', `You can only take up to ${formatMoney(fund.deposit)} from this sinking fund.`);
     }
     await this.#move(fund, -amount);
@@ -135,7 +135,7 @@ export class SinkingFund extends Container {
     const { amount, problem } = MoneyField.read(field);
     if (problem) MoneyField.refuse(field, problem);
     else if (!amount) {
-      ringInRed(field);
+      markInvalid([field]);
       showFundWarning('Positive Amount Required', missing);
     }
     return amount || null;

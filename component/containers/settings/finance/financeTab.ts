@@ -1,6 +1,7 @@
 import '#containers/shared-ui/select/customSelect';
 import { formatMoney } from '#core/amounts';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { html } from '#core/markup';
@@ -80,11 +81,9 @@ export class FinanceTab implements SettingsTab {
     const [nameField, typeField] = [UiElement.getId('bankNameInput'), UiElement.getId('typeOfCardAdded')];
     const name = nameField.value()?.trim() ?? '';
     const type = typeField.value() as CardType | '';
-    if (!name) nameField.invalidInput();
-    if (!type) typeField.invalidInput();
-    if (!name || !type) return false;
+    if (markInvalid([!name && 'bankNameInput', !type && 'typeOfCardAdded']) || !type) return false;
     if ([...this.#cards.DEBIT, ...this.#cards.CREDIT].some((known) => key(known) === key(name))) {
-      nameField.invalidInput();
+      markInvalid(['bankNameInput']);
       showSettingsWarning('Card Already Exists', 'A card needs a name of its own over both lists. It is either a debit or a credit card.');
       return false;
     }

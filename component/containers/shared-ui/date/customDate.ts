@@ -32,7 +32,7 @@ const layer = new SharedLayer({ className: 'uiDateLayer', attribute: 'data-share
  */
 export class CustomDate extends HTMLElement {
   static readonly formAssociated = true;
-  static readonly observedAttributes = ['value', 'min', 'max', 'name', 'placeholder', 'required', 'aria-label'];
+  static readonly observedAttributes = ['value', 'min', 'max', 'name', 'placeholder', 'required', 'aria-label', 'aria-invalid'];
   /** The one control whose calendar is open. */
   static activeDate: CustomDate | null = null;
 
@@ -209,7 +209,7 @@ export class CustomDate extends HTMLElement {
     if (name === 'placeholder') input.placeholder = value ?? 'dd/mm/yyyy';
     if (name === 'aria-label') this.#label();
     if (name === 'required') input.required = value !== null;
-    if (['min', 'max', 'required'].includes(name)) this.#refresh();
+    if (['min', 'max', 'required', 'aria-invalid'].includes(name)) this.#refresh();
   }
 
   /** Disabled by itself or by the group of fields around it. */
@@ -246,7 +246,7 @@ export class CustomDate extends HTMLElement {
   #refresh(): void {
     const { value, isTextInvalid } = this.#model;
     const fault = findFault({ value, isTextInvalid, isRequired: this.required, range: getRange(this.min, this.max) });
-    this.#field.mark(fault?.message ?? '');
+    this.#field.mark(fault?.message ?? '', this.ariaInvalid === 'true');
     this.#internals.setValidity(fault ? { [fault.flag]: true } : {}, fault?.message, this.#field.input);
     if (this.#panel.isOpen) this.#calendar.show(value);
   }

@@ -36,11 +36,11 @@ export class DateField {
     rewriteTyped(this.input, event, next, next.length);
   }
 
-  /** Shows what is wrong, if anything. */
-  mark(fault: string): void {
+  /** Shows what is wrong, if anything. A form may refuse a date that is sound in itself. */
+  mark(fault: string, isRefused: boolean): void {
     const { input } = this;
     input.classList.toggle('is-invalid', fault !== '');
-    input.ariaInvalid = String(fault !== '');
+    input.ariaInvalid = String(isRefused || fault !== '');
     input.title = fault;
   }
 

@@ -21,7 +21,7 @@ const MAINTAINED_VALUE = 'default';
  * choose, and are kept up to date with what is chosen.
  */
 export class CustomSelect extends HTMLElement {
-  static readonly observedAttributes = ['value', 'disabled', 'placeholder', 'multiple'];
+  static readonly observedAttributes = ['value', 'disabled', 'placeholder', 'multiple', 'aria-invalid'];
   /** The one select whose list is open. */
   static activeSelect: CustomSelect | null = null;
 
@@ -228,6 +228,7 @@ export class CustomSelect extends HTMLElement {
 
   attributeChangedCallback(name: string, before: string | null, value: string | null): void {
     if (this.#isMirroring || before === value) return;
+    if (name === 'aria-invalid') this.#trigger.ariaInvalid = value;
     if (name === 'value' && (this.#isMounted || !this.multiple)) this.value = value;
     if (!this.#isMounted) return;
     if (name === 'placeholder') this.#updateDisplay();

@@ -1,11 +1,12 @@
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { html } from '#core/markup';
 import type { InterestPeriod } from '#domain/loans';
 import { showLoanWarning } from '../changeLoans';
 import { interestPeriod } from '../templates/rateTemplates';
-import { isValidMonthCount, markInvalid, readNumber } from './fields';
+import { isValidMonthCount, readNumber } from './fields';
 
 /** What stands in a stage's two fields; a text that is no number stays as it was typed. */
 interface StageDraft {

@@ -1,10 +1,12 @@
+import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { normaliseOverpaymentMode } from '#domain/loans';
 import { changeLoans, showLoanWarning } from '../changeLoans';
-import { isValidMonthCount, markInvalid, readDate, readNumber, setToday } from './fields';
+import { isValidMonthCount, readNumber } from './fields';
 import { InterestStructure } from './interestStructure';
 
 const amounts = ['newLoanPrinciple', 'newLoanDeposit', 'newLoanTerm'];
@@ -72,6 +74,10 @@ export class NewLoanForm {
     if (!reply.success) return showLoanWarning('Loan Not Added', reply.message || 'The loan could not be added. Please try again.');
     this.#clear();
     await this.onCreated(reply.loan?.id ?? 0);
+  }
+
+  followToday(): void {
+    followToday('newLoanStartDate', ['newLoanName', ...amounts]);
   }
 
   /** A loan that was made all the same mustn't be sent a second time. */

@@ -1,10 +1,12 @@
+import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import type { LumetoService } from '#core/service/lumetoService';
 import { normaliseOverpaymentMode, normaliseTermMode } from '#domain/loans';
 import { changeLoans, showLoanWarning } from '../changeLoans';
 import { findLoan, normaliseLoanId } from '../loanStore';
-import { isValidMonthCount, markInvalid, readDate, readNumber, setToday } from './fields';
+import { isValidMonthCount, readNumber } from './fields';
 import { fractionOf } from './interestStructure';
 
 const REFUSED = 'The remortgage must start after the loan begins, before payoff, and use a valid term or monthly payment.';
@@ -35,6 +37,10 @@ export class RefinanceForm {
   begin(loanId: number): void {
     UiElement.getId('refinanceLoanOption').value(loanId);
     document.getElementById('refinanceInterest')!.focus();
+  }
+
+  followToday(): void {
+    followToday('refinanceDate', texts);
   }
 
   async refinanceLoan(): Promise<void> {

@@ -1,4 +1,4 @@
-import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { formatDate } from '#core/dates';
 import type { BankReviewRow } from '#domain/bankRecords';
@@ -31,11 +31,8 @@ export function checkChoices(row: BankReviewRow, values: ReviewValues): boolean 
   const { bankImportId: id, asksAmount, ledgerLink } = row.lumetoBankTransaction;
   const missing = needed[values.ledger].filter((field) => !values[field].trim());
   if (asksAmount && !ledgerLink && !values.own_amount.trim()) missing.push('own_amount');
-  for (const field of missing) new UiElement(findField(id, field)).invalidInput();
-  if (missing.length > 0) {
-    findField(id, missing[0])?.focus();
-    return false;
-  }
+  markInvalid(missing.map((field) => findField(id, field)));
+  if (missing.length > 0) return false;
   if (!checkMoney(findField(id, 'own_amount'))) return false;
   return values.ledger !== 'LoanRepay' || checkMoney(findField(id, 'overpayment'), Math.abs(recordAmount(row)));
 }
