@@ -246,6 +246,19 @@ test('says why there is no monthly report, and how many notifications are unread
   expect([byId('openNotifications').ariaLabel, byId('openNotifications').dataset.unread]).toEqual(['Notifications, 3 unread', 'true']);
 });
 
+test('who searches or filters sees the payments, whatever stood in their place', () => {
+  const table = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'transactionTable', hidden: true }));
+  const opened = vi.fn(() => (table.hidden = false));
+  const stop = EventBus.subscribe('BankSync:OpenCashflow', opened);
+  type('tesco');
+  table.hidden = true;
+  pick('filterCards', 'Monzo');
+  pick('monthSelectSpending', 3);
+  expect(opened).toHaveBeenCalledTimes(2);
+  stop();
+  table.remove();
+});
+
 test('a workspace left open goes on with the new month, unless somebody is at work in it or looks at another one', () => {
   let minutes = 0;
   const start = Date.now();

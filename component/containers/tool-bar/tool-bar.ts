@@ -1,4 +1,5 @@
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
+import { showLedger } from '#containers/transaction/views/showLedger';
 import { chosenFilters, readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { Container } from '#core/containers/container';
@@ -104,11 +105,19 @@ export class ToolBar extends Container {
 
   #attachListeners(): void {
     const onEvent = (id: string, type: string, handler: (event: Event) => void) => UiElement.onEvent(id, type, `ToolBar:${type}`, handler);
-    onEvent('searchSpending', 'input', () => EventBus.emit('Spending:Search'));
-    onEvent('searchFields', 'change', () => EventBus.emit('Spending:Search'));
+    const search = () => {
+      showLedger();
+      EventBus.emit('Spending:Search');
+    };
+    onEvent('searchSpending', 'input', search);
+    onEvent('searchFields', 'change', search);
     onEvent('monthSelectSpending', 'change', () => EventBus.emit('FinancialMonth:Change'));
     onEvent('selectYear', 'change', () => announceYears());
-    for (const [, id] of groupIds) onEvent(id, 'change', () => this.#announceFilters(mirrorGroups));
+    for (const [, id] of groupIds)
+      onEvent(id, 'change', () => {
+        showLedger();
+        this.#announceFilters(mirrorGroups);
+      });
     // Other panels choose a filter by writing it into the select that holds them all.
     onEvent('selectCategory', 'change', ({ currentTarget }) => {
       const filters = filterTokens((currentTarget as HTMLElementTagNameMap['custom-select']).value);

@@ -1,8 +1,7 @@
-import { EventBus } from '#core/eventBus';
+import { showLedger } from '#containers/transaction/views/showLedger';
 import { bringIntoView } from '#core/motion/intoView';
 
-/** Whoever asks for payments wants to see them, in place of subscriptions or bank activity. */
 export function bringLedgerIntoView(): void {
-  if (document.getElementById('transactionTable')?.checkVisibility() === false) EventBus.emit('BankSync:OpenCashflow');
+  showLedger();
   bringIntoView('transaction-container');
 }

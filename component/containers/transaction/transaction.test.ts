@@ -209,6 +209,19 @@ test('an answer from before a deletion doesn’t bring the row back', async () =
   expect(rowOf('Shop 5')).toBeUndefined();
 });
 
+test('while somebody reviews what the bank reports, the figures follow and the rows wait', async () => {
+  start();
+  await updated();
+  serverRows = [row(99, { name: 'New', date: row(1).date }), ...serverRows];
+  FinancialState.TRANSACTION.LIST = serverRows;
+  const confirmed = updated();
+  EventBus.emit('Financial:SpendingList', { rowsWait: true });
+  await confirmed;
+  expect(rowOf('New')).toBeUndefined();
+  EventBus.emit('Financial:SpendingList');
+  await vi.waitFor(() => expect(rowOf('New')).toBeDefined());
+});
+
 test('a row opens its details and its menu, each closed by what closes it', async () => {
   start();
   await vi.waitFor(() => expect(rowOf('Shop 5')).toBeDefined());

@@ -1,5 +1,6 @@
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { isField } from '#core/elements/field';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { openMerchantSite } from '#core/hostBridge';
@@ -143,12 +144,14 @@ export class Transaction extends Container {
   /** Whoever asks with `emitAsync` hears when the ledger is up to date. */
   async #refresh({
     skipTransactionRefresh,
+    rowsWait,
     localOnly,
     animateList = false,
     refreshRestEasy = false,
   }: SpendingListRequest = {}): Promise<void> {
     if (skipTransactionRefresh) return;
-    if (localOnly) this.#engine.renderLocalSpendingList();
+    if (rowsWait) await this.#engine.refreshFigures();
+    else if (localOnly) this.#engine.renderLocalSpendingList();
     else await this.#load({ animateList, refreshRestEasy });
   }
 
@@ -161,9 +164,9 @@ export class Transaction extends Container {
   #attachListeners(): void {
     const hideOverlay = (): void => this.#overlays.hideDetachedOverlay();
     const openDetails = (event: MouseEvent): void => this.#details.handleTransactionRowClick(event);
-    // Two quick clicks are clicks, not a wish to select a word.
+    // Two quick clicks on a row are clicks, not a wish to select a word. In a field they are just that.
     const keepUnselected = (event: MouseEvent): void => {
-      if (event.detail > 1) event.preventDefault();
+      if (event.detail > 1 && !isField(event.target as Element)) event.preventDefault();
     };
 
     UiEvents.onClick('.transactionDropdownToggle', (_event, button) =>

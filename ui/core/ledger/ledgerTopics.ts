@@ -7,6 +7,8 @@ export interface SpendingListRequest {
   localOnly?: boolean;
   /** For other listeners; the ledger itself stays as it is. */
   skipTransactionRefresh?: boolean;
+  /** Somebody is at work where the ledger usually stands: all figures follow, and its rows once it shows again. */
+  rowsWait?: boolean;
   animateList?: boolean;
   /** The graphs. */
   animate?: boolean;

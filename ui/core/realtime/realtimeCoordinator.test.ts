@@ -69,7 +69,7 @@ test('a change is fetched once, and only what changed; then the containers hear 
   await vi.advanceTimersByTimeAsync(100);
   expect(paths()).toEqual(['/api/cards', '/api/financial/summary', '/api/transactions/bootstrap']);
   expect(heard).toEqual([
-    ['Financial:SpendingList', { skipTransactionRefresh: false, source: 'realtime' }],
+    ['Financial:SpendingList', { rowsWait: false, source: 'realtime' }],
     ['Transaction:RefreshCreditBalances', undefined],
     ['Realtime:ResourcesChanged', { resources: ['cards', 'transactions'], source: 'server' }],
   ]);
@@ -203,6 +203,15 @@ test('after midnight everything that follows the calendar is read again, once', 
   }
   expect(paths()).toEqual(['/api/financial/summary', '/api/transactions/bootstrap']);
   expect(heard.map(([topic]) => topic)).toContain('Loans:Change');
+});
+
+test('after a sleep the news are listened for anew, and what was missed is read', async () => {
+  const dead = stream;
+  EventBus.emit('Computer:Woken');
+  expect(stream).not.toBe(dead);
+  tell('resources-snapshot', { cards: 9, transactions: 40 });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(paths()).toContain('/api/cards');
 });
 
 test('notifications that could not be saved are, as soon as the server is back', () => {

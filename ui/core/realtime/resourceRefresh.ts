@@ -37,8 +37,7 @@ export async function refreshResources(
   if (areSettingsNew || hasAny('isInLists')) {
     // Reading a long ledger took up a frame of its own.
     await framePainted();
-    const skipTransactionRefresh = source === 'bank_sync_action';
-    EventBus.emit('Financial:SpendingList', { skipTransactionRefresh, source: 'realtime' });
+    EventBus.emit('Financial:SpendingList', { rowsWait: source === 'bank_sync_action', source: 'realtime' });
   }
   if (changed.has('transactions')) EventBus.emit('Transaction:RefreshCreditBalances');
 }

@@ -131,6 +131,18 @@ export class TransactionEngine {
     }
   }
 
+  /** Everything that follows from the ledger but its rows. */
+  async refreshFigures(): Promise<void> {
+    recountLedgerTotals();
+    EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
+    const state = readToolbarFilters();
+    const ask = () => this.#lumetoService.processTransactions(toProcessQuery(state), getAppliedVersion('transactions'));
+    const reply = await readFresh(contract['POST /api/transaction/process'].signedBy, ask).catch(() => null);
+    if (!reply) return;
+    announceCashFlow(state, reply);
+    if (reply.success || reply.stale) this.#applyFigures(reply as ProcessTransactionsReply);
+  }
+
   /** After a change of the ledger in the stores: lists it without a request. False while the page has no list. */
   renderLocalSpendingList(): boolean {
     if (!hasLedgerList()) return false;
@@ -196,13 +208,19 @@ export class TransactionEngine {
     return true;
   }
 
-  #apply({ data, credit, globalTotals, subscriptionTracking }: ProcessTransactionsReply, state: LedgerFilterState): void {
-    const { TRANSACTION, CREDIT } = FinancialState;
+  #apply(reply: ProcessTransactionsReply, state: LedgerFilterState): void {
+    const { data, subscriptionTracking } = reply;
+    const { TRANSACTION } = FinancialState;
     const flags = subscriptionTracking?.transactionFlags ?? {};
     const known = Object.keys(flags).map((id) => TRANSACTION.SUBSCRIPTION_FLAGS[id]);
     if (!sameRows(Object.values(flags), known)) TRANSACTION.SUBSCRIPTION_FLAGS = { ...TRANSACTION.SUBSCRIPTION_FLAGS, ...flags };
     const listed = this.#shown?.ledgerEntries ?? [];
     this.#show(this.#compose(state, !data || !shownKinds(state).ledger || sameRows(data, listed) ? listed : data));
+    this.#applyFigures(reply);
+  }
+
+  #applyFigures({ credit, globalTotals }: ProcessTransactionsReply): void {
+    const { CREDIT } = FinancialState;
     if (globalTotals) applyLedgerTotals(globalTotals);
     if (credit) {
       CREDIT.ENTRY = credit.entries;
