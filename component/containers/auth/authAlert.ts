@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { EventBus } from '#core/eventBus';
 
 const openMs = 5000;
 
@@ -18,6 +19,11 @@ const areInUse = (fieldIds: readonly string[]) => fieldIds.some((id) => document
 export class AuthAlert {
   private authAlertTimeout: number | undefined;
   private authAlertFrame = 0;
+
+  constructor() {
+    // Under the cover of a lost connection nobody could read it.
+    EventBus.subscribe('Network:Restored', () => this.closeLater());
+  }
 
   /** A notice stands below the submit button. */
   showAuthAlert(text: string): void {
@@ -49,7 +55,12 @@ export class AuthAlert {
     line.classList.toggle('isIssue', isIssue);
     this.makeRoom(line, fieldIds.at(-1));
     this.authAlertFrame = requestAnimationFrame(() => (line.dataset.state = 'open'));
-    this.authAlertTimeout = window.setTimeout(() => this.close(), openMs);
+    this.closeLater();
+  }
+
+  private closeLater(): void {
+    window.clearTimeout(this.authAlertTimeout);
+    this.authAlertTimeout = window.setTimeout(() => document.body.dataset.network_status === 'offline' || this.close(), openMs);
   }
 
   private makeRoom(line: HTMLElement, fieldId: string | undefined): void {

@@ -98,7 +98,8 @@ export class OnBoarding extends Container {
 
   private attachAccountListeners(): void {
     UiElement.onEvent('OB_region', 'change', 'onboardingRegion', () => this.syncRegionSelection());
-    UiEvents.onClick('#OB_addBankAccount', () => this.accounts.addBankAccount());
+    // The second click of a double click finds the fields empty again.
+    UiEvents.onClick('#OB_addBankAccount', ({ detail }) => detail > 1 || this.accounts.addBankAccount());
     UiEvents.onClick('.OB_cardRowDelete', (_event, button) => this.accounts.deleteBankCard(button));
     const addByKey = (event: KeyboardEvent) => {
       event.preventDefault();

@@ -52,6 +52,20 @@ test('a code that comes late is not asked for once another address stands there'
   expect(element('settingsEmailVerificationPopup').ariaHidden).toBe('true');
 });
 
+test('a code that was sent a short while ago can still be entered', async () => {
+  type('settingsAccountEmail', 'new@example.org');
+  answers.set('/account/email-verification', { success: false, code: '3', message: 'It is in use.' });
+  element('settingsAccountVerifyEmail').click();
+  await vi.waitFor(() => expect(element('accountSettingsStatus').textContent).not.toBe(''));
+  type('settingsAccountEmail', 'ada@example.org');
+  expect(element('accountSettingsStatus').textContent).toBe('');
+  type('settingsAccountEmail', 'newer@example.org');
+  answers.set('/account/email-verification', { success: false, code: 'CODE_SENT', message: 'A code was sent.' });
+  element('settingsAccountVerifyEmail').click();
+  await vi.waitFor(() => expect(element('settingsEmailVerificationPopup').ariaHidden).toBe('false'));
+  expect(element('settingsEmailVerificationStatus').textContent).toBe('A code was sent.');
+});
+
 test('an address whose proof has run out can be verified again', async () => {
   answers.set('/account/email-verification', { success: true, email: 'new@example.org', emailVerified: true });
   answers.set('/account', { success: false, message: 'Verify this email address before saving account changes.' });

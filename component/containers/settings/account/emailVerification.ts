@@ -44,7 +44,7 @@ export class EmailVerification {
       void this.#request();
     });
     inputOf('email').addEventListener('input', () => {
-      if (this.isPending) AccountStatus.clear();
+      AccountStatus.clear();
       this.render();
     });
   }
@@ -104,6 +104,8 @@ export class EmailVerification {
     this.render();
     // Another address stands there by now, or the panel is closed.
     if (this.#typed !== address) return;
+    // Whoever closed the dialog still has the code from before.
+    if (reply?.code === 'CODE_SENT') return this.#dialog.open(address, reply.message);
     if (reply?.success !== true) return this.#refuse(reply?.message);
     const proven = normaliseAddress(reply.email || address);
     if (reply.emailVerified !== true || reply.requiresEmailVerification === true) return this.#dialog.open(proven, reply.message);
