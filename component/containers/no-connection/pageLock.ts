@@ -12,7 +12,9 @@ export class PageLock {
 
   /** Also covers what has been added since the last call. */
   lock(): void {
-    if (this.blockedSiblings.size === 0) this.focused = document.activeElement;
+    // What has the focus in an open list or calendar is gone with that; its control is not.
+    if (this.blockedSiblings.size === 0)
+      this.focused = document.querySelector('custom-select.is-focused, custom-date.is-focused') ?? document.activeElement;
     for (const child of document.body.children) {
       if (!(child instanceof HTMLElement) || child.localName === this.exceptTag || this.blockedSiblings.has(child)) continue;
       this.blockedSiblings.set(child, { ariaHidden: child.getAttribute('aria-hidden'), inert: child.inert });
