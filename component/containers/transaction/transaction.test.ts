@@ -218,8 +218,8 @@ test('while somebody reviews what the bank reports, the figures follow and the r
   EventBus.emit('Financial:SpendingList', { rowsWait: true });
   await confirmed;
   expect(rowOf('New')).toBeUndefined();
-  EventBus.emit('Financial:SpendingList');
-  await vi.waitFor(() => expect(rowOf('New')).toBeDefined());
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect(rowOf('New')).toBeDefined();
 });
 
 test('a row opens its details and its menu, each closed by what closes it', async () => {
