@@ -5,6 +5,7 @@ import { Household } from './household';
 import { deleteMapping, pauseMapping, readMappings } from './mappings/mappings';
 import { mappingMigrations } from './mappings/storedMappings';
 import { importByHand } from './importing';
+import { misfiledRowsMigration } from './misfiledRows';
 import { reconcile } from './reconcile';
 import { tellOutcome } from './outcome';
 import { readReview } from './reading';
@@ -13,7 +14,7 @@ import { openDesk } from './rows';
 /** What linked banks report, on its way into the ledger. */
 export const bankReview: Field = {
   name: 'bankReview',
-  migrations: mappingMigrations,
+  migrations: [...mappingMigrations, misfiledRowsMigration],
   routes(routes, context) {
     const { store } = context;
     routes.read('GET /api/bank-sync/review', ({ user, query }) => readReview(store, user.id, query));

@@ -3,6 +3,7 @@ import { firstConfig } from '#server/config/config';
 import { writeDocument } from '#server/core/documents';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { writeCards } from '#server/ledger/cards';
+import { misfiledRowsMigration } from './misfiledRows';
 import { details, openHousehold } from './testing/bankHousehold';
 
 /** A thousand in the main account, a current account and a credit card whose banks tell of one payment a day. */
@@ -180,4 +181,42 @@ test.each<[string[], string, string, string[], string]>([
   const { bank, offered, standing } = await openLedger(cards);
   await bank(payee, -6000, reference);
   expect([await offered(), await standing()]).toEqual([asked, expected]);
+});
+
+test('rows that were once filed against their payment go back into the review, and what was typed stays', async () => {
+  const { context, says, pay, card, bank, add, type, sync, standing, waiting, rows } = await openLedger();
+  const { store } = context;
+  await card('IKEA', 3000);
+  await add({ ledger: 'CreditRepay', action: 'repayment' });
+  says.credit = [...says.credit, pay('IKEA', -8000, { valuedOn: '2026-05-05' })];
+  await bank('J SMITH', -4000);
+  await add(details);
+  store.prepare("UPDATE ledger_entries SET ledger = 'Income' WHERE name = 'Smith'").run();
+  store.prepare("UPDATE bank_mappings SET choices = json_set(choices, '$.choices.ledger', 'Income') WHERE direction = -1").run();
+  await card('A BYRON', 1000);
+  await add({ ledger: 'Income', name: 'Byron', category: 'Gift' });
+  store.prepare("UPDATE ledger_entries SET card = '' WHERE name = 'Byron'").run();
+  await type('income', { amount: 20, name: 'Ada' });
+  // A card's own bank takes interest, and is paid.
+  await card('AMERICAN EXPRESS', -500, 'INTEREST');
+  await add({ ...details, name: 'American Express' });
+  await card('AMERICAN EXPRESS', 2000);
+  await add({ ledger: 'CreditRepay', action: 'repayment' });
+  expect(await standing()).toBe('M 1020 D 35 S 85 I 70');
+
+  store.exec(misfiledRowsMigration.sql);
+  expect((await waiting()).map(({ importState, ledgerLink }) => [importState, ledgerLink])).toEqual([
+    ['needs_review', null],
+    ['needs_review', null],
+  ]);
+  expect((await rows()).map(([ledger, name]: string[]) => `${ledger} ${name}`).sort()).toEqual([
+    'CreditRepay Amex',
+    'Income Ada',
+    'Income Byron',
+    'Income baseline',
+    'Spending American Express',
+    'Spending IKEA',
+  ]);
+  await sync();
+  expect(await standing()).toBe('M 1000 D 25 S 55 I 30');
 });
