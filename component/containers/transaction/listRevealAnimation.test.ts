@@ -44,8 +44,11 @@ test('scrolling ends the fading at once', async () => {
   animation = new ListRevealAnimation();
   const context = animation.begin({ months: [1] });
   animation.reveal(context);
-  document.getElementById('transactionListScroll')!.scrollTop = 50;
-  await vi.waitFor(() => expect(isStill()).toBe(true), { timeout: 150, interval: 10 });
+  const scroller = document.getElementById('transactionListScroll')!;
+  const hasScrolled = new Promise((resolve) => scroller.addEventListener('scroll', resolve, { once: true }));
+  scroller.scrollTop = 50;
+  await hasScrolled;
+  expect(isStill()).toBe(true);
 });
 
 test.each([
