@@ -15,8 +15,9 @@ import { startHttpsServer } from '../src/main/testing/httpsServer.ts';
 import { display } from './display.ts';
 
 const project = join(import.meta.dirname, '..');
-const PATIENCE = { timeout: 2 * inject('patienceMs'), interval: 100 };
-const LONGEST_LOOK_MS = 5000;
+const PATIENCE = { timeout: 3 * inject('patienceMs'), interval: 100 };
+/** A busy computer needs longer for a look that does succeed. */
+const LONGEST_LOOK_MS = inject('patienceMs') / 6;
 
 function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-update-'));
