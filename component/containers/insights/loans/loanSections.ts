@@ -36,6 +36,8 @@ export const isPortfolioView = (value: unknown): value is PortfolioView => value
 export class LoanSections {
   option: LoanWorkspaceOption = 'analytics';
   portfolioView: PortfolioView = 'active';
+  /** Whether loans were ever read; null before the first answer. */
+  isRead: boolean | null = null;
 
   constructor(
     private readonly host: {
@@ -80,7 +82,8 @@ export class LoanSections {
     for (const part of document.querySelectorAll<HTMLElement>('[data-loan_inputs]')) part.hidden = part.dataset.loan_inputs !== option;
     show('loanMetrics', option === 'analytics');
     show('loanPortfolioTabs', option === 'portfolio');
-    show('loanEmptyState', isCollapsedEmpty);
+    show('loanEmptyState', isCollapsedEmpty && this.isRead === true);
+    show('loansUnreadNote', isCollapsedEmpty && this.isRead === false);
     document.getElementById('loanContainer')!.classList.toggle('loanEmptyStateActive', isCollapsedEmpty);
     write('loanWorkspaceTitle', titles[option]);
     if (option === 'portfolio') this.renderActiveCluster();

@@ -85,7 +85,13 @@ beforeAll(async () => {
   EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => warnings.push(`${title}: ${message}`));
   UserState.INTERFACE.LOANS = true;
   document.body.insertAdjacentHTML('beforeend', '<div id="fiscalExpandedPortal" style="height: 700px"></div>');
+  isOffline = true;
   expect(await loadContainers([{ container: Insights, children: [{ container: Loans }] }])).toBe(true);
+  // Loans that couldn't be read are not called missing, and can be asked for again.
+  await vi.waitFor(() => expect(byId('loansRetry').checkVisibility()).toBe(true));
+  expect(byId('loanEmptyState').checkVisibility()).toBe(false);
+  isOffline = false;
+  byId('loansRetry').click();
 });
 
 beforeEach(async () => {

@@ -137,8 +137,11 @@ export class Loans extends Container {
     }
     if (read === 'outdated') return;
     this.#retry.note(read === 'failed');
-    document.getElementById('loansUnread')!.hidden = read === 'stored';
-    if (read !== 'stored') {
+    const isStored = read === 'stored';
+    this.#sections.isRead = isStored || this.#sections.isRead === true;
+    document.getElementById('loansUnread')!.hidden = isStored || !this.#sections.isRead;
+    if (!isStored) {
+      this.#sections.syncLoanLayout();
       // No loan's figures stand under another one's name.
       this.#selected = this.#shown;
       return populateSelectionElements(this.#shown);
@@ -203,7 +206,7 @@ export class Loans extends Container {
   #attachListeners(): void {
     UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.setExpanded(true));
     leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.setExpanded(false));
-    UiEvents.onClick('#loansUnread', () => this.setupLoans());
+    UiEvents.onClick('#loansUnread, #loansRetry', () => this.setupLoans());
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));
 
     for (const id of ['addNewLoan', 'addAdjustableLoan']) UiEvents.onClick(`#${id}`, () => whileBusy(id, () => this.#newLoan.addNewLoan()));

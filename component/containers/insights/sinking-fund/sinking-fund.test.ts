@@ -5,6 +5,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { loadResource } from '#core/state/resources';
 import { LumetoService } from '#core/service/lumetoService';
+import { forgetRead } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { fromPence, toPence } from '#domain/money';
@@ -72,7 +73,7 @@ beforeAll(async () => {
   EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => heard.push(`${title}: ${message}`));
   EventBus.subscribe('RecentChanges:Record', ({ title, amount }) => heard.push(`${title} ${amount}`));
   EventBus.subscribe('Realtime:HydrateRequested', ({ source }) => {
-    if (source === 'unsaved_list') void readAll().catch(() => {});
+    if (source === 'unsaved_list' || source === 'retry') void readAll().catch(() => {});
   });
   UserState.INTERFACE.SINKING_FUND = true;
   expect(await loadContainers([{ container: Insights, children: [{ container: SinkingFund }] }])).toBe(true);
@@ -132,6 +133,15 @@ test('a fund is made and deleted, and one that the ledger names stays', async ()
   expect([free(), Object.keys(held)]).toEqual([4550, ['Car', 'constructor']]);
   const deletion = within('Car', '.deleteGoal') as HTMLButtonElement;
   expect([deletion.disabled, deletion.textContent?.trim()]).toEqual([true, 'Delete (in use)']);
+});
+
+test('funds that could not be read are asked for again when somebody says so', async () => {
+  forgetRead('sinkingFunds');
+  Object.assign(FinancialState.SINKING_FUND, { GOALS: {}, DEPOSITS: {} });
+  EventBus.emit('Financial:SpendingList');
+  await userEvent.click(byId('sinkingFundRetry'));
+  await expect.poll(() => amounts('Car')).toBe('£450.00 of £500.00');
+  expect(byId('sinkingFundRetry').checkVisibility()).toBe(false);
 });
 
 test('a refusal gives the money back and says why, and what is typed outlasts news', async () => {

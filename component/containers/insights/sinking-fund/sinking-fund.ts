@@ -57,6 +57,9 @@ export class SinkingFund extends Container {
     UiEvents.onClick('.fundGoal', ({ detail }, button) => detail < 2 && this.fundGoal(button));
     UiEvents.onClick('.takeGoal', ({ detail }, button) => detail < 2 && this.takeGoal(button));
     UiEvents.onClick('.deleteGoal', (_event, item) => this.deleteGoal(fundOf(item)));
+    UiEvents.onClick('#sinkingFundRetry', () =>
+      EventBus.emit('Realtime:HydrateRequested', { resources: ['sinkingFunds'], source: 'retry' }),
+    );
     UiEvents.onClick('.viewFundSpending', (_event, item) => this.#viewFundSpending(fundOf(item)));
     // A key that is held down presses a button again and again.
     UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:heldKey', (event) => {
