@@ -1,11 +1,11 @@
+import { dayOf, formatDay } from '#domain/dates';
 import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
 import { isoDate, type BankAggregator, type BankTransaction } from '#server/banks/aggregator';
 import type { BankConnection } from '#server/banks/storedConnections';
 import { syncDueAccounts } from '#server/banks/sync';
-import { dayOf, formatDay } from '#domain/dates';
 import { DAY_MS } from '#server/core/time';
-import { demoCards } from '#server/demo/household';
 import { openDemoUser } from '#server/demo/demoUser';
+import { demoCards } from '#server/demo/household';
 import { demoAccount } from '#server/demo/savings';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from './testApp';
 
