@@ -104,10 +104,13 @@ test('a decision counts for what was seen, once, on any number of devices', asyn
     [true, true],
   ]);
   expect(await rows()).toEqual([['Spending', 'Smith', 41]]);
-  expect(await decide(now, 'remove')).toMatchObject({ success: true });
-  expect(await decide(now, 'remove')).toMatchObject({ success: true });
+  says.current = [{ ...says.current[0], amount: -4200 }];
+  await sync();
+  const corrected = await one();
+  expect(await decide(corrected, 'remove')).toMatchObject({ success: true });
+  expect(await decide(corrected, 'remove')).toMatchObject({ success: true });
   expect(await rows()).toEqual([]);
-  expect(await decide(now, 'restore')).toMatchObject({ success: true });
+  expect(await decide(corrected, 'restore')).toMatchObject({ success: true });
   await sync();
   expect((await read())[0].lumetoBankTransaction).toMatchObject({ importState: 'needs_review', canImport: true, ledgerLink: null });
 });
@@ -204,14 +207,16 @@ test('a card’s bill and its payment are one row, whichever account tells first
 });
 
 test('a refund takes something off its purchase, and gives it back when it is removed', async () => {
-  const { says, sync, pay, rows, read, decide } = await openHousehold();
+  const { says, sync, pay, rows, one, decide } = await openHousehold();
   says.credit = [pay('IKEA LIMITED', -10_000)];
   await sync();
   says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
-  const refund = (await read('history=true')).find(({ transactionAmount }) => transactionAmount.amount === '25.00')!;
-  await decide(refund.lumetoBankTransaction, 'remove');
+  says.credit = says.credit.slice(0, 1);
+  await sync();
+  await sync();
+  await decide(await one(), 'remove');
   expect(await rows()).toEqual([['Spending', 'IKEA', 100]]);
 });
 

@@ -1,14 +1,14 @@
 import type { MappingOutcome } from '#domain/bankReview';
-import { selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
+import type { BankQuestion, StoredRecord } from '#server/banks/records';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
 import { matcherToken } from './describe';
-import { findRecord, note } from './links';
+import { findRecord, note, readQuestions } from './links';
 import { nothingToRemember, saveMapping } from './mappings/storedMappings';
 import { changeAmount, removeRow, type Desk } from './rows';
-import { sortRecord } from './sort';
+import { sortPayee, sortRecord } from './sort';
 
 export function takeRecord({ context, userId, touched }: Desk, id: string): StoredRecord {
   const record = findRecord(context.store, userId, id.toLowerCase());
@@ -32,7 +32,7 @@ export function hasEffect({ state, entryId }: StoredRecord, decision: 'ignore' |
 export function ignoreRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
   note(desk, record, { state: 'ignored', question: null });
-  reconsider(desk, [record.importId]);
+  reconsider(desk, record);
 }
 
 /** Money moved between own accounts comes back as the two payments that the banks tell of. */
@@ -56,12 +56,14 @@ export function keepRecord(desk: Desk, record: StoredRecord): void {
 
 /** Takes the payment out of the ledger; of a refund only what it took off its purchase. */
 export function removeRecord(desk: Desk, record: StoredRecord): void {
+  if (record.state === 'imported') throw new Refusal('This transaction has been kept meanwhile. Delete it in your ledger if it is wrong.');
   const { store } = desk.context;
   const row = record.entryId === null ? undefined : findEntry(store, desk.userId, record.entryId);
   if (row && record.role === 'refund') changeAmount(desk, row.id, row.pence + record.amount);
   else if (row) removeRow(desk, row.id);
-  note(desk, record, { state: 'ignored', entryId: null, role: null, question: null });
-  reconsider(desk, [record.importId]);
+  const dismissed = record.goneAt === null ? null : 'gone';
+  note(desk, record, { state: 'ignored', entryId: null, role: null, question: null, dismissed });
+  reconsider(desk, record);
 }
 
 /** The brokerage account records the payment already: the ledger leaves it alone. */
@@ -79,18 +81,21 @@ export function leaveToBrokerage(
   if (request.rememberMapping !== true) return { mapping: { saved: false, message: '' } };
   if (record.payeeKey === '') return { mapping: nothingToRemember };
   saveMapping(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
+  sortPayee(desk, record);
   return { mapping: { saved: true, message: '' } };
 }
 
-/** Asks again, or no more, what rested on records that have just been decided. */
-export function reconsider(desk: Desk, decided: readonly string[], entries: readonly number[] = []): void {
-  const { context, userId } = desk;
-  const asking = selectRecords(
-    context.store,
-    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL",
-    userId,
-  ).filter(({ importId, question }) => !decided.includes(importId) && restsOn(question!, decided, entries));
-  for (const record of asking) sortRecord(desk, record, '');
+/** Asks again, or no more, what rested on a record that has just been decided, or on what its question named. */
+export function reconsider(desk: Desk, { importId }: StoredRecord, named: readonly string[] = [], entries: readonly number[] = []): void {
+  const decided = [importId, ...named];
+  const asking = readQuestions(desk.context.store, desk.userId).filter(
+    (other) => other.importId !== importId && restsOn(other.question!, decided, entries),
+  );
+  for (const { importId: id } of asking) {
+    // An earlier one may have taken it along.
+    const other = findRecord(desk.context.store, desk.userId, id);
+    if (other?.entryId === null && other.state === 'needs_review') sortRecord(desk, other, '');
+  }
 }
 
 function restsOn(question: BankQuestion, records: readonly string[], entries: readonly number[]): boolean {

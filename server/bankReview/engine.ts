@@ -127,14 +127,15 @@ function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): V
     if (first.goneAt === null) return ask('pending_match_ambiguous', [first]);
     return isOld(first) ? askAboutOld(first) : { is: 'settlement', record: first };
   }
-  const likely = open.filter((other) => isFresh(other) || other.entryId !== null);
+  const change = (other: StoredRecord) => Math.abs(record.amount / other.amount - 1);
+  const mayStillChange = (other: StoredRecord) => other.entryId !== null && (other.dismissed === null || change(other) <= USUAL_CHANGE);
+  const likely = open.filter((other) => isFresh(other) || mayStillChange(other));
   // What is pending may still change: its booking tells.
   if (likely.length === 0 || record.status === 'pending') return null;
   const linked = likely.filter(({ entryId }) => entryId !== null);
   if (linked.length === 0) return { is: 'settlement', record: closest(likely, record) };
   const [only] = linked;
-  const change = Math.abs(record.amount / only.amount - 1);
-  if (likely.length === 1 && isFresh(only) && only.status === 'pending' && change <= USUAL_CHANGE)
+  if (likely.length === 1 && isFresh(only) && only.status === 'pending' && change(only) <= USUAL_CHANGE)
     return isOld(only) ? askAboutOld(only) : { is: 'settlement', record: only };
   return ask('pending_match_ambiguous', likely);
 }
@@ -148,6 +149,8 @@ function askAboutOld({ importId }: StoredRecord): Verdict {
 
 function canBeSettledBy(other: StoredRecord, record: StoredRecord): boolean {
   if (!isSameAccount(record, other) || other.payeeKey !== record.payeeKey || record.payeeKey === '') return false;
+  // Kept although the bank has taken it back, it was paid: the next payment is another. What was pending may yet be booked.
+  if (other.dismissed !== null && other.status === 'booked') return false;
   // Some banks go on showing a pending payment for a while beside the booked one.
   const isShownTwice = other.status === 'pending' && other.entryId !== null && other.amount === record.amount;
   if (other.goneAt === null && !(isShownTwice && record.status === 'booked')) return false;
@@ -167,12 +170,21 @@ function areApart(one: StoredRecord, other: StoredRecord): boolean {
 
 function isDouble(record: StoredRecord, other: StoredRecord): boolean {
   return (
+    saysTheSame(record, other) && other.goneAt === null && other.status === 'booked' && (other.state !== 'ignored' || other.mateId !== null)
+  );
+}
+
+function saysTheSame(record: StoredRecord, other: StoredRecord): boolean {
+  return (
     isSameAccount(record, other) &&
-    other.goneAt === null &&
-    other.status === 'booked' &&
-    (other.state !== 'ignored' || other.mateId !== null) &&
     (['amount', 'valuedOn', 'payeeKey', 'reference'] as const).every((field) => record[field] === other[field])
   );
+}
+
+/** Whether a record that the user has settled with another is the same payment, now that the bank shows the other no more. */
+export function canStandIn(record: StoredRecord, gone: StoredRecord): boolean {
+  if (record.goneAt !== null || record.entryId !== null || record.mateId !== null || record.amount !== gone.amount) return false;
+  return saysTheSame(record, gone) || (gone.status === 'pending' && canBeSettledBy(gone, record));
 }
 
 /** The same sum has left one account and reached another. */

@@ -16,6 +16,7 @@ import { sideOf } from './household';
 import { importRecord, link, note, settle } from './links';
 import { findMapping, nothingToRemember, saveMapping, type RuleState } from './mappings/storedMappings';
 import { addRow, removeRow, type Desk, type RowChoices } from './rows';
+import { sortPayee } from './sort';
 import { lookAround } from './surroundings';
 
 type Request = Incoming<'POST /api/bank-sync/review/{id}/import'>['body'];
@@ -32,7 +33,7 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
   const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
   const choices = readChoices(desk, record, request, row);
   const result = row ? replaceRow(desk, record, row, choices) : { rowId: importRecord(desk, record, choices, 'manual') };
-  reconsider(desk, [record.importId]);
+  reconsider(desk, record);
   if (request.rememberMapping === true) return { ...result, mapping: remember(desk, record, choices) };
   if (!row && request.rememberMapping === false) refuseToRemember(desk, record, choices);
   return result;
@@ -137,6 +138,7 @@ const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
 function remember(desk: Desk, record: StoredRecord, choices: RowChoices): MappingOutcome {
   if (record.payeeKey === '') return nothingToRemember;
   saveRule(desk, record, choices, 'active');
+  sortPayee(desk, record);
   return { saved: true, message: '' };
 }
 

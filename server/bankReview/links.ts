@@ -49,6 +49,15 @@ export function findRecord(store: Store, userId: number, importId: string): Stor
   return selectRecords(store, "WHERE import_id = ? AND user_id = ? AND import_state != 'held'", importId, userId)[0];
 }
 
+/** Records that can't become rows before the user has said whether something else is the same payment. */
+export function readQuestions(store: Store, userId: number): StoredRecord[] {
+  return selectRecords(
+    store,
+    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL",
+    userId,
+  );
+}
+
 /** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */
 export function link(
   desk: Desk,
@@ -142,7 +151,7 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, 
     confirmedOn: record.confirmedOn ?? earlier.confirmedOn,
     keptApart: [...record.keptApart, ...earlier.keptApart],
   };
-  note(desk, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null });
+  note(desk, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null, supersededBy: null });
   if (mateId !== null) store.prepare('UPDATE bank_records SET mate_id = ? WHERE import_id = ?').run(record.importId, mateId);
   if (entryId === null) return;
   store

@@ -41,7 +41,7 @@ export function reconcile(desk: Desk, id: string, request: Request): BankReconci
   const candidate = findCandidate(question, request);
   const named = question.candidates.flatMap(({ bankImportId }) => bankImportId ?? []);
   answer(noting, record, request, question, candidate);
-  reconsider(noting, [record.importId, ...named], candidate?.ledgerId ? [candidate.ledgerId] : []);
+  reconsider(noting, record, named, candidate?.ledgerId ? [candidate.ledgerId] : []);
   // What they ask may rest on it.
   for (const each of named) touched.add(each);
   return { changedResources: [...changed], ...tellOutcome(desk) };

@@ -8,9 +8,21 @@ import { Refusal } from '#server/core/refusal';
 import { findBrokerages } from './brokerages';
 import { suggest, type Suggestion } from './classify';
 import { daysFrom, ledgerDate } from './days';
-import { judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
+import { canStandIn, judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
 import { Household } from './household';
-import { adoptAmount, asksAboutTyped, findRecord, followsBank, importRecord, joinSides, link, note, refund, settle } from './links';
+import {
+  adoptAmount,
+  asksAboutTyped,
+  findRecord,
+  followsBank,
+  importRecord,
+  joinSides,
+  link,
+  note,
+  readQuestions,
+  refund,
+  settle,
+} from './links';
 import { noteMatch } from './mappings/storedMappings';
 import { openDesk, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
@@ -23,7 +35,10 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   const desk = openDesk(context, userId, raise);
   const read = (ids: readonly string[]) => ids.flatMap((id) => findRecord(context.store, userId, id) ?? []);
   const touched = [...read(kept.changed), ...read(kept.added)];
-  for (const record of touched) if (record.entryId !== null) followChange(desk, record);
+  for (const record of touched) {
+    if (record.entryId !== null) followChange(desk, record);
+    else if (isBackAgain(record)) note(desk, record, { state: 'needs_review', isManual: 1, dismissed: null });
+  }
   const open = touched.filter(isOpen);
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
   const rest = kept.gone.length === 0 ? open : open.filter((record) => !settleExactly(desk, record, at));
@@ -31,7 +46,12 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // What was bought on a credit card may come back before the purchase is booked.
   if (desk.household.accounts.get(accountId)?.isCredit)
     for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
-  for (const record of selectRecords(context.store, LOST, userId, accountId, at)) note(desk, record, { state: 'needs_review' });
+  missLost(desk, selectRecords(context.store, LOST, userId, accountId, at));
+}
+
+/** The user has taken it out of the ledger because the bank had withdrawn it. */
+function isBackAgain({ state, dismissed, goneAt }: StoredRecord): boolean {
+  return state === 'ignored' && dismissed !== null && goneAt === null;
 }
 
 const UNEXPLAINED = `INDEXED BY bank_records_by_account
@@ -40,7 +60,35 @@ const UNEXPLAINED = `INDEXED BY bank_records_by_account
 
 /** Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. */
 const LOST = `INDEXED BY bank_records_gone
-  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND import_state = 'imported' AND role IS NULL AND dismissed IS NULL`;
+  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND import_state = 'imported' AND role IS NOT 'mirror' AND dismissed IS NULL`;
+
+/** A payment that was shown twice has one record left; what another question names is asked about there. */
+function missLost(desk: Desk, lost: readonly StoredRecord[]): void {
+  if (lost.length === 0) return;
+  const { context, userId } = desk;
+  const named = new Set(readQuestions(context.store, userId).flatMap(({ question }) => question!.records));
+  for (const record of lost) {
+    const other = selectRecords(context.store, SETTLED, userId, record.amount, record.accountId).find((each) => canStandIn(each, record));
+    if (other) settle(desk, other, record, 'automatic');
+    else if (!named.has(record.importId)) note(desk, record, { state: 'needs_review' });
+  }
+}
+
+const SETTLED = `INDEXED BY bank_records_by_amount
+  WHERE user_id = ? AND amount = ? AND account_id = ? AND import_state IN ('ignored', 'superseded')`;
+
+/** What the user wants for a payee holds for all that waits of it. */
+export function sortPayee(desk: Desk, { accountId, payeeKey, amount }: StoredRecord): void {
+  const ids = desk.context.store
+    .prepare(
+      `SELECT import_id FROM bank_records INDEXED BY bank_records_by_payee
+       WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review')
+       ORDER BY booked_on`,
+    )
+    .pluck()
+    .all(desk.userId, payeeKey, accountId, Math.sign(amount));
+  sortAgain(desk, ids as string[]);
+}
 
 /** Once an account imports by itself, what was ready before is imported too. */
 export function sortWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
@@ -156,7 +204,8 @@ function followChange(desk: Desk, record: StoredRecord): void {
   if (record.role !== null) return;
   if (record.amount === record.agreedAmount) {
     // It was missing, or another amount was taken back.
-    if (record.state === 'needs_review') note(desk, record, { state: 'imported', question: null, dismissed: null });
+    if (record.state === 'needs_review' || record.dismissed !== null)
+      note(desk, record, { state: 'imported', question: null, dismissed: null });
     return;
   }
   if (asksAboutTyped(desk, record)) return;

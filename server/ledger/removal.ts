@@ -6,7 +6,8 @@ export function removeEntries(store: Store, ids: readonly number[], raise: Raise
   const list = JSON.stringify(ids);
   const freed = store
     .prepare(
-      `UPDATE bank_records SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL
+      `UPDATE bank_records
+       SET import_state = 'ignored', entry_id = NULL, role = NULL, question = NULL, dismissed = iif(gone_at IS NULL, NULL, 'gone')
        WHERE entry_id IN (SELECT value FROM json_each(?))`,
     )
     .run(list);

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { BankReviewRow } from '#domain/bankRecords';
+import { details, openHousehold } from './testing/bankHousehold';
+
+type Household = Awaited<ReturnType<typeof openHousehold>>;
+
+/** Somebody who answers the only question there is. */
+async function answer({ one, decide }: Household, action: string, body: object = {}): Promise<void> {
+  const record = await one();
+  const expectedReviewToken = record.reconciliation?.reviewToken;
+  expect(await decide(record, action, { expectedReviewToken, ...body })).toMatchObject({ success: true });
+}
+
+/** Until nobody can take it for a bad day. */
+async function withdraw({ says, sync }: Household): Promise<void> {
+  says.current = [];
+  await sync();
+  await sync();
+}
+
+const amounts = async ({ rows }: Household) => (await rows()).map(([, , amount]: unknown[]) => amount).sort();
+
+test.each([
+  { status: 'booked', next: -340, rows: [3.4, 3.4], questions: 0 },
+  { status: 'booked', next: -410, rows: [3.4, 4.1], questions: 0 },
+  { status: 'pending', next: -340, rows: [3.4], questions: 0 },
+  { status: 'pending', next: -410, rows: [3.4], questions: 1 },
+  { status: 'pending', next: -610, rows: [3.4, 6.1], questions: 0 },
+] as const)('a $status payment that was withdrawn and kept, and then one of $next', async ({ status, next, rows, questions }) => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide } = home;
+  says.current = [pay('PRET A MANGER', -340, { status })];
+  await sync();
+  const [{ lumetoBankTransaction: lunch }] = await read('history=true&importState=new,imported');
+  if (status === 'pending') await decide(lunch, 'import', { ...details, name: 'Pret A Manger', amount: '3.40' });
+  await withdraw(home);
+  await answer(home, 'keep');
+  await sync(4);
+  says.current = [pay('PRET A MANGER', next)];
+  await sync();
+  expect([await amounts(home), (await read()).length]).toEqual([rows, questions]);
+});
+
+test('a payment that was withdrawn and removed is asked about when the bank brings it back', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, rows } = home;
+  const lunch = pay('PRET A MANGER', -340);
+  says.current = [lunch];
+  await sync();
+  await withdraw(home);
+  await answer(home, 'remove');
+  expect(await rows()).toEqual([]);
+  says.current = [lunch];
+  await sync();
+  await answer(home, 'import', { ...details, amount: '3.40' });
+  expect([await amounts(home), await read()]).toEqual([[3.4], []]);
+});
+
+test.each(['reconcile', 'ignore'])('of a payment that is shown twice either copy may go (%s)', async (action) => {
+  for (const left of [0, 1]) {
+    const home = await openHousehold();
+    const { says, sync, pay, read } = home;
+    const lunch = pay('PRET A MANGER', -340);
+    says.current = [lunch];
+    await sync();
+    says.current = [lunch, { ...lunch, id: 'again' }];
+    await sync();
+    const [candidate] = (await home.one()).reconciliation!.candidates;
+    await answer(home, action, { action: 'settle', candidateBankImportId: candidate.bankImportId });
+    says.current = [says.current[left]];
+    await sync();
+    await sync();
+    expect([await amounts(home), await read()]).toEqual([[3.4], []]);
+  }
+});
+
+test('a pending payment that is booked for much more is asked about once', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide } = home;
+  says.current = [pay('HARBOUR HOTEL', -5000, { status: 'pending' })];
+  await sync();
+  const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new');
+  await decide(pending, 'import', { ...details, amount: '50.00' });
+  says.current = [pay('HARBOUR HOTEL', -6400)];
+  await sync();
+  await sync();
+  expect(await read()).toHaveLength(1);
+  const [candidate] = (await home.one()).reconciliation!.candidates;
+  await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: candidate.bankImportId });
+  expect([await amounts(home), await read()]).toEqual([[64], []]);
+});
+
+test('a remembered answer settles all that waits of the payee', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read } = home;
+  says.current = [pay('J SMITH 0815', -4000), pay('J SMITH 0816', -5000), pay('J SMITH 0817', -6000), pay('K JONES', -100)];
+  await sync();
+  const asked = (await read()).find(({ transactionAmount }) => transactionAmount.amount === '-50.00')!.lumetoBankTransaction;
+  const reply = await home.decide(asked, 'import', { ...details, amount: '50.00', rememberMapping: true });
+  expect(reply.reviewUpdate.transactions).toHaveLength(3);
+  expect(await amounts(home)).toEqual([40, 50, 60]);
+  expect((await read()).map(({ creditorName }: BankReviewRow) => creditorName)).toEqual(['K JONES']);
+});
+
+test('of two equal payments on one day one answer is enough', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, one } = home;
+  says.current = [pay('PRET A MANGER', -340), pay('PRET A MANGER', -340)];
+  await sync();
+  expect(await read()).toHaveLength(2);
+  await answer(home, 'reconcile', { action: 'separate' });
+  expect([await amounts(home), (await read()).length]).toEqual([[3.4], 1]);
+  expect((await one()).reconciliation).toBeUndefined();
+  await answer(home, 'import', { ...details, amount: '3.40' });
+  expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
+});
+
+test('what one device keeps, another that still shows the question can’t remove', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, one, decide } = home;
+  says.current = [pay('PRET A MANGER', -340)];
+  await sync();
+  await withdraw(home);
+  const seen = await one();
+  await decide(seen, 'keep');
+  expect(await decide(seen, 'remove')).toMatchObject({ success: false, message: expect.stringContaining('kept') });
+  expect(await amounts(home)).toEqual([3.4]);
+});
