@@ -154,3 +154,30 @@ export const currencies: Readonly<Record<string, Currency>> = {
 export function isRegion(value: unknown): value is string {
   return typeof value === 'string' && Object.hasOwn(currencies, value);
 }
+
+export function currencyOfRegion(region: unknown): Currency {
+  return currencies[isRegion(region) ? region : 'United Kingdom'];
+}
+
+/** Behind an Arabic sign, which would else turn round what follows it. */
+const LEFT_TO_RIGHT = '\u200E';
+
+const writtenSign = (symbol: string): string => (/\p{Script=Arabic}/u.test(symbol) ? symbol + LEFT_TO_RIGHT : symbol);
+
+/** What stands before the amounts of a region. */
+export const signOfRegion = (region: unknown): string => writtenSign(currencyOfRegion(region).SYMBOL);
+
+const symbols = new Map(Object.values(currencies).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
+
+/** What stands before an amount of any currency. Where its sign is that of the user's own, as "kr" in half of the North, it is the code. */
+export function signOfCurrency(code: string, region: unknown): string {
+  const own = currencyOfRegion(region);
+  if (code === own.CODE) return writtenSign(own.SYMBOL);
+  const symbol = symbols.get(code);
+  return symbol && symbol !== own.SYMBOL ? writtenSign(symbol) : `${code} `;
+}
+
+/** Texts are compared and read without the marks that only guide their direction. */
+export function withoutDirection(text: string): string {
+  return text.replace(/[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, '');
+}

@@ -1,4 +1,4 @@
-import { currencies } from '../currencies';
+import { currencies, withoutDirection } from '../currencies';
 import { groupThousands } from '../money';
 import type { LedgerEntry } from './entry';
 
@@ -6,10 +6,11 @@ import type { LedgerEntry } from './entry';
 const ALTERNATIVES = /(?:^|\s)\|(?=\s|$)/;
 const signs = new Set(Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toLowerCase()));
 
-/** An amount is found as the list shows it, "- £9.15", too. */
+/** An amount is found as the list shows it, "- £9.15", too. What begins with letters may be a name, as "Q8" and "M6" are. */
 function withoutSign(text: string): string {
-  const [, sign, amount] = /^(?:[-–−+] ?)?([^\d\s]{0,5}) ?(\d[\d.,]*)$/.exec(text) ?? [];
-  return signs.has(sign) ? amount : text;
+  const [, sign, amount] = /^(?:[-–−+] ?)?([^\d\s]{0,6}) ?(\d[\d.,]*)$/.exec(text) ?? [];
+  const isAmount = !/^\p{L}+\.?$/u.test(sign ?? '') || /\.\d\d$/.test(amount);
+  return signs.has(sign) && isAmount ? amount : text;
 }
 
 /** `price` and `cardType` are older names of `amount` and `card`. */
@@ -48,7 +49,7 @@ export function searchMatcher(
   searchFields: readonly string[] = ['all'],
   textOf: (entry: LedgerEntry) => string = searchableText,
 ): (entry: LedgerEntry) => boolean {
-  const wanted = search
+  const wanted = withoutDirection(search)
     .toLowerCase()
     .split(ALTERNATIVES)
     .map((text) => withoutSign(text.trim()))

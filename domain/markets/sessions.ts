@@ -26,8 +26,6 @@ const SESSION_PRIORITY: readonly SessionKey[] = ['regular', 'ukRegular', 'usRegu
 
 const FURTHEST_OPENING_DAYS = 10;
 
-const displayTimeZone = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'Europe/London';
-
 interface PlacedWindow extends SessionWindow {
   startDate: Date;
   endDate: Date;
@@ -57,11 +55,9 @@ export interface PortfolioMarketStatus {
   sessions: MarketSession[];
 }
 
-const weekdayFormat = new Intl.DateTimeFormat('en-GB', { timeZone: displayTimeZone, weekday: 'short' });
-
+/** On the user's own clock, wherever that is by now. */
 function displayTime(instant: Date): string {
-  const { hour, minute } = getZonedDateParts(instant, displayTimeZone);
-  return `${twoDigits(hour)}:${twoDigits(minute)}`;
+  return `${twoDigits(instant.getHours())}:${twoDigits(instant.getMinutes())}`;
 }
 
 const minutesOf = ({ hour, minute }: ClockTime): number => hour * 60 + minute;
@@ -102,7 +98,7 @@ function describeSession(exchange: HoldingExchange, label: string, hours: string
   const parts = [exchange.exchangeLabel || exchange.exchangeKey];
   if (hours) parts.push(hours);
   if (reopens) {
-    parts.push(`Reopens ${weekdayFormat.format(reopens)} ${displayTime(reopens)}`);
+    parts.push(`Reopens ${reopens.toLocaleDateString('en-GB', { weekday: 'short' })} ${displayTime(reopens)}`);
   } else if (label && label !== 'Regular Hours') {
     parts.push(label);
   }

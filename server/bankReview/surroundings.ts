@@ -1,11 +1,10 @@
 import { addDays } from '#domain/dates';
 import { fitsPayment } from '#domain/ledger/bankPayments';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
-import { isoDate, type IsoDate } from '#server/banks/aggregator';
+import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
-import { DAY_MS } from '#server/core/time';
 import { dayOfIso, ledgerDate } from './days';
 import type { Surroundings, TypedRow } from './engine';
 import { sideOf, type Household, type HouseholdAccount } from './household';
@@ -22,8 +21,8 @@ const REFUNDED_WITHIN_DAYS = 180;
 /** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
 export function lookAround(household: Household, record: StoredRecord, at: string): Surroundings {
   const { store, userId, accounts } = household;
-  const from = shift(record.bookedOn, -LOOK_BACK_DAYS);
-  const to = shift(record.bookedOn, LOOK_AHEAD_DAYS);
+  const from = shiftDate(record.bookedOn, -LOOK_BACK_DAYS);
+  const to = shiftDate(record.bookedOn, LOOK_AHEAD_DAYS);
   const usable = "import_state NOT IN ('superseded', 'held') AND import_id != ?";
   const ofPayee =
     record.payeeKey === ''
@@ -58,10 +57,6 @@ export function lookAround(household: Household, record: StoredRecord, at: strin
     usualPartner: readPartner(household, record),
     at,
   };
-}
-
-function shift(date: IsoDate, days: number): IsoDate {
-  return isoDate(Date.parse(date) + days * DAY_MS);
 }
 
 /**
@@ -122,9 +117,9 @@ function readPurchases({ store, userId }: Household, record: StoredRecord): { id
     userId,
     accountId: record.accountId,
     payeeKey: record.payeeKey,
-    from: shift(record.bookedOn, -REFUNDED_WITHIN_DAYS),
+    from: shiftDate(record.bookedOn, -REFUNDED_WITHIN_DAYS),
     // A purchase may be booked later than its refund.
-    to: shift(record.bookedOn, LOOK_AHEAD_DAYS),
+    to: shiftDate(record.bookedOn, LOOK_AHEAD_DAYS),
     day: record.bookedOn,
     refund: record.amount,
   }) as { id: number; pence: number }[];

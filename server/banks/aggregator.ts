@@ -1,4 +1,6 @@
+import { dayOf, formatIsoDay } from '#domain/dates';
 import type { Pence } from '#domain/money';
+import { DAY_MS } from '#server/core/time';
 
 /**
  * What the server needs of an open-banking aggregator: the service that asks
@@ -38,8 +40,13 @@ export class BankReadError extends Error {
 /** YYYY-MM-DD */
 export type IsoDate = string;
 
+/** The day that the user's calendar shows at a moment. */
 export function isoDate(time: Date | number): IsoDate {
-  return new Date(time).toISOString().slice(0, 10);
+  return formatIsoDay(dayOf(new Date(time)));
+}
+
+export function shiftDate(date: IsoDate, days: number): IsoDate {
+  return new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10);
 }
 
 export type Consent = { state: 'pending' | 'refused' | 'ended' } | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };

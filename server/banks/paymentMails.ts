@@ -1,4 +1,4 @@
-import { currencies } from '#domain/currencies';
+import { signOfCurrency } from '#domain/currencies';
 import { moneyText, type Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
@@ -34,8 +34,9 @@ export async function mailNewPayments({ store, mail, verifiesEmail }: ServerCont
     // Noted first, whoever wants no mail included: none is sent twice, and none of what came before it was wanted.
     note(0);
     const counted = payments.filter(({ isCounted }) => isCounted);
-    if (counted.length === 0 || !user.mayBeSent || readConfig(store, user.id).notifications?.newTransactions !== true) continue;
-    const summary = describe(counted);
+    const { notifications, region } = readConfig(store, user.id);
+    if (counted.length === 0 || !user.mayBeSent || notifications?.newTransactions !== true) continue;
+    const summary = describe(counted, region);
     const text = [
       `Hello ${user.username},`,
       summary,
@@ -58,7 +59,7 @@ const NEW_PAYMENTS = `
   FROM bank_records WHERE user_id = ? AND is_untold = 1`;
 
 /** "3 new payments: £100.00 out, £2,000.00 in." */
-function describe(payments: readonly NewPayment[]): string {
+function describe(payments: readonly NewPayment[], region: string | undefined): string {
   const sums = new Map<string, { out: Pence; in: Pence }>();
   for (const { amount, currency } of payments) {
     const sum = sums.get(currency) ?? { out: 0, in: 0 };
@@ -66,11 +67,7 @@ function describe(payments: readonly NewPayment[]): string {
     sums.set(currency, sum);
   }
   const amounts = [...sums].flatMap(([currency, sum]) =>
-    (['out', 'in'] as const).filter((way) => sum[way] > 0).map((way) => `${moneyText(sum[way], signOf(currency))} ${way}`),
+    (['out', 'in'] as const).filter((way) => sum[way] > 0).map((way) => `${moneyText(sum[way], signOfCurrency(currency, region))} ${way}`),
   );
   return `${payments.length} new ${payments.length === 1 ? 'payment' : 'payments'}: ${amounts.join(', ')}.`;
-}
-
-function signOf(code: string): string {
-  return Object.values(currencies).find(({ CODE }) => CODE === code)?.SYMBOL ?? `${code} `;
 }

@@ -2,13 +2,12 @@ import { randomUUID } from 'node:crypto';
 import type { BankImportState, BankReviewReason } from '#domain/bankRecords';
 import type { Pence } from '#domain/money';
 import { statementOf, type Store } from '#server/core/database';
-import { DAY_MS } from '#server/core/time';
-import { isoDate, type BankTransaction, type IsoDate } from './aggregator';
+import { shiftDate, type BankTransaction, type IsoDate } from './aggregator';
 import { payeeKey } from './payees';
 import { compareRecords } from './recognition';
 
 /** A payment that waits longer to be booked is another for the bank. */
-const LONGEST_PENDING_MS = 30 * DAY_MS;
+const LONGEST_PENDING_DAYS = 30;
 
 /** `held` waits until the user has said what becomes of days without access; clients never see it. */
 export type StoredImportState = BankImportState | 'held';
@@ -62,7 +61,7 @@ export function selectRecords(store: Store, clauses: string, ...values: unknown[
 
 /** What a bank may mean with the payments it shows since a day: a sync takes no longer for an account of many years. */
 function readRecent(store: Store, userId: number, accountId: string, { since, transactions }: Shown): StoredRecord[] {
-  const from = isoDate(Date.parse(since) - LONGEST_PENDING_MS);
+  const from = shiftDate(since, -LONGEST_PENDING_DAYS);
   return store
     .prepare(
       `${SELECT} WHERE user_id = @userId AND account_id = @accountId AND booked_on >= @from

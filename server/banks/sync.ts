@@ -2,7 +2,15 @@ import { sortNews } from '#server/bankReview/sort';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
-import { BankReadError, isoDate, type AccountReading, type BankAggregator, type BankTransaction, type IsoDate } from './aggregator';
+import {
+  BankReadError,
+  isoDate,
+  shiftDate,
+  type AccountReading,
+  type BankAggregator,
+  type BankTransaction,
+  type IsoDate,
+} from './aggregator';
 import { mailNewPayments } from './paymentMails';
 import { keepRecords, type StoredImportState } from './records';
 
@@ -11,14 +19,14 @@ const SYNC_EVERY_MS = 6 * HOUR_MS;
 const RETRY_AFTER_MS = HOUR_MS;
 /** No bank asks for more: a later time was set while the clock was wrong. */
 const LONGEST_REST_MS = DAY_MS;
-const HISTORY_MS = 90 * DAY_MS;
+const HISTORY_DAYS = 90;
 
 export function nextSync(now: Date): string {
   return new Date(now.getTime() + SYNC_EVERY_MS).toISOString();
 }
 
 function historyStart(now: Date): IsoDate {
-  return isoDate(now.getTime() - HISTORY_MS);
+  return shiftDate(isoDate(now), -HISTORY_DAYS);
 }
 
 interface SyncedAccount {

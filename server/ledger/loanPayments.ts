@@ -1,4 +1,4 @@
-import { currencies, isRegion } from '#domain/currencies';
+import { signOfRegion } from '#domain/currencies';
 import { dayOf, formatDay, monthIndexOfDay, type Day } from '#domain/dates';
 import { moneyText } from '#domain/money';
 import { readConfig } from '#server/config/config';
@@ -34,7 +34,7 @@ export function checkLoanPayment(context: ServerContext, userId: number, payment
   const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
   if (lost > 0) {
     const { region } = readConfig(store, userId);
-    const needed = moneyText(Math.max(0, payment.pence - lost), currencies[isRegion(region) ? region : 'United Kingdom'].SYMBOL);
+    const needed = moneyText(Math.max(0, payment.pence - lost), signOfRegion(region));
     throw new Refusal(`This is more than is owed: ${needed} clears ${loan.name}.`);
   }
   storeRecordedFrom(store, loan.id, recordedFrom(loan, payments, { ...record, id: before?.id }, today));

@@ -1,5 +1,5 @@
 import { normaliseSpendingBuckets } from '#domain/config';
-import { currencies } from '#domain/currencies';
+import { signOfRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { readCards } from '#server/ledger/cards';
@@ -10,13 +10,13 @@ import type { ReportData } from './facts';
 
 export function readReportData(context: ServerContext, userId: number): ReportData {
   const { store } = context;
-  const { region = '', spendingBuckets } = readConfig(store, userId);
+  const { region, spendingBuckets } = readConfig(store, userId);
   return {
     budgets: readBudgetData(context, userId),
     cards: readCards(store, userId),
     buckets: normaliseSpendingBuckets(spendingBuckets),
     reserve: readReserve(store, userId),
     funds: fundMovements(store, userId),
-    currency: Object.hasOwn(currencies, region) ? currencies[region].SYMBOL : '£',
+    currency: signOfRegion(region),
   };
 }

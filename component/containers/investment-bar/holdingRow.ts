@@ -1,7 +1,7 @@
 import { formatAmount } from '#core/amounts';
-import { CurrencyTable } from '#core/constants';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { currencyOfRegion, signOfCurrency } from '#domain/currencies';
 import { getHoldingMarketSession, type KnownSessions, type MarketSession } from '#domain/markets/sessions';
 
 type Text = string | null;
@@ -52,8 +52,6 @@ const PENCE_IN_A_POUND = 100;
 /** Symbol by market, of the price of one unit. */
 const marketSymbols = { US: '$', EU: '€', UK: '£' } as Record<string, string>;
 
-const symbols = new Map(Object.values(CurrencyTable).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
-
 function toNumber(value: unknown): number | null {
   if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return null;
   return Number.isFinite(Number(value)) ? Number(value) : null;
@@ -66,8 +64,7 @@ function signed(amount: number, symbol: string): string {
 
 export function portfolioCurrency(): string {
   const { currencyCode, currency } = FinancialState.INVESTMENT.SUMMARY as { currencyCode?: string; currency?: string };
-  const regions = CurrencyTable as Record<string, { CODE: string } | undefined>;
-  return (currencyCode || currency || regions[UserState.REGION ?? '']?.CODE || 'GBP').toUpperCase();
+  return (currencyCode || currency || currencyOfRegion(UserState.REGION).CODE).toUpperCase();
 }
 
 /** Rows of the holdings in their order, as they stand now. */
@@ -100,7 +97,7 @@ function describe(holding: Holding): Omit<HoldingRow, 'key' | 'session'> {
   const market = holding.market ?? 'UK';
   const price = priceOf(holding, market);
   const currency = portfolioCurrency();
-  const symbol = symbols.get(currency) ?? `${currency} `;
+  const symbol = signOfCurrency(currency, UserState.REGION);
   const position = positionOf(holding, market, price, currency);
   const profitLoss = profitOf(holding);
   const total = toNumber(FinancialState.INVESTMENT.SUMMARY.investments?.currentValue);

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { toPence } from '#domain/money';
 import { DAY_MS } from '#server/core/time';
-import { isoDate, type BankTransaction, type IsoDate } from '../aggregator';
+import { isoDate, shiftDate, type BankTransaction, type IsoDate } from '../aggregator';
 
 /** How long a card payment stays pending. */
 const BOOKED_AFTER_MS = 1.5 * DAY_MS;
@@ -52,8 +52,7 @@ const standing: Record<AccountKind, readonly StandingPayment[]> = {
  */
 export function paymentsOf(accountId: string, kind: AccountKind, since: IsoDate, now: Date): BankTransaction[] {
   const payments: BankTransaction[] = [];
-  for (let time = Date.parse(since); time <= now.getTime(); time += DAY_MS) {
-    const day = isoDate(time);
+  for (let day = since; day <= isoDate(now); day = shiftDate(day, 1)) {
     for (const payment of standing[kind]) if (Number(day.slice(8)) === payment.date) payments.push(standingPayment(day, payment));
     if (kind === 'savings') continue;
     const luck = createHash('sha256').update(`${accountId} ${day}`).digest();
@@ -71,7 +70,8 @@ function standingPayment(day: IsoDate, { name, amount, reference }: StandingPaym
 }
 
 function cardPayment(day: IsoDate, index: number, luck: Buffer, now: number): BankTransaction | null {
-  const paidAt = Date.parse(day) + (8 + (luck.readUInt8(1) % 13)) * 3_600_000 + (luck.readUInt8(2) % 60) * 60_000;
+  // By the clock of the bank's region, which is the user's.
+  const paidAt = new Date(`${day}T00:00`).setHours(8 + (luck.readUInt8(1) % 13), luck.readUInt8(2) % 60);
   if (paidAt > now) return null;
   const shop = shops[luck.readUInt8(0) % shops.length] as Shop;
   const price = shop.least + (luck.readUInt16BE(3) / 65_536) * (shop.most - shop.least);

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { toPence } from '#domain/money';
-import { DAY_MS } from '#server/core/time';
-import { isoDate } from '../aggregator';
+import { isoDate, shiftDate } from '../aggregator';
 import type { StagedPayment } from './whims';
 
 /** What can happen to a payment, with the words for it. */
@@ -32,7 +31,7 @@ export function stagePayment(now: Date, said: { counterparty: string; amount: nu
 export function turn(payment: StagedPayment, how: Turn): StagedPayment[] {
   // Most banks give a payment another id when they book it.
   const booked = { ...payment, id: `${payment.id}-booked`, status: 'booked' as const };
-  const later = isoDate(Date.parse(payment.bookedOn) + 2 * DAY_MS);
+  const later = shiftDate(payment.bookedOn, 2);
   const outcomes: Record<Turn, () => StagedPayment[]> = {
     book: () => [booked],
     bookMore: () => [{ ...booked, amount: Math.round(payment.amount * 1.06) }],

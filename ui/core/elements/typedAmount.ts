@@ -1,4 +1,4 @@
-import { currencies } from '#domain/currencies';
+import { currencies, withoutDirection } from '#domain/currencies';
 import { takesDecimalComma } from '#domain/decimalComma';
 import { groupThousands } from '#domain/money';
 
@@ -27,7 +27,9 @@ const isTwofold = (text: string) => /^[1-9]\d{0,2}\.\d{3}$/.test(text);
 function signsOf(code: string): string[] {
   const symbols = Object.values(currencies).flatMap(({ CODE, SYMBOL }) => (CODE === code ? [SYMBOL] : []));
   const dollars = symbols.some((symbol) => symbol.endsWith('$')) ? ['$'] : [];
-  return [code, ...symbols, ...dollars].map((sign) => sign.normalize('NFKC').toLowerCase());
+  const signs = [code, ...symbols, ...dollars].map((sign) => sign.normalize('NFKC').toLowerCase());
+  // "CLP" begins "CLP$" too.
+  return signs.sort((one, other) => other.length - one.length);
 }
 
 function withoutSign(text: string, signs: readonly string[]): string {
@@ -50,7 +52,7 @@ function splitNumber(text: string, { isRate, places, region }: AmountRules): [wh
  * read for certain is refused as a whole.
  */
 export function readTypedAmount(typed: string, rules: AmountRules): TypedAmount {
-  const text = typed
+  const text = withoutDirection(typed)
     .normalize('NFKC')
     .replace(/[‐‑–−]/g, '-')
     .replace(/[’`´]/g, "'")

@@ -69,7 +69,7 @@ export function parseNumberText(value: unknown, parser?: NumberParser): ParsedNu
     prefix,
     suffix,
     grouped: match[0].includes(','),
-    decimals: countDecimals(text),
+    decimals: countDecimals(match[0]),
     explicitPositive: !isNegative && (plusBefore.test(prefix) || /^\s*\+/.test(suffix)),
     text,
   };

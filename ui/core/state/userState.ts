@@ -1,7 +1,7 @@
 import type { BankConnection } from '#domain/banks';
 import type { BudgetPlan } from '#domain/budgets';
 import type { CardLists, SpendingBuckets, UserConfig } from '#domain/config';
-import { currencies } from '#domain/currencies';
+import { signOfRegion } from '#domain/currencies';
 import type { MerchantRecord } from '#domain/merchants';
 import type { ResourceVersions } from '#domain/resources';
 
@@ -12,7 +12,7 @@ type Switch = boolean | null | undefined;
 export const UserState = {
   REGION: null as string | null,
   get CURRENCY(): string {
-    return (this.REGION && Object.hasOwn(currencies, this.REGION) && currencies[this.REGION].SYMBOL) || '£';
+    return signOfRegion(this.REGION);
   },
   CONFIG: {} as UserConfig,
   CARDS: {

@@ -3,6 +3,7 @@ import { CurrencyTable } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { regionOptions } from '#core/regionOptions';
 import { FinancialState } from '#core/state/financialState';
+import { signOfRegion } from '#domain/currencies';
 import type { SettingsPanel } from '../settingsTab';
 
 /** The home region, which the currency of all amounts follows from. */
@@ -31,7 +32,7 @@ export class RegionField {
     return this.panel.ask({
       Eyebrow: 'Home Region',
       Title: `Show all amounts in ${after.CODE}?`,
-      Text: `The amounts in your ledger keep their numbers: ${before.SYMBOL}100.00 in ${before.CODE} becomes ${after.SYMBOL}100.00 in ${after.CODE}. ${rest}`,
+      Text: `The amounts in your ledger keep their numbers: ${signOfRegion(savedSettings.region)}100.00 in ${before.CODE} becomes ${signOfRegion(settings.region)}100.00 in ${after.CODE}. ${rest}`,
       Yes: `Change to ${after.CODE}`,
       No: `Keep ${before.CODE}`,
     });

@@ -1,4 +1,4 @@
-import { currencies } from '#domain/currencies';
+import { currencies, currencyOfRegion, withoutDirection } from '#domain/currencies';
 import { takesDecimalComma } from '#domain/decimalComma';
 import type { Pence } from '#domain/money';
 
@@ -53,14 +53,19 @@ const plainAmount = /^([-+]?)(\d[\d.,]*)$/;
 function splitAmount(cell: string, region: string | null): SignedDigits | null {
   const [, sign, plainDigits] = plainAmount.exec(cell) ?? [];
   if (plainDigits) return { isNegative: sign === '-', isCredit: false, digits: plainDigits, isForeign: false };
-  let text = cell.trim().replace(/[\u2010-\u2015\u2212]/g, '-');
+  let text = withoutDirection(cell)
+    .normalize('NFKC')
+    .trim()
+    .replace(/[\u2010-\u2015\u2212]/g, '-');
   let isNegative = /(?<![a-z])(?:debit|dr)(?![a-z])/i.test(text);
   const isCredit = /(?<![a-z])(?:credit|cr)(?![a-z])/i.test(text);
   const inside = /^\((.*)\)$/.exec(text)?.[1];
   if (inside !== undefined) [text, isNegative] = [inside, true];
-  text = text.replace(/(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/gi, '');
+  text = text.replace(/(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/gi, '').replace('()', '');
 
-  const [, before = '', digits = '', after = ''] = /^([^\d.,]*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/s.exec(text) ?? [];
+  // A sign may hold points of its own: "Bs.12.50", "kr. 12,50".
+  const [, before = '', digits = '', after = ''] =
+    /^((?:[\p{L}\p{M}/][\p{L}\p{M}/.]*|[^\d.,])*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/su.exec(text) ?? [];
   const signs = (before + after).replace(/\s/g, '');
   const currency = signs.replace(/[-+]/g, '');
   const isSigned = /^[^-+]*[-+]?[^-+]*[-+]?[^-+]*$/.test(signs);
@@ -81,7 +86,15 @@ export function hasSigns(cells: readonly string[]): boolean {
 }
 
 const currencyCodes = new Set(Object.values(currencies).map(({ CODE }) => CODE));
-const currencyMarks = new Set([...currencyCodes, ...Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toUpperCase())]);
+/** However it is written: with points or without, in wide letters or narrow ones. */
+const plainSign = (sign: string) => sign.normalize('NFKC').replaceAll('.', '').toUpperCase();
+/** What people and banks write beside the usual signs. */
+const OTHER_SIGNS: Record<string, string> = { CHF: 'FR', INR: 'RS', PKR: 'RS', MUR: 'RS', SCR: 'RS' };
+const currencySigns = new Set([
+  ...currencyCodes,
+  ...Object.values(currencies).map(({ SYMBOL }) => plainSign(SYMBOL)),
+  ...Object.values(OTHER_SIGNS),
+]);
 
 /** The currency that a column's name gives to its amounts, as in "Amount (EUR)"; empty without one. */
 export function findNamedCurrency(columnName: string): string {
@@ -102,13 +115,13 @@ export function areCurrencyCodes(cells: readonly string[]): boolean {
 }
 
 function isCurrency(text: string): boolean {
-  return currencyMarks.has(text.toUpperCase()) || /^\p{Sc}$/u.test(text);
+  return currencySigns.has(plainSign(text)) || /^\p{Sc}$/u.test(text);
 }
 
 export function isOwnCurrency(text: string, region: string | null): boolean {
-  const { SYMBOL, CODE } = (region !== null && Object.hasOwn(currencies, region) && currencies[region]) || currencies['United Kingdom'];
+  const { SYMBOL, CODE } = currencyOfRegion(region);
   // At home a Canadian dollar is "$", not "C$".
-  return [SYMBOL.toUpperCase(), /\p{Sc}$/u.exec(SYMBOL)?.[0], CODE].includes(text.toUpperCase());
+  return [plainSign(SYMBOL), /\p{Sc}$/u.exec(SYMBOL)?.[0], CODE, OTHER_SIGNS[CODE]].includes(plainSign(text));
 }
 
 function findNumberFormat(parts: readonly (SignedDigits | null)[], region: string | null): NumberFormat {

@@ -4,7 +4,7 @@ import { addDays, addMonths, dayOf, daysBetween, daysInMonth, makeDay, monthName
 type DateOrder = 'dayFirst' | 'monthFirst' | 'yearFirst';
 
 /** Where 05/06 is the sixth of May. */
-const monthFirstRegions = new Set(['USA', 'Philippines']);
+const monthFirstRegions = new Set(['USA', 'Philippines', 'Puerto Rico']);
 
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})(?!\d)/;
 const separated = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;

@@ -5,7 +5,7 @@ import { html, type Markup } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { BankReviewRow } from '#domain/bankRecords';
-import { currencies } from '#domain/currencies';
+import { currencies, currencyOfRegion } from '#domain/currencies';
 import { LEDGER_KINDS } from '#domain/ledger/entry';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
@@ -36,9 +36,15 @@ function merchantField(id: string, name: string): Markup {
   );
 }
 
-function ownAmountField(id: string, amount: string): Markup {
+/** Beside money with the same sign only the code tells the two apart. */
+function ownCurrencyBeside(foreign: string): string {
+  const { CODE, SYMBOL } = currencyOfRegion(UserState.REGION);
+  return Object.values(currencies).some((other) => other.CODE === foreign && other.SYMBOL === SYMBOL) ? CODE : UserState.CURRENCY;
+}
+
+function ownAmountField(id: string, amount: string, foreign: string): Markup {
   return fieldLine(
-    `Amount in ${UserState.CURRENCY}`,
+    `Amount in ${ownCurrencyBeside(foreign)}`,
     html`<input class="input bankReviewMoney" type="text" autocomplete="off" aria-label="Amount in your currency" data-bank_review_own_amount="${id}" value="${amount}">`,
   );
 }
@@ -66,7 +72,7 @@ function ledgerFields(row: BankReviewRow, values: ReviewValues, { choices, loans
   const noCards = UserState.CARDS.CREDIT.length === 0 ? 'Add a credit card in Settings' : 'Select credit card';
   const kinds = LEDGER_KINDS.map((value) => ({ value, label: ledgerNames[value], isDisabled: !choices.canBe(row, value) }));
   return html`${ledger === 'CreditRepay' ? selectField(id, 'card', 'Credit card', creditCards(choices.fixedCard(row)), values.card, noCards) : merchantField(id, values.name)}
-${asksAmount && !ledgerLink ? ownAmountField(id, values.own_amount) : ''}
+${asksAmount && !ledgerLink ? ownAmountField(id, values.own_amount, row.transactionAmount.currency) : ''}
 ${ledgerLink ? '' : selectField(id, 'ledger', 'Ledger', kinds, ledger)}
 ${ledger === 'LoanRepay' ? loanFields(row, values, loans) : kindFields(row, values, choices)}`;
 }

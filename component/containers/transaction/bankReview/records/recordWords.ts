@@ -4,7 +4,7 @@ import { titleCase } from '#core/markup';
 import { UserState } from '#core/state/userState';
 import type { BankReviewReason, BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
-import { currencies } from '#domain/currencies';
+import { signOfCurrency } from '#domain/currencies';
 import { normaliseName } from '#domain/merchants';
 
 interface RecordState {
@@ -58,12 +58,8 @@ export function reviewState(meta: BankTransactionMeta): RecordState {
   return known ?? { label: 'Needs review', tone: 'review', description: describeReview(meta) };
 }
 
-const symbols = new Map(Object.values(currencies).map(({ CODE, SYMBOL }) => [CODE, SYMBOL]));
-
-/** A code without a sign of its own stands before the amount itself. */
 export function currencyPrefix(code: string): string {
-  const wanted = code.trim().toUpperCase();
-  return symbols.get(wanted) || (wanted ? `${wanted} ` : UserState.CURRENCY);
+  return code.trim() ? signOfCurrency(code.trim().toUpperCase(), UserState.REGION) : UserState.CURRENCY;
 }
 
 export function displayDate(day: string): string {
