@@ -24,10 +24,8 @@ function startUsage(): void {
 
 /** After a long sleep the page starts anew, but it takes nothing away that somebody had begun before. */
 function followSleep(): void {
-  bindBridge(
-    'systemInfo',
-    'onWake',
-  )?.(() => {
+  const onWake = bindBridge('systemInfo', 'onWake');
+  onWake?.(() => {
     if (isUserBusy()) EventBus.emit('Computer:Woken');
     else window.location.reload();
   });
