@@ -138,6 +138,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
       '02/12/2026 STARBUCKS STORE SEATTLE WA spending -340',
       '01/12/2026 ACME PAYROLL income 240000',
     ],
+    notes: ['Amounts are taken for £. If the bank writes them in $, call their column "Amount (USD)" in the file and open it again.'],
   },
 ])('a bank writes $name', ({ text, mapping, read, notes = [] }) => {
   expect(open(text, mapping)).toEqual({ read, notes });

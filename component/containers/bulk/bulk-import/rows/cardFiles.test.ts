@@ -36,6 +36,7 @@ function openFile(card: string, rows: string[], targets: { negative: string; pos
   setConnection(session, conditions[0].id, targets.negative);
   setConnection(session, conditions[1].id, targets.positive);
   setLabelBlockValues(session.labelBlocks[0], [card]);
+  session.step = 'categories';
   return session;
 }
 

@@ -1,6 +1,6 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { tellCardMovement } from '#domain/ledger/bankPayments';
+import { tellCardMovement, type CardPayment } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import type { LedgerMode } from '../session/attributes';
@@ -41,22 +41,36 @@ export class CardMovements {
     const isCredit = CREDIT.includes(card);
     const isKnown = purchasesOfLedger().has(normaliseName(getMerchantValueName(this.session, value)));
     const isRecognised = getMerchantChoice(this.session, value).hash !== '';
-    const movement = tellCardMovement({
-      // A repayment reaches the card's own account, and leaves all others.
-      isOut: mode === 'spending' || (mode === 'creditRepayment' && !isCredit),
-      isCredit,
-      card,
-      payee: value.rawValue,
-      isShop: isRecognised || (isCredit && (isKnown || this.isBoughtAt(value))),
-      creditCards: CREDIT.map((each) => ({ card: each, names: [each] })),
-    });
+    // A repayment reaches the card's own account, and leaves all others.
+    const isOut = mode === 'spending' || (mode === 'creditRepayment' && !isCredit);
+    const isShop = isRecognised || (isCredit && (isKnown || this.isBoughtAt(value)));
+    const movement = tell(value, { isOut, isCredit, card, isShop });
     // An upload has no field for cash from a card.
     if (!movement || movement.action === 'cash_advance') return null;
     const isDoubtful = !isCredit && !movement.isSure;
-    if (isDoubtful && isKnown) return null;
+    // Who the merchants are is only asked behind the first page.
+    if (isDoubtful && (isKnown || this.session.step === 'headers')) return null;
     const isMoneyBack = movement.ledger === 'Income';
     return { mode: isMoneyBack ? 'income' : 'creditRepayment', card: movement.card, isMoneyBack, isDoubtful };
   }
+}
+
+type Movement = ReturnType<typeof tellCardMovement>;
+
+const told = new WeakMap<CsvValue, Map<string, Movement>>();
+
+/** A file has thousands of texts, and the preview asks about all of them after every line that is drawn. */
+function tell(value: CsvValue, payment: Pick<CardPayment, 'isOut' | 'isCredit' | 'card' | 'isShop'>): Movement {
+  const { CREDIT } = UserState.CARDS;
+  const answers = told.get(value) ?? new Map<string, Movement>();
+  told.set(value, answers);
+  const key = [payment.isOut, payment.isShop, payment.card, ...CREDIT].join('\n');
+  const known = answers.get(key);
+  if (known !== undefined) return known;
+  const creditCards = CREDIT.map((card) => ({ card, names: [card] }));
+  const movement = tellCardMovement({ ...payment, payee: value.rawValue, creditCards });
+  answers.set(key, movement);
+  return movement;
 }
 
 const purchases = new WeakMap<readonly LedgerEntry[], ReadonlySet<string>>();

@@ -1,8 +1,12 @@
 import { formatMoney } from '#core/amounts';
+import { UserState } from '#core/state/userState';
+import { currencies, isRegion } from '#domain/currencies';
 import { dateOf, formatDay, monthNames, monthOf, type Day } from '#domain/dates';
 import { fromPence } from '#domain/money';
+import { isOwnCurrency } from '../reading/amounts';
 import { findDoubtfulDay } from '../reading/days';
 import { quoteValues } from '../reading/valueKey';
+import { findForeignCurrency } from '../session/amountCurrency';
 import { cellsOf } from '../session/columnReadings';
 import { describeUnaskedValue, getConditionBlockConditionConfig } from '../session/conditions';
 import type { ImportSession } from '../session/importSession';
@@ -14,8 +18,18 @@ import type { UnaskedRow } from './sortedRows';
 
 /** What somebody has to know of the file before its payments can be right, until it is put right. */
 export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {
-  const notes = [session.doubt, findOtherAmounts(session, rows), findDayProblem(session, rows), findUnaskedRows(session, rows)];
-  return [...notes, findMixedSigns(session, rows)].filter(Boolean);
+  const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
+  return [...notes, findUnaskedRows(session, rows), findMixedSigns(session, rows)].filter(Boolean);
+}
+
+/** Another country's bank has amounts of its own, and few of its files name their currency. */
+function findCurrencyDoubt(session: ImportSession, rows: MappedRows): string {
+  const header = rows.getColumn('amount');
+  const [region] = getImportRegions(session);
+  if (!header || !isRegion(region) || isOwnCurrency(currencies[region].CODE, UserState.REGION)) return '';
+  if (findForeignCurrency(session, header) || cellsOf(header).some((cell) => /\p{Sc}|[a-z]{3}/iu.test(cell))) return '';
+  const { SYMBOL, CODE } = currencies[region];
+  return `Amounts are taken for ${UserState.CURRENCY}. If the bank writes them in ${SYMBOL}, call their column "Amount (${CODE})" in the file and open it again.`;
 }
 
 function findDayProblem(session: ImportSession, rows: MappedRows): string {

@@ -85,7 +85,7 @@ export class MappedRows {
   }
 
   #getCurrency(header: CsvHeader, row: number): string {
-    const currencyOf = this.#currencies.get(header) ?? findForeignCurrency(this.session, header);
+    const currencyOf = this.#currencies.get(header) ?? findForeignCurrency(this.session, header) ?? (() => '');
     this.#currencies.set(header, currencyOf);
     return currencyOf(row);
   }

@@ -1,5 +1,6 @@
 import { FinancialState } from '#core/state/financialState';
-import { parseDay } from '#domain/dates';
+import { parseDay, type Day } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { toPence, type Pence } from '#domain/money';
 import { quoteValues } from '../reading/valueKey';
 import { getAmountReadings } from '../session/columnReadings';
@@ -52,9 +53,19 @@ function findOtherColumn(session: ImportSession, amounts: CsvHeader, empty: read
 
 /** Once the file came in for the other column, its payments stand in the ledger. */
 function countMissing(rows: MappedRows, other: CsvHeader, empty: readonly number[]): number {
-  const nameOf = (day: number | null, pence: Pence | null) => `${day} ${pence}`;
-  const known = new Set(FinancialState.TRANSACTION.LIST.map(({ date, amount }) => nameOf(parseDay(date), toPence(amount))));
+  const known = paymentsOfLedger();
   const readings = getAmountReadings(other);
   const filled = empty.filter((row) => readings[other.valueIndexes[row]].pence);
   return filled.filter((row) => !known.has(nameOf(rows.getDay(row), Math.abs(readings[other.valueIndexes[row]].pence!)))).length;
+}
+
+const nameOf = (day: Day | null, pence: Pence | null) => `${day} ${pence}`;
+const payments = new WeakMap<readonly LedgerEntry[], ReadonlySet<string>>();
+
+/** Worked out anew only when the ledger changes: it may be long, and the preview asks after every line that is drawn. */
+function paymentsOfLedger(): ReadonlySet<string> {
+  const { LIST } = FinancialState.TRANSACTION;
+  const known = payments.get(LIST) ?? new Set(LIST.map(({ date, amount }) => nameOf(parseDay(date), toPence(amount))));
+  payments.set(LIST, known);
+  return known;
 }
