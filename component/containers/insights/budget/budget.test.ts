@@ -213,7 +213,7 @@ test('what the server did though its answer was lost ends the form without blami
   await fillForm('Pets', '50');
   loses = true;
   byId('saveNewBudget').click();
-  await expect.poll(() => warnings).toEqual([expect.stringMatching('^Budget Not Created: No answer came.')]);
+  await expect.poll(() => warnings).toEqual([expect.stringMatching('^Change Not Confirmed: No answer came.')]);
   follow();
   await expect.poll(() => byId('newBudgetDropdown').ariaHidden).toBe('true');
 
@@ -231,12 +231,13 @@ test('what the server did though its answer was lost ends the form without blami
   await expect.poll(cards).toEqual(['Food', 'Fun', 'Cats']);
   document.querySelector<HTMLElement>('[data-budget_settings_name="Cats"]')!.click();
   loses = true;
+  warnings.length = 0;
   byId('budgetSettingsDelete').click();
-  await expect.poll(() => warnings.at(-1)).toMatch('Budget Not Deleted: No answer came.');
+  await expect.poll(() => warnings.at(-1)).toMatch('Change Not Confirmed: No answer came.');
   expect(settings()).toBe('false');
   follow();
   await expect.poll(settings).toBe('true');
-  expect(warnings.length).toBe(2);
+  expect(warnings.length).toBe(1);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 

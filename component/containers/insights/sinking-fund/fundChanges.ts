@@ -7,7 +7,7 @@ import { mergeRecords } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
-import { lostReply, type OrLost } from '../lostAnswer';
+import { lostReply, UNCONFIRMED, type OrLost } from '../lostAnswer';
 
 export type FundSet = Pick<SinkingFundsReply['sinkingFunds'], 'GOALS' | 'DEPOSITS' | 'COLOUR'>;
 type FundEdit = BodyOf<'POST /insert/sinkingFund/edit'>;
@@ -40,14 +40,14 @@ export class FundChanges {
     const after = change(before);
     this.#show(after);
     const answer = this.#service.insert({ funds: after }, 'sinkingFund');
-    const reply: ApiReply = await answer.catch((): ApiReply => lostReply);
+    const reply: OrLost<ApiReply> = await answer.catch((): OrLost<ApiReply> => lostReply);
     if (reply?.success === true) {
       follow(reply);
       tell(record);
     } else {
       this.#show(takeBack(after, before));
       // The person has been told already that nothing can be saved yet.
-      if (reply?.code !== 'NOT_LOADED') showFundWarning(refused, reply?.message || 'Please try again.');
+      if (reply?.code !== 'NOT_LOADED') showFundWarning(reply?.isLost ? UNCONFIRMED : refused, reply?.message || 'Please try again.');
     }
     confirmFigures();
     return reply?.success === true;
