@@ -5,7 +5,7 @@ import { click, enter, findBarriers, openWorkspace, afterEscape, type Screens } 
 const graphs = ['showRestEasyBtn', 'showGaussianBtn', 'showDayGraphBtn', 'showCashflowBtn'];
 const kinds = ['spending', 'income', 'creditRepay', 'loanRepay', 'restEasy'];
 
-test('nothing keeps anybody from reading the ledger and writing into it', async () => {
+test('nothing keeps anybody from reading the ledger', async () => {
   const found = await findBarriers(await openWorkspace(), [
     ['workspace', () => Promise.resolve()],
     ['row details', click('.rowContainer:not(.transactionGroupRow) .editName')],
@@ -13,7 +13,13 @@ test('nothing keeps anybody from reading the ledger and writing into it', async 
     ['line switched off', click('.customLegendItems')],
     ['filters', click('#toolbarFilterToggle')],
     ['open select', click('#filterSpendingCategories')],
-    ['bulk edit', afterEscape(afterEscape(enter('bulkEdit')))],
+  ]);
+  expect(found).toEqual({});
+});
+
+test('nothing keeps anybody from writing into the ledger', async () => {
+  const found = await findBarriers(await openWorkspace(), [
+    ['bulk edit', enter('bulkEdit')],
     [
       'bulk deletion with its rows',
       async (page) => {

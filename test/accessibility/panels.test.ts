@@ -8,7 +8,13 @@ test('nothing keeps anybody from what opens over the workspace', async () => {
     ['monthly report', afterEscape(openPanel('#openMonthlyReport', '#monthlyReportContainer'))],
     ['months with a report', click('#monthlyReportPickerToggle')],
     ['documentation', afterEscape(afterEscape(openPanel('#openDocs', '#docsSideContainer')))],
-    ['settings', afterEscape(openPanel('#settings', '#settingsContainer'))],
+  ]);
+  expect(found).toEqual({});
+});
+
+test('nothing keeps anybody from the settings and what they lead to', async () => {
+  const found = await findBarriers(await openWorkspace(), [
+    ['settings', openPanel('#settings', '#settingsContainer')],
     ...Array.from({ length: 8 }, (_, tab): Screens[number] => [
       `settings tab ${tab + 1}`,
       (page) => page.locator('.settingsOption').nth(tab).click(),
