@@ -40,7 +40,7 @@ export async function mailNewPayments({ store, mail, verifiesEmail }: ServerCont
     const text = [
       `Hello ${user.username},`,
       summary,
-      'They are in Lumeto, in your ledger or under Reconciliation.',
+      'Lumeto tells more: in your ledger, or under Reconciliation beside it.',
       'You can turn off "Transaction Emails" in the settings, under Account.',
     ].join('\n\n');
     try {
@@ -52,10 +52,10 @@ export async function mailNewPayments({ store, mail, verifiesEmail }: ServerCont
   }
 }
 
-/** One that took the place of another was told of with that. */
+/** One that took the place of another was told of with that, and a card that was only checked paid nothing. */
 const NEW_PAYMENTS = `
   SELECT import_id AS importId, amount, currency,
-         NOT EXISTS (SELECT 1 FROM bank_records AS earlier WHERE earlier.superseded_by = bank_records.import_id) AS isCounted
+         amount != 0 AND NOT EXISTS (SELECT 1 FROM bank_records AS earlier WHERE earlier.superseded_by = bank_records.import_id) AS isCounted
   FROM bank_records WHERE user_id = ? AND is_untold = 1`;
 
 /** "3 new payments: £100.00 out, £2,000.00 in." */

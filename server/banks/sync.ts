@@ -105,7 +105,7 @@ export async function syncDueAccounts(
       else noteFailure(context, account, error);
     }
   }
-  await mailNewPayments(context);
+  if (due.length > 0) await mailNewPayments(context);
 }
 
 const DUE_ACCOUNTS = `
