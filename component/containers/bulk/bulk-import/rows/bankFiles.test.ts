@@ -9,6 +9,7 @@ import { setConnection } from '../session/connections';
 import { startImportSession } from '../session/loadedFile';
 import { setLabelBlockValues } from '../session/labels';
 import { column } from '../session/testing';
+import { findInvalidRow } from '../steps/checks';
 import { getFileNotes } from './fileNotes';
 import { MappedRows } from './mappedRows';
 
@@ -50,7 +51,7 @@ function open(text: string, { ask, ledger, region, ...columns }: Mapping) {
     const amount = currency ? `${foreign} ${currency}` : pence;
     return `${day && formatDay(day)} ${rows.getText('merchant', row)} ${rows.getLedgerMode(row)} ${amount}`;
   });
-  return { read, notes: getFileNotes(session, rows) };
+  return { read, notes: getFileNotes(session, rows), problem: findInvalidRow(rows) };
 }
 
 const americanFile = `Details,Posting Date,Description,Amount,Type,Balance,Check or Slip #
@@ -141,7 +142,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     notes: ['Amounts are taken for £. If the bank writes them in $, call their column "Amount (USD)" in the file and open it again.'],
   },
 ])('a bank writes $name', ({ text, mapping, read, notes = [] }) => {
-  expect(open(text, mapping)).toEqual({ read, notes });
+  expect(open(text, mapping)).toMatchObject({ read, notes });
 });
 
 test.each<[string, string, Mapping, string]>([
@@ -171,6 +172,11 @@ test.each<[string, string, Mapping, string]>([
   ],
 ])('what has to be known of a file is said: %s', (_name, text, mapping, note) => {
   expect(open(text, mapping).notes).toEqual([note]);
+});
+
+test('the last check advises the same where no day can be read', () => {
+  const { notes, problem } = open('Datum,Wer,Betrag\n3. Dezember 2026,Rewe,-5.00', { merchant: 'Wer', date: 'Datum', amount: 'Betrag' });
+  expect(notes).toEqual([problem]);
 });
 
 test('a file with two columns of amounts comes in twice, and says so until it has', () => {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { UserState } from '#core/state/userState';
 import { dayOf, daysBetween } from '#domain/dates';
+import { getFileNotes } from '../rows/fileNotes';
 import { MappedRows } from '../rows/mappedRows';
 import { findIncompleteSource, findInvalidRow, findMissingTargets } from '../steps/checks';
 import { createTourSession } from './tourStages';
@@ -21,6 +22,7 @@ test.each([
 ] as const)('stage %s stands on the page "%s" with %i fields to connect', (stage, step, missing) => {
   const session = createTourSession(stage);
   expect([session.step, findMissingTargets(session).length, session.undoStack.length]).toEqual([step, missing, 0]);
+  expect(getFileNotes(session, new MappedRows(session))).toEqual([]);
 });
 
 test('ends with payments of the last days that could be uploaded', () => {
