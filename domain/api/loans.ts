@@ -23,6 +23,8 @@ interface Refinance {
   duration?: number;
   monthlyPayment?: number;
   overpaymentMode?: OverpaymentMode;
+  /** The newest refinance that the user saw; null for the original agreement. */
+  seenPhaseId?: number | null;
 }
 
 interface RemovedStage {

@@ -29,6 +29,9 @@ interface Found {
 }
 
 function refinance(context: ServerContext, userId: number, { loan, payments }: Found, request: Request): void {
+  const newest = loan.phases.length > 1 ? loan.phases[loan.phases.length - 1].id : null;
+  if (request.seenPhaseId !== undefined && request.seenPhaseId !== newest)
+    throw new Refusal(`The terms of ${loan.name} have changed meanwhile. Look at them, then refinance it.`, { code: 'LOAN_TERMS_CHANGED' });
   const phase = refinancedPhase(loan, loanSchedule(loan, payments, today(context)), request);
   addPhase(context.store, loan.id, phase);
   note(

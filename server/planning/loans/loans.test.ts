@@ -165,6 +165,21 @@ test('refinances keep the end, shorten the term or keep the payment; the newest 
   expect(kept.summary.projectedPayoffDate <= end).toBe(true);
 });
 
+test('of two devices that refinance one loan at once, the second is told to look again', async () => {
+  const { user, id } = await openLoan();
+  const send = (seenPhaseId: number | null) =>
+    user.post('/insert/loan/refinance', { id, ...refinance, termMode: 'SAME_MATURITY', seenPhaseId });
+  expect(await send(null)).toMatchObject({ success: true });
+  expect(await send(null)).toMatchObject({ success: false, code: 'LOAN_TERMS_CHANGED' });
+  const { phases } = (await read(user, id)).loans[0];
+  expect(phases).toHaveLength(1);
+  expect(
+    await user.post('/insert/loan/refinance', { id, rate: 0.02, refinanceDate: '15/07/2026', seenPhaseId: phases[0].id }),
+  ).toMatchObject({
+    success: true,
+  });
+});
+
 test('keeps the payment also in the month in which the loan began, when none is due yet', async () => {
   const { user, id } = await openLoan({ startDate: '10/06/2026' });
   const { currentMonthlyPayment } = (await read(user, id)).summary;

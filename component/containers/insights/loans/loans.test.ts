@@ -226,6 +226,19 @@ test('a refused refinance has its own words, and a lost answer never those', asy
   expect(byId<HTMLInputElement>('refinanceInterest').value).toBe('2');
 });
 
+test('a refinance says which agreement it replaces, also when another device was quicker', async () => {
+  openSection('refinance');
+  await userEvent.fill(byId('refinanceInterest'), '3');
+  loans = [{ ...car, phases: [{ id: 7, duration: 20, startDate: '10/05/2026', periods: [{ rate: 0.04 }] }] }, kitchen];
+  await follow();
+  answer = () => ({ success: false, code: 'LOAN_TERMS_CHANGED', message: 'Look again.' });
+  await userEvent.click(byId('refinanceLoan'));
+  await expect.poll(() => warnings.splice(0)).toEqual(['Loan Not Refinanced: Look again.']);
+  answer = () => ({ success: true });
+  await userEvent.click(byId('refinanceLoan'));
+  await expect.poll(() => changes().map(({ body }) => body.seenPhaseId)).toEqual([null, 7]);
+});
+
 test('a held Enter opens the question and does not answer it', async () => {
   openSection('portfolio');
   document.querySelector<HTMLElement>('.loanMenuToggle')!.focus();

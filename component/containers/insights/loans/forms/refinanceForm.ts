@@ -13,7 +13,12 @@ const REFUSED = 'The remortgage must start after the loan begins, before payoff,
 const texts = ['refinanceInterest', 'refinanceDuration', 'refinanceMonthlyPayment'];
 const termMode = () => normaliseTermMode(UiElement.getValue('refinanceTermMode'));
 
+const newestPhaseOf = (id: number | null): number | null => findLoan(id)?.phases.at(-1)?.id ?? null;
+
 export class RefinanceForm {
+  /** What had been agreed on when the form was begun: another device may refinance the loan meanwhile. */
+  #seen: { id: number | null; phaseId: number | null } | null = null;
+
   constructor(
     private readonly service: LumetoService,
     private readonly onChanged: (id: number) => unknown,
@@ -24,6 +29,7 @@ export class RefinanceForm {
     for (const id of texts.slice(1)) MoneyField.mark(id);
     setToday('refinanceDate');
     this.syncRemortgageTermFields();
+    document.getElementById('refinanceInterest')!.addEventListener('input', () => this.#see());
   }
 
   /** Shows what the chosen way of refinancing asks for. */
@@ -41,6 +47,12 @@ export class RefinanceForm {
 
   followToday(): void {
     followToday('refinanceDate', texts);
+  }
+
+  #see(): { id: number | null; phaseId: number | null } {
+    const id = normaliseLoanId(UiElement.getValue('refinanceLoanOption'));
+    if (this.#seen?.id !== id) this.#seen = { id, phaseId: newestPhaseOf(id) };
+    return this.#seen!;
   }
 
   async refinanceLoan(): Promise<void> {
@@ -73,11 +85,14 @@ export class RefinanceForm {
           ...(asksDuration && hasDuration && { duration: duration.value }),
           ...(asksPayment && payment.value > 0 && { monthlyPayment: payment.value }),
           overpaymentMode: normaliseOverpaymentMode(UiElement.getValue('refinanceOverpaymentMode')),
+          seenPhaseId: this.#see().phaseId,
         },
         'loan/refinance',
       ),
     );
     if (reply.isLost) return showLoanWarning('Refinance Not Confirmed', reply.message!);
+    this.#seen = null;
+    if (reply.code === 'LOAN_TERMS_CHANGED') return showLoanWarning('Loan Not Refinanced', reply.message!);
     if (!reply.success) return refuse('refinanceDate', 'Refinance Schedule Invalid', REFUSED);
     for (const field of texts) MoneyField.write(field, '');
     setToday('refinanceDate');
