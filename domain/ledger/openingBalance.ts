@@ -1,4 +1,5 @@
 import { parseDay, type Day } from '../dates';
+import { moneyText, sumOf, toPence } from '../money';
 import { isBaselineIncome, type LedgerEntry } from './entry';
 
 /** Payments from before this day are in the opening balance already: their money would count twice. */
@@ -13,6 +14,7 @@ export function isOlderThanOpening(date: string, opening: Day | null): boolean {
 }
 
 /** `which` is the subject with its verb: "3 transactions are". */
-export function describeOlder(which: string): string {
-  return `${which} older than your opening balance, which holds that money already. Correct the opening balance in the ledger if it changes.`;
+export function describeOlder(which: string, ledger: readonly LedgerEntry[], currency: string): string {
+  const balance = sumOf(ledger.filter(isBaselineIncome).map(({ amount }) => toPence(amount)));
+  return `${which} older than your opening balance of ${moneyText(balance, currency)}, which holds that money already. Correct the opening balance in the ledger if it changes.`;
 }

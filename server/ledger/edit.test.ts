@@ -53,6 +53,8 @@ test.each<[string, string, object, object]>([
   ['another fund and amount', 'trip', { sinkingFund: 'Car', amount: 60 }, { assets: -10, netWorth: -10, Holiday: 50, Car: -60 }],
   ['all that its fund has', 'trip', { amount: 60 }, { assets: -10, netWorth: -10, Holiday: -10 }],
   ['the opening balance', 'opening', { amount: 40 }, { disposable: -10, assets: -10, netWorth: -10 }],
+  ['an opening balance of nothing', 'opening', { amount: '0' }, { disposable: -50, assets: -50, netWorth: -50 }],
+  ['an account overdrawn at first', 'opening', { amount: '-20.5' }, { disposable: -70.5, assets: -70.5, netWorth: -70.5 }],
   [
     'a repayment that was an advance',
     'repaid',

@@ -11,7 +11,7 @@ import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { readCards } from './cards';
 import { findEntry, isImported, readRows, updateEntry } from './entries';
-import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName } from './entryRules';
+import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName, readOpeningBalance } from './entryRules';
 import { checkLoanPayment } from './loanPayments';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
@@ -66,7 +66,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
 /** What came from elsewhere can only be filed differently. */
 function readersOf({ context, row }: Edited): Readers {
   const all = readers[row.ledger];
-  if (isBaselineIncome(row)) return { amount };
+  if (isBaselineIncome(row)) return { amount: (value) => ({ pence: readOpeningBalance(numberOf(value)) }) };
   if (row.brokerage) {
     const category: Readers[string] = (value) => ({ category: readBrokerageCategory(value, row) });
     return row.ledger === 'Spending' ? { category, date, description } : { category, date };
@@ -117,9 +117,11 @@ function moveFundMoney({ context: { store }, userId, row }: Edited, next: Stored
   if (row.sinking_fund || next.sinking_fund) raise('sinkingFunds');
 }
 
+const readWritten = (value: unknown): number => readAmount(numberOf(value));
+
 /** Fields send an amount as it is written in them: digits and at most one point. */
-function readWritten(value: unknown): number {
-  return readAmount(typeof value === 'string' && /^\d+(\.\d*)?$/.test(value) ? Number(value) : value);
+function numberOf(value: unknown): unknown {
+  return typeof value === 'string' && /^-?\d+(\.\d*)?$/.test(value) ? Number(value) : value;
 }
 
 /** The row's own card stays good after it has left the settings. */

@@ -21,6 +21,12 @@ export function readAmount(value: unknown): Pence {
   return pence;
 }
 
+/** An account may have been overdrawn, or empty, when its ledger began. */
+export function readOpeningBalance(value: unknown): Pence {
+  if (value === 0) return 0;
+  return typeof value === 'number' && value < 0 ? -readAmount(-value) : readAmount(value);
+}
+
 export function readDay(value: unknown): Day {
   const day = parseDay(value);
   if (day === null) throw new Refusal('Enter a date that exists.');

@@ -26,7 +26,9 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
 /** Somebody new types this month's rent though the opening balance was counted after it. What a card owes isn't in there. */
 function describeCountedTwice({ ledger, name, date, card = '' }: LedgerEntry): string | null {
   const isNoCash = ledger === 'RestEasy' || (ledger === 'Spending' && UserState.CARDS.CREDIT.includes(card));
-  return !isNoCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST)) ? describeOlder(`${name} is`) : null;
+  return !isNoCash && isOlderThanOpening(date, findOpeningDay(FinancialState.TRANSACTION.LIST))
+    ? describeOlder(`${name} is`, FinancialState.TRANSACTION.LIST, UserState.CURRENCY)
+    : null;
 }
 
 const statusMs = 4000;

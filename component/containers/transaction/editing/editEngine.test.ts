@@ -241,3 +241,16 @@ test('every kind of row opens the fields that it lets one change', async () => {
     Boat: ['editAmount=25', 'editLoan=8', 'editOverpayment=15', `editDate=${row(6).date}`],
   });
 });
+
+test('the opening balance alone may be set below zero', async () => {
+  news([row(1, { ledger: 'Income', name: 'baseline', category: 'baseline' }), row(2)]);
+  await edit('Baseline');
+  type('#editAmount', '-1.200,50');
+  $('#saveTransactionEdit').click();
+  expect([amountOf('Baseline'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £1,200.50', -1140.5]);
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 1, tag: 'Income', updates: { amount: '-1200.5' } }]));
+  await edit('Shop 2');
+  type('#editAmount', '-5');
+  $('#saveTransactionEdit').click();
+  expect(sent).toHaveLength(1);
+});

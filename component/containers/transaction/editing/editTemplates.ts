@@ -12,6 +12,8 @@ export interface EditField {
   value: string | number;
   options?: readonly SelectOption[];
   isOptional?: boolean;
+  /** An amount that may be zero or less. */
+  isSigned?: boolean;
 }
 
 export function idOf({ label }: Pick<EditField, 'label'>): string {

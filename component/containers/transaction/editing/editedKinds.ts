@@ -65,7 +65,7 @@ function spendingFields(entry: LedgerEntry): EditField[] {
 }
 
 function incomeFields(entry: LedgerEntry): EditField[] {
-  if (isBaselineIncome(entry)) return [amount(entry)];
+  if (isBaselineIncome(entry)) return [{ ...amount(entry), isSigned: true }];
   if (entry.brokerage) return [choice('category', 'Category', entry.category, options(BROKERAGE_INCOME)), date(entry)];
   const category = choice('category', 'Category', entry.category, options(incomeCategories()));
   return [merchant(entry), amount(entry), category, region(entry), date(entry)];

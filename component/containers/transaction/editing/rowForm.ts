@@ -41,7 +41,7 @@ export class RowForm {
       return false;
     }
     for (const field of this.#fields.filter(({ type }) => type === 'money')) {
-      const control = new UiElement(this.control(field.name)!).setInputBehaviour('num');
+      const control = new UiElement(this.control(field.name)!).setInputBehaviour(field.isSigned ? 'signed-num' : 'num');
       if (field.name === 'amount') control.attachRightAlignedSymbol(UserState.CURRENCY);
       else control.attachSymbol(UserState.CURRENCY);
     }
@@ -108,7 +108,7 @@ export class RowForm {
   #refuses(field: EditField): boolean {
     const control = this.control(field.name);
     const { amount, problem } = MoneyField.read(control);
-    const refusal = problem ?? (amount === 0 && !field.isOptional ? 'Enter an amount above zero.' : undefined);
+    const refusal = problem ?? (amount === 0 && !field.isOptional && !field.isSigned ? 'Enter an amount above zero.' : undefined);
     if (refusal && control) MoneyField.refuse(control, refusal);
     return refusal !== undefined;
   }

@@ -73,7 +73,7 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
   const money = (pence: number): string => formatMoney(fromPence(pence));
   const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
   // Overview, graphs and report don't take it for income.
-  const included = opening > 0 ? ` Includes your opening balance of ${money(opening)}.` : '';
+  const included = opening !== 0 ? ` Includes your opening balance of ${money(opening)}.` : '';
   const across = `across ${formatCount(cashEntries)} ${entryWord(cashEntries)}.${included}${excluded}`;
   if (cashEntries === 0 && reserveMovements > 0) {
     const detail = `Visible reserve movement across ${formatCount(reserveMovements)} ${entryWord(reserveMovements)}.`;

@@ -42,7 +42,7 @@ export function transactRow(entry: TransactionRow): RowMarkup {
       isSpending ? subscriptionIndicator(entry.subscription, row) : nothing,
       dpaHover(entry.dpa, name),
     ],
-    amount: movedMoney(isSpending ? '-' : '+', row.amount),
+    amount: movedMoney(isSpending || row.amount < 0 ? '-' : '+', Math.abs(row.amount)),
     tone: amountTone(isSpending, Boolean(row.brokerage)),
     menu: () => [
       viewDetails(index),

@@ -75,7 +75,7 @@ export function countOlderThanOpening(transactions: readonly ReviewTransaction[]
 
 export function getOlderNote(count: number): string {
   if (!count) return '';
-  return describeOlder(count === 1 ? '1 transaction is' : `${count} transactions are`);
+  return describeOlder(count === 1 ? '1 transaction is' : `${count} transactions are`, FinancialState.TRANSACTION.LIST, UserState.CURRENCY);
 }
 
 /** A restaurant may be called like a card. */

@@ -83,7 +83,9 @@ function olderNote(row: BankReviewRow): Markup | string {
   if (ledgerLink || !canImport(row.lumetoBankTransaction)) return '';
   const opening = findOpeningDay(FinancialState.TRANSACTION.LIST);
   const isOlder = isOlderThanOpening(formatDate(recordDay(row), 'DD/MM/YYYY'), opening);
-  return isOlder ? html`<p class="bankReviewOlder caption">${describeOlder('This transaction is')}</p>` : '';
+  return isOlder
+    ? html`<p class="bankReviewOlder caption">${describeOlder('This transaction is', FinancialState.TRANSACTION.LIST, UserState.CURRENCY)}</p>`
+    : '';
 }
 
 export interface FormContext {
