@@ -7,19 +7,25 @@ import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 
-/** A user with a current account and a credit card, whose banks say what the test puts into `says`. */
-export async function openHousehold(before: BankTransaction[] = []) {
+/** An account by its name in the test, its bank and its card; the first one is a current account, the rest credit cards. */
+type LinkedAccount = [name: string, institution: string, card: string];
+
+const usual: LinkedAccount[] = [
+  ['current', 'Monzo', 'Monzo'],
+  ['credit', 'American Express', 'Amex'],
+];
+
+/** A user with a current account and credit cards, whose banks say what the test puts into `says`. */
+export async function openHousehold(before: BankTransaction[] = [], linked = usual) {
   let time = Date.UTC(2026, 4, 4, 12);
   const { context, addUser } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
-  writeCards(store, user.id, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
-  const says: Record<string, BankTransaction[]> = { current: before, credit: [] };
+  const [debit, ...credit] = linked.map(([, , card]) => card);
+  writeCards(store, user.id, { CREDIT: credit, DEBIT: [debit] });
+  const says: Record<string, BankTransaction[]> = Object.fromEntries(linked.map(([name]) => [name, name === 'current' ? before : []]));
   const accounts: Record<string, string> = {};
-  for (const [name, institution, card] of [
-    ['current', 'Monzo', 'Monzo'],
-    ['credit', 'American Express', 'Amex'],
-  ]) {
+  for (const [name, institution, card] of linked) {
     store
       .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
       .run(name, user.id, name, institution, name);
