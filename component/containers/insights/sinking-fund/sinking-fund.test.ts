@@ -139,6 +139,7 @@ test('funds that could not be read are asked for again when somebody says so', a
   forgetRead('sinkingFunds');
   Object.assign(FinancialState.SINKING_FUND, { GOALS: {}, DEPOSITS: {} });
   EventBus.emit('Financial:SpendingList');
+  expect(byId('sinkingFundTotalAmount').checkVisibility({ visibilityProperty: true })).toBe(false);
   await userEvent.click(byId('sinkingFundRetry'));
   await expect.poll(() => amounts('Car')).toBe('£450.00 of £500.00');
   expect(byId('sinkingFundRetry').checkVisibility()).toBe(false);
