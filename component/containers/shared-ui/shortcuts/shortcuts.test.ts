@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '#containers/shared-ui/select/customSelect';
+import { EditedRow } from '#containers/transaction/editing/editedRow';
 import { Calendar } from '#core/constants';
 import { EventBus } from '#core/eventBus';
 import { UserState } from '#core/state/userState';
@@ -80,8 +81,9 @@ test('without the modifier a key is text, and an open editor takes Save', async 
   await userEvent.keyboard('fb12');
   expect([document.querySelector('input')!.value, heard]).toEqual(['fb12', []]);
   expect(await type('s')).toEqual([[], []]);
-  document.querySelector('input')!.classList.add('editingContainer');
+  EditedRow.set({ row: { id: 1, ledger: 'Spending' }, isAlone: true, mount: () => {} });
   expect(await type('s')).toEqual([['Shortcut:SaveEdit'], []]);
+  EditedRow.set(null);
   document.querySelector('input')!.remove();
   expect(await type('s')).toEqual([['Shortcut:PreviewSinkingFund'], []]);
 });
