@@ -9,9 +9,12 @@ export const bulkImport = {
     signedBy: ['bulkImportMap'],
     keptAs: 'bootstrap.bulkImportMap',
   },
-  /** With an id it takes the place of that one. A new one has a key, by which it is known when it is sent again. */
+  /**
+   * With an id it takes the place of that one, as it was saved at `savedAt`. A new one has a key, by which it is known when
+   * it is sent again.
+   */
   'POST /api/bulk-import/mappings': {
-    body: form<{ id?: string; key?: string; title: string; mapping: MappingContent }>(),
+    body: form<{ id?: string; savedAt?: string; key?: string; title: string; mapping: MappingContent }>(),
     answers: form<{ mappings: SavedMapping[]; mapping: SavedMapping }>(),
   },
   'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },

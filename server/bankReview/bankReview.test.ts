@@ -213,6 +213,9 @@ test('a refund takes something off its purchase, and gives it back when it is re
   says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
+  says.credit = [says.credit[0], { ...says.credit[1], amount: 3000 }];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'IKEA', 70]]);
   says.credit = says.credit.slice(0, 1);
   await sync();
   await sync();

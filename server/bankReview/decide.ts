@@ -1,5 +1,5 @@
 import type { MappingOutcome } from '#domain/bankReview';
-import type { BankQuestion, StoredRecord } from '#server/banks/records';
+import { selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -54,15 +54,20 @@ export function keepRecord(desk: Desk, record: StoredRecord): void {
   });
 }
 
-/** Takes the payment out of the ledger; of a refund only what it took off its purchase. */
+/** Takes the payment out of the ledger; of a refund only what it took off its purchase. What came back stays to be explained. */
 export function removeRecord(desk: Desk, record: StoredRecord): void {
   if (record.state === 'imported') throw new Refusal('This transaction has been kept meanwhile. Delete it in your ledger if it is wrong.');
   const { store } = desk.context;
   const row = record.entryId === null ? undefined : findEntry(store, desk.userId, record.entryId);
+  const refunds = row && record.role === null ? selectRecords(store, "WHERE entry_id = ? AND role = 'refund'", row.id) : [];
   if (row && record.role === 'refund') changeAmount(desk, row.id, row.pence + record.amount);
   else if (row) removeRow(desk, row.id);
   const dismissed = record.goneAt === null ? null : 'gone';
   note(desk, record, { state: 'ignored', entryId: null, role: null, question: null, dismissed });
+  for (const refund of refunds) {
+    note(desk, refund, { state: 'needs_review', entryId: null, role: null, dismissed: null });
+    sortRecord(desk, refund, '');
+  }
   reconsider(desk, record);
 }
 

@@ -115,6 +115,7 @@ function replaceRow(desk: Desk, record: StoredRecord, row: StoredEntry, choices:
   link(desk, record, rowId, { source: 'manual', role: record.role });
   const relink = store.prepare("UPDATE bank_records SET entry_id = ?, role = ?, import_state = 'imported' WHERE import_id = ?");
   for (const { importId, role } of linked) relink.run(rowId, role, importId);
+  keepRecord(desk, record);
   return { rowId, reclassifiedExisting: true, previousLedger: { type: row.ledger } };
 }
 

@@ -157,12 +157,23 @@ export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, 
   store
     .prepare('UPDATE ledger_imports SET bank_import_id = ? WHERE entry_id = ? AND bank_import_id = ?')
     .run(record.importId, entryId, earlier.importId);
+  if (role === 'refund' && record.amount !== agreedAmount) adoptRefund(desk, record);
   if (role === null && takesAmount) {
     adoptAmount(desk, record);
     if (record.amount !== agreedAmount) asksAboutTyped(desk, record);
   } else if (role === null && record.amount !== agreedAmount)
     note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
   desk.raise('transactions');
+}
+
+/** More or less came back than was said at first. */
+export function adoptRefund(desk: Desk, record: StoredRecord): void {
+  const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
+  if (!row || record.agreedAmount === null) return;
+  const pence = row.pence + record.agreedAmount - record.amount;
+  if (pence < 0) throw new Refusal('This purchase cost less than what came back. Choose another one.');
+  changeAmount(desk, row.id, pence);
+  note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
 }
 
 /** Money came back: its purchase cost less. */

@@ -12,6 +12,7 @@ import { canStandIn, judge, SETTLES_WITHIN_DAYS, type Verdict } from './engine';
 import { Household } from './household';
 import {
   adoptAmount,
+  adoptRefund,
   asksAboutTyped,
   findRecord,
   followsBank,
@@ -46,7 +47,7 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // What was bought on a credit card may come back before the purchase is booked.
   if (desk.household.accounts.get(accountId)?.isCredit)
     for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
-  missLost(desk, selectRecords(context.store, LOST, userId, accountId, at));
+  missLost(desk, selectRecords(context.store, LOST, userId, accountId, at, kept.since));
 }
 
 /** The user has taken it out of the ledger because the bank had withdrawn it. */
@@ -58,9 +59,14 @@ const UNEXPLAINED = `INDEXED BY bank_records_by_account
   WHERE user_id = ? AND account_id = ? AND import_state = 'needs_review' AND entry_id IS NULL AND question IS NULL AND amount > 0
     AND is_manual = 0 AND gone_at IS NULL`;
 
-/** Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. */
+/**
+ * Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. Among those from
+ * days without access, for which the user has yet to decide, there may be their bookings.
+ */
 const LOST = `INDEXED BY bank_records_gone
-  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND import_state = 'imported' AND role IS NOT 'mirror' AND dismissed IS NULL`;
+  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND booked_on > ? AND import_state = 'imported' AND role IS NOT 'mirror' AND dismissed IS NULL
+    AND NOT EXISTS (SELECT 1 FROM bank_records AS held
+                    WHERE held.user_id = bank_records.user_id AND held.account_id = bank_records.account_id AND held.import_state = 'held')`;
 
 /** A payment that was shown twice has one record left; what another question names is asked about there. */
 function missLost(desk: Desk, lost: readonly StoredRecord[]): void {
@@ -201,13 +207,14 @@ function attempt({ context }: Desk, work: () => void): boolean {
 
 /** The bank says something new of a payment that stands in the ledger. */
 function followChange(desk: Desk, record: StoredRecord): void {
-  if (record.role !== null) return;
+  if (record.role === 'mirror') return;
   if (record.amount === record.agreedAmount) {
     // It was missing, or another amount was taken back.
     if (record.state === 'needs_review' || record.dismissed !== null)
       note(desk, record, { state: 'imported', question: null, dismissed: null });
     return;
   }
+  if (record.role === 'refund') return void attempt(desk, () => adoptRefund(desk, record));
   if (asksAboutTyped(desk, record)) return;
   const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
   const isRecent = daysFrom(ledgerDate(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;

@@ -47,19 +47,23 @@ export function readBankAccounts(store: Store, userId: number): BankAccount[] {
 export function attachAccounts({ store, now }: ServerContext, connection: BankConnection, accounts: readonly GrantedAccount[]): void {
   const attach = store.prepare(
     `INSERT INTO bank_accounts (id, source_id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from,
-                                next_sync_at)
-     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, @today, @now)
+                                is_after_pause, next_sync_at)
+     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, ifnull(@removedFrom, @today),
+             @removedFrom IS NOT NULL, @now)
      ON CONFLICT DO UPDATE
      SET connection_id = excluded.connection_id, source_id = excluded.source_id, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
-         is_after_pause = last_success_at IS NOT NULL,
+         is_after_pause = last_success_at IS NOT NULL OR excluded.is_after_pause,
          imports_from = iif(last_success_at IS NULL, excluded.imports_from, imports_from)`,
   );
+  const findRemoved = store.prepare('SELECT imports_from FROM removed_bank_accounts WHERE user_id = ? AND account_id = ?').pluck();
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const { userId, institutionId } = connection;
   for (const { id: sourceId, number, name, currency } of accounts) {
     const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
+    const id = (known as string | undefined) ?? accountIdOf(institutionId, number);
     attach.run({
-      id: (known as string | undefined) ?? accountIdOf(institutionId, number),
+      id,
+      removedFrom: findRemoved.get(userId, id) ?? null,
       sourceId,
       userId,
       connectionId: connection.id,
@@ -83,12 +87,20 @@ function accountIdOf(institutionId: string, number: string): string {
 }
 
 /**
- * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row stays known, so that
- * it is not imported twice when the bank is linked again; so do accounts for which the user has made rules.
+ * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row or was decided against
+ * stays known, so that it is neither missed nor imported twice when the bank is linked again; so do accounts for which
+ * the user has made rules.
  */
 export function dropAccounts(store: Store, { id, userId, institutionId }: BankConnection): void {
   const ofBank = 'user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId))';
   const dropped = store.prepare(`SELECT id FROM bank_accounts WHERE ${ofBank}`).pluck().all({ id, userId, institutionId });
+  store
+    .prepare(
+      `INSERT OR REPLACE INTO removed_bank_accounts SELECT user_id, id, imports_from FROM bank_accounts
+       WHERE ${ofBank} AND last_success_at IS NOT NULL
+       AND EXISTS (SELECT 1 FROM bank_records WHERE user_id = @userId AND account_id = bank_accounts.id AND entry_id IS NOT NULL)`,
+    )
+    .run({ id, userId, institutionId });
   store
     .prepare(
       `DELETE FROM bank_accounts WHERE ${ofBank}
@@ -99,7 +111,12 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     .prepare(`UPDATE bank_accounts SET connection_id = NULL, last_success_at = NULL, next_sync_at = NULL WHERE ${ofBank}`)
     .run({ id, userId, institutionId });
   store
-    .prepare('DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))')
+    .prepare(
+      `DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))
+       AND NOT (import_state IN ('baseline', 'ignored', 'superseded') AND valued_on >= ifnull(
+         (SELECT imports_from FROM removed_bank_accounts AS removed
+          WHERE removed.user_id = bank_records.user_id AND removed.account_id = bank_records.account_id), '9999'))`,
+    )
     .run(userId, JSON.stringify(dropped));
 }
 

@@ -50,6 +50,8 @@ export interface KeptRecords {
   added: string[];
   changed: string[];
   gone: string[];
+  /** Of what was booked up to then the bank may say nothing. */
+  since: IsoDate;
 }
 
 /** `clauses` are what follows the columns and the table of a SELECT. */
@@ -117,7 +119,7 @@ export function keepRecords(
     return importId;
   });
   for (const { importId } of gone) miss.run(shown.at, importId);
-  return { added: ids, changed: changed.map(([{ importId }]) => importId), gone: gone.map(({ importId }) => importId) };
+  return { added: ids, changed: changed.map(([{ importId }]) => importId), gone: gone.map(({ importId }) => importId), since: shown.since };
 }
 
 function columnsOf({ id, cardScheme, ...said }: BankTransaction) {

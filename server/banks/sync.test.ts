@@ -139,6 +139,38 @@ test('an imported payment is known when its bank is linked anew', async () => {
   ]);
 });
 
+test('what was paid while a bank was removed is missed, and what was decided before stays decided', async () => {
+  const { sync, records, link, context, userId, status } = openAccount();
+  const before = payment('1', 20, 'Before');
+  const [tea, tube, taxi] = [payment('2', 21, 'Tea'), payment('3', 21, 'Tube'), payment('4', 21, 'Taxi')];
+  await sync([before]);
+  await sync([before, tea, tube, taxi]);
+  const entry = addEntry(context.store, userId, { ledger: 'Spending', day: 20260521, pence: 850, name: 'Tea', card: 'Monzo' });
+  const decide = context.store.prepare(
+    'UPDATE bank_records SET import_state = ?, entry_id = ?, agreed_amount = amount WHERE counterparty = ?',
+  );
+  decide.run('imported', entry, 'Tea');
+  decide.run('ignored', null, 'Tube');
+  // The second time it hasn't even been read.
+  for (const [old, connection] of [
+    ['connection-1', 'connection-2'],
+    ['connection-2', 'connection-3'],
+  ]) {
+    dropAccounts(context.store, { id: old, userId, institutionId: 'MONZO' } as BankConnection);
+    expect(status()).toBeUndefined();
+    context.store.prepare('DELETE FROM bank_connections').run();
+    link(connection);
+  }
+  await sync([before, tea, tube, taxi, payment('5', 22, 'Cinema')]);
+  expect(records().map(({ counterparty, state }) => [counterparty, state])).toEqual([
+    ['Before', 'baseline'],
+    ['Tea', 'imported'],
+    ['Tube', 'ignored'],
+    ['Taxi', 'held'],
+    ['Cinema', 'held'],
+  ]);
+});
+
 test('an account that could not be read says so and is tried again when the bank allows it', async () => {
   const { sync, status, records, bank, lost } = openAccount();
   await sync([payment('1', 20, 'Tea')]);

@@ -72,9 +72,10 @@ const SYNCED_ACCOUNT = `
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
 
-/** The opening balance holds whatever the first reading brings. */
+/** The opening balance holds whatever the first reading brings, unless the account was linked before. */
 function firstState(account: SyncedAccount, { valuedOn }: BankTransaction): StoredImportState {
-  if (account.lastSuccessAt === null || valuedOn < account.importsFrom) return 'baseline';
+  const isFirst = account.lastSuccessAt === null && !account.isAfterPause;
+  if (isFirst || valuedOn < account.importsFrom) return 'baseline';
   return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
 }
 

@@ -196,4 +196,21 @@ export const bankMigrations: Migration[] = [
     sql: `ALTER TABLE bank_records ADD COLUMN is_untold INTEGER NOT NULL DEFAULT 0;
           CREATE INDEX bank_records_untold ON bank_records (user_id) WHERE is_untold = 1`,
   },
+  {
+    name: 'banks-11',
+    // For accounts that are gone already, the last payment in the ledger tells when that was.
+    sql: `CREATE TABLE removed_bank_accounts (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            account_id TEXT NOT NULL,
+            -- Since then the ledger counts on its payments: linked again, it has missed some.
+            imports_from TEXT NOT NULL,
+            PRIMARY KEY (user_id, account_id)
+          ) STRICT, WITHOUT ROWID;
+          INSERT INTO removed_bank_accounts
+          SELECT user_id, account_id, max(valued_on) FROM bank_records
+          WHERE entry_id IS NOT NULL AND NOT EXISTS (
+            SELECT 1 FROM bank_accounts
+            WHERE bank_accounts.user_id = bank_records.user_id AND id = account_id AND last_success_at IS NOT NULL)
+          GROUP BY user_id, account_id`,
+  },
 ];

@@ -37,6 +37,18 @@ test('a mapping comes back as it was saved, is saved over, copied and deleted', 
   expect(await save({ id })).toMatchObject({ success: false, message: 'It was deleted meanwhile. Save it as a new map.' });
 });
 
+test('a mapping that another device has changed is not saved over, but for a save that is sent again', async () => {
+  const { id, savedAt } = (await save({})).mapping;
+  const theirs = { id, savedAt, mapping: { ...mapping, connections: [] } };
+  const saved = await save(theirs);
+  expect(saved.success).toBe(true);
+  expect(await save({ id, savedAt, mapping: { ...mapping, leftOut: [] } })).toMatchObject({
+    success: false,
+    message: 'It was changed on another device meanwhile. Save it as a new map.',
+  });
+  expect((await save(theirs)).success).toBe(true);
+});
+
 test('a first save that is sent again for want of an answer leaves one mapping', async () => {
   await save({ key: 'a' });
   await save({ key: 'a', title: 'Monzo card' });

@@ -48,6 +48,13 @@ export function saveMapping(store: Store, userId: number, body: Record<string, u
     return String(add.pluck().get(...values, userId, textOf(body.key).slice(0, 80) || null));
   }
   const id = textOf(body.id);
+  const known = store.prepare('SELECT title, saved_at, mapping FROM saved_mappings WHERE id = ? AND user_id = ?').get(id, userId) as
+    | { title: string; saved_at: string; mapping: string }
+    | undefined;
+  // A save that got no answer comes again, and finds itself.
+  const isSame = known?.title === title && known.mapping === mapping;
+  if (known && !isSame && textOf(body.savedAt) !== '' && body.savedAt !== known.saved_at)
+    throw new Refusal('It was changed on another device meanwhile. Save it as a new map.');
   const replace = store.prepare('UPDATE saved_mappings SET title = ?, saved_at = ?, mapping = ? WHERE id = ? AND user_id = ?');
   if (!replace.run(...values, id, userId).changes) throw new Refusal('It was deleted meanwhile. Save it as a new map.');
   return id;

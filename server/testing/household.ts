@@ -13,7 +13,7 @@ import { openTestApp, type TestApp, type TestReply, type TestUser } from './test
 export const HOUSEHOLD_DAY = new Date(2026, 4, 20, 12);
 
 /** What its bank tells of. By their amounts they are found again: no other payment has these. */
-export const REPORTED = { filed: 4011.11, ignored: 4022.22, typed: 4033.33, toBrokerage: 4044.44, takenBack: 4055.55 };
+export const REPORTED = { filed: 4011.11, ignored: 4022.22, typed: 4033.33, toBrokerage: 4044.44, takenBack: 4055.55, removed: 4066.66 };
 
 /** A spending in the words of the bank review. */
 export const FILED = { ledger: 'Spending', name: 'Harris', category: 'Gifts', card: demoCards.DEBIT[0], region: 'United Kingdom' };
@@ -68,9 +68,9 @@ export async function openHousehold(): Promise<{ app: TestApp; user: TestUser }>
     };
   };
   await sync();
-  transactions = [pay('J HARRIS', REPORTED.takenBack)];
+  transactions = [pay('J HARRIS', REPORTED.takenBack), pay('K HILL', REPORTED.removed)];
   await sync();
-  await decide(user, 'takenBack', 'import', { ...FILED, amount: '4055.55' });
+  for (const what of ['takenBack', 'removed'] as const) await decide(user, what, 'import', { ...FILED, amount: String(REPORTED[what]) });
   await user.post('/insert/spending', { ...FILED, amount: REPORTED.typed, name: 'Lunch', date: formatDay(dayOf(context.now())) });
   transactions = [
     pay('P WALKER', REPORTED.filed),

@@ -285,9 +285,9 @@ export const WRITES: [what: string, write: Write][] = [
   ['a bank payment filed', (user) => decide(user, 'filed', 'import', { ...FILED, amount: String(REPORTED.filed), rememberMapping: true })],
   ['the choice for later ones paused', changeMapping('status', { status: 'paused' })],
   ['the choice for later ones deleted', changeMapping('delete')],
-  ['a bank payment taken out of the ledger', (user) => decide(user, 'filed', 'remove')],
-  ['a bank payment asked about again', (user) => decide(user, 'filed', 'restore')],
+  ['a bank payment taken out of the ledger', (user) => decide(user, 'removed', 'remove')],
   ['a bank payment ignored', (user) => decide(user, 'ignored', 'ignore')],
+  ['a bank payment asked about again', (user) => decide(user, 'ignored', 'restore')],
   ['a bank payment kept that the bank took back', (user) => decide(user, 'takenBack', 'keep')],
   ['a bank payment told apart from a typed one', (user) => decide(user, 'typed', 'reconcile', { action: 'separate' })],
   [

@@ -72,6 +72,8 @@ export class FilterPresets {
     if (!reply?.success) return this.#say('Preset options could not be loaded.');
     const before = this.#chosen?.name;
     this.#take(reply);
+    // Otherwise the next "Save" would give it back its old name.
+    if (this.#chosen && this.#name === before) UiElement.getId('filterPresetName').value(this.#chosen.name);
     // The preset that Save would replace may have been deleted or renamed elsewhere.
     if (!silent || this.#chosen?.name !== before) this.#followChoice();
   }

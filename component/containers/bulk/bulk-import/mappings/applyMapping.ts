@@ -32,7 +32,7 @@ export function applyMapping(session: ImportSession, saved: SavedMapping): { mis
   renewDescription(session, saved.csvFileName);
   const missing = [...lost].map(([label, targets]) => `The column "${label}" is missing: connect ${targets.join(' and ')} anew.`);
   const leftOut = leaveOut(session, saved, missing);
-  session.savedMapping = { id: saved.id, title: saved.title };
+  session.savedMapping = saved;
   session.savedMappingSignature = getMappingSignature(session);
   return { missing: [...missing, ...findOutdatedLabels(session)], leftOut };
 }

@@ -65,20 +65,24 @@ export class MappingSaves {
     const replaced = asNew ? null : session.savedMapping;
     const title = replaced?.title ?? (await this.#prompt.ask(this.#refusedTitle || getDefaultTitle(session)));
     if (!title || this.workspace.session !== session) return false;
-    this.#running = this.#send(session, title, replaced?.id);
+    this.#running = this.#send(session, title, replaced);
     return this.#running.finally(() => (this.#running = null));
   }
 
-  async #send(session: ImportSession, title: string, id?: string): Promise<boolean> {
+  async #send(session: ImportSession, title: string, replaced: ImportSession['savedMapping']): Promise<boolean> {
     const mapping = describeMapping(session);
     this.workspace.say('Saving mappings.');
     const key = this.#unconfirmed.get(session) ?? crypto.randomUUID();
-    if (!id) this.#unconfirmed.set(session, key);
-    const { isDone, message, saved } = await this.mappings.save(title, mapping, id ? { id } : { key });
-    if (isDone && !id) this.#unconfirmed.delete(session);
-    this.#refusedTitle = isDone || id ? '' : title;
+    if (!replaced) this.#unconfirmed.set(session, key);
+    const { isDone, message, saved } = await this.mappings.save(
+      title,
+      mapping,
+      replaced ? { id: replaced.id, savedAt: replaced.savedAt } : { key },
+    );
+    if (isDone && !replaced) this.#unconfirmed.delete(session);
+    this.#refusedTitle = isDone || replaced ? '' : title;
     if (isDone && saved) {
-      session.savedMapping = { id: saved.id, title: saved.title };
+      session.savedMapping = saved;
       // What was changed since it was sent isn't saved yet.
       session.savedMappingSignature = signMapping(mapping);
     }

@@ -27,7 +27,11 @@ export class SavedMappings {
   }
 
   /** In the place of the one with the id, or as a new one: its key tells that it is still the same when it is sent again. */
-  async save(title: string, mapping: MappingContent, as: { id: string } | { key: string }): Promise<Outcome & { saved?: SavedMapping }> {
+  async save(
+    title: string,
+    mapping: MappingContent,
+    as: { id: string; savedAt: string } | { key: string },
+  ): Promise<Outcome & { saved?: SavedMapping }> {
     const body = { ...as, title, mapping };
     try {
       const reply = await sendChange(resources, () => this.service.saveBulkImportMapping(body));

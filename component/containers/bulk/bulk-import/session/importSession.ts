@@ -1,5 +1,5 @@
 import type { Pence } from '#domain/money';
-import type { ConditionBlock, LabelBlock, Position } from '#domain/savedMapping';
+import type { ConditionBlock, LabelBlock, Position, SavedMapping } from '#domain/savedMapping';
 import type { LedgerMode } from './attributes';
 import type { HistoryEntry } from './history';
 import type { MerchantChoice } from './merchantChoices';
@@ -70,7 +70,7 @@ export interface ImportSession {
   otherPayments: Map<number, number>;
   upload: 'open' | 'uploading' | 'uploaded';
   /** The one that a save takes the place of. */
-  savedMapping: { id: string; title: string } | null;
+  savedMapping: Pick<SavedMapping, 'id' | 'title' | 'savedAt'> | null;
   /** Of the mapping as last saved or applied. */
   savedMappingSignature: string;
   /** Values that the saved mapping leaves out and this file doesn't have. */
