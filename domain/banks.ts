@@ -81,3 +81,8 @@ export interface BankAccount {
   /** Rules for later payments that the user has let Lumeto remember. */
   mappingCounts?: { active: number; paused: number };
 }
+
+/** How many payments wait for the user. */
+export function countReview(accounts: readonly BankAccount[]): number {
+  return accounts.reduce((sum, { counts }) => sum + (Number(counts.new) || 0) + (Number(counts.needs_review) || 0), 0);
+}

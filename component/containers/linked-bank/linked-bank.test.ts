@@ -24,6 +24,7 @@ const account = {
   nextSyncAt: '2026-05-20T14:07:00Z',
   timezone: 'UTC',
   connectionEndsAt: null,
+  counts: {},
 } as unknown as BankAccount;
 
 let server: { connected: BankConnection[]; pending: BankConnection[]; attention: BankConnection[]; accounts: BankAccount[] };
@@ -220,4 +221,23 @@ test('a bank that is disconnected already, though choices for its payments are k
     EventBus.emit('Realtime:BanksChanged');
     await vi.waitFor(() => expect([cards()[0], disconnect().length]).toEqual(['Monzo account', count]));
   }
+});
+
+test('a bank whose payments wait for review is only disconnected after a question', async () => {
+  server = {
+    ...server,
+    connected: [{ connectionId: ids[0], ...monzo, id: ['a1'] }],
+    accounts: [{ ...account, counts: { needs_review: 1 } }],
+  };
+  EventBus.emit('Realtime:BanksChanged');
+  const disconnect = () => document.querySelector<HTMLElement>('.revokeBankConnection')!.click();
+  await vi.waitFor(disconnect);
+  await vi.waitFor(() => expect(text('settingsQuestionTitle')).toBe('Disconnect Monzo?'));
+  expect(text('settingsQuestionText')).toBe('One payment that waits for your review will be lost. What is in your ledger stays.');
+  element('settingsQuestionNo').click();
+  await vi.waitFor(() => expect(element('settingsQuestionPopup').ariaHidden).toBe('true'));
+  expect(asked('/goCardless/revoke')).toEqual([]);
+  disconnect();
+  element('settingsQuestionYes').click();
+  await vi.waitFor(() => expect(asked('/goCardless/revoke')).toHaveLength(1));
 });

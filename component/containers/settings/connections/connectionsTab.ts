@@ -12,7 +12,7 @@ export class ConnectionsTab implements SettingsTab {
 
   constructor(panel: SettingsPanel) {
     this.mappings = new MappingsDialog(panel);
-    this.banks = new BankSection(panel.service, this.mappings);
+    this.banks = new BankSection(panel, this.mappings);
   }
 
   onInit(): void {

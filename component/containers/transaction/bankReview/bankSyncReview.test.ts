@@ -322,6 +322,49 @@ test('a question is answered with the state that was seen, and its answer replac
   expect(sent).toEqual([['/r1/reconcile', { action: 'link', expectedReviewToken: 't1', ledgerType: 'Spending', ledgerId: 5 }]]);
 });
 
+test('a payment that the bank has taken back says so, and is kept with what was typed', async () => {
+  records[0] = record('r1', 'Brixton Kitchen', '-27.50', { ledgerLink: { id: 5, type: 'Spending' } });
+  records[2] = record('r3', 'Shell', '-35.78', { ledgerLink: { id: 6, type: 'Spending' } });
+  await news();
+  await open('Brixton');
+  expect(rowOf('Brixton')!.textContent).toContain('The bank has taken this payment back. Keep it if you did pay');
+  await userEvent.keyboard('{Control>}a{/Control}Supper');
+  button('27.50', 'Keep').click();
+  await vi.waitFor(() => expect(names()).toEqual(['Nadia Karim', 'Shell']));
+  await open('Shell');
+  button('Shell', 'Keep').click();
+  await vi.waitFor(() => expect(names()).toEqual(['Nadia Karim']));
+  expect(sent).toMatchObject([
+    ['/r1/import', { name: 'Supper', rememberMapping: false }],
+    ['/r3/keep', {}],
+  ]);
+});
+
+test('details that were saved leave the focus on what can be done next', async () => {
+  records[0] = record('r1', 'Brixton Kitchen', '-27.50', {
+    ledgerLink: { id: 5, type: 'Spending' },
+    reconciliation: { ...question, canDismiss: true, candidates: [], currentLedger: { amount: 25, date: '2026-12-29' } },
+  });
+  await news();
+  await open('Brixton');
+  await userEvent.keyboard('{Control>}a{/Control}Supper');
+  button('27.50', 'Save details').focus();
+  records[0].lumetoBankTransaction.classification.merchant = 'Supper';
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('27.50', 'Approve settlement')));
+});
+
+test('a form that another device has made needless leaves the focus to the next record, and says why', async () => {
+  const shown: object[] = [];
+  onTestFinished(EventBus.subscribe('Notification:Show', (request) => void shown.push(request)));
+  await open('Brixton');
+  await userEvent.keyboard('{Control>}a{/Control}Supper');
+  records = records.slice(1);
+  await news();
+  expect(document.activeElement?.textContent).toContain('Nadia Karim');
+  expect(shown).toMatchObject([{ title: 'Already Decided', message: expect.stringContaining('Supper') }]);
+});
+
 test('of thousands of records only those in view stand in the page, and more are read on the way down', async () => {
   records = Array.from({ length: 2000 }, (_, index) => record(`n${index}`, `Shop ${index}`, '-1.00'));
   await news();

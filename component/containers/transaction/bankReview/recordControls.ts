@@ -21,7 +21,8 @@ type Decision = (context: DecisionContext, row: BankReviewRow, button: HTMLEleme
 const decisions: Record<string, Decision> = {
   bankSyncReviewImport: importRecord,
   bankSyncReviewIgnore: (context, row, button) => resolveRecord(context, row, 'ignore', button),
-  bankSyncReviewKeep: (context, row, button) => resolveRecord(context, row, 'keep', button),
+  bankSyncReviewKeep: (context, row, button) =>
+    context.choices.hasNewDetails(row) ? importRecord(context, row, button) : resolveRecord(context, row, 'keep', button),
   bankSyncReviewRemove: (context, row, button) => resolveRecord(context, row, 'remove', button),
   bankSyncReviewRestore: (context, row, button) => resolveRecord(context, row, 'restore', button),
   bankSyncBrokerageTransfer: confirmTransfer,
@@ -63,7 +64,8 @@ export class RecordControls {
   #focusAfter(id: string, next = ''): void {
     const element = this.list.elementOf(this.list.recordOf(id) ? id : next);
     const summary = element?.querySelector<HTMLElement>('.bankReviewSummary');
-    const main = this.context.choices.isOpen(id) && element?.querySelector<HTMLElement>('[data-bank_review_emphasis=primary]');
+    const buttons = element?.querySelectorAll<HTMLElement>('[data-bank_review_emphasis=primary]') ?? [];
+    const main = this.context.choices.isOpen(id) && [...buttons].find((button) => button.checkVisibility());
     (main || summary)?.focus();
   }
 

@@ -1,6 +1,8 @@
 import { write } from '#core/elements/write';
+import { EventBus } from '#core/eventBus';
 import { VirtualList } from '#core/lists/virtualList';
 import type { Markup } from '#core/markup';
+import '#core/notificationRequest';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { redrawInPlace } from './redrawInPlace';
 import { emptyReview } from './markup/reviewRow';
@@ -26,7 +28,7 @@ export class ReviewList {
 
   constructor(
     private readonly activity: BankActivity,
-    choices: ReviewChoices,
+    private readonly choices: ReviewChoices,
     private readonly records: OpenRecords,
   ) {
     this.#entries = new ReviewEntries(choices);
@@ -36,10 +38,32 @@ export class ReviewList {
     const { list, filter, loadError } = this.activity;
     write('bankSyncReviewTitle', titles[filter]);
     this.#showNotice(loadError && list.shown.length > 0 ? `${loadError} Showing previously loaded transactions.` : '');
+    const edited = this.#edited;
+    const next = edited && this.neighbourOf(edited.lumetoBankTransaction.bankImportId);
     this.#entries.take(list.shown, this.#notes());
     document.getElementById(contentId)?.classList.toggle('isEmpty', list.shown.length === 0);
     redrawInPlace(document.getElementById(contentId)!, () => this.#write());
     this.refreshHeights();
+    if (edited && !this.recordOf(edited.lumetoBankTransaction.bankImportId)) this.#leave(edited, next);
+  }
+
+  /** The record in whose form the user is; whatever they decide themselves is closed before it goes. */
+  get #edited(): BankReviewRow | undefined {
+    const row = document.activeElement?.closest<HTMLElement>(`#${contentId} > .bankReviewRow`);
+    const id = row?.dataset.bank_review_row ?? '';
+    return this.choices.isOpen(id) ? this.recordOf(id) : undefined;
+  }
+
+  /** Its form went while somebody was in it. */
+  #leave(row: BankReviewRow, next = ''): void {
+    this.elementOf(next)?.querySelector<HTMLElement>('.bankReviewSummary')?.focus();
+    const { name } = this.choices.valuesOf(row);
+    EventBus.emit('Notification:Show', {
+      eyebrow: 'Bank Activity',
+      title: 'Already Decided',
+      message: `“${name}” waits no more: it was decided on another device, or its bank has changed it.`,
+      tone: 'info',
+    });
   }
 
   #write(): void {

@@ -1,6 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import type { BankActivity } from './records/bankActivity';
-import { countReview } from './records/bankActivity';
+import { countReview } from '#domain/banks';
 
 interface BrokerageNews {
   total: number;

@@ -9,6 +9,7 @@ import { copyToClipboard } from '#core/markup';
 import type { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { BankConnection } from '#domain/banks';
+import type { SettingsPanel } from '../../settingsTab';
 import { showSettingsWarning } from '../../settingsWarning';
 import { CardList } from '../cardList';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
@@ -26,11 +27,14 @@ export class BankSection {
   private readonly cards = new CardList('bankConnectionList');
   private readonly choice: BankChoice;
   private readonly accounts: BankSyncSettings;
+  private readonly service: LumetoService;
 
   constructor(
-    private readonly service: LumetoService,
+    private readonly panel: SettingsPanel,
     mappings: MappingsDialog,
   ) {
+    const { service } = panel;
+    this.service = service;
     this.choice = new BankChoice(service);
     this.accounts = new BankSyncSettings(
       service,
@@ -43,11 +47,16 @@ export class BankSection {
   onInit(): void {
     this.accounts.attachListeners(document.getElementById('bankConnectionList')!);
     this.choice.onInit();
-    UiEvents.onClick('.revokeBankConnection', (_event, button) =>
-      this.end(button, 'LinkedBank:Revoked', 'Bank Disconnection Failed', 'The bank connection could not be removed. Try again.', (bank) =>
-        this.service.revokeConnect(bank),
-      ),
-    );
+    UiEvents.onClick('.revokeBankConnection', async (_event, button) => {
+      if (!(await this.mayLose(chosenBank(button)))) return;
+      await this.end(
+        button,
+        'LinkedBank:Revoked',
+        'Bank Disconnection Failed',
+        'The bank connection could not be removed. Try again.',
+        (bank) => this.service.revokeConnect(bank),
+      );
+    });
     UiEvents.onClick('.cancelPendingConnection', (_event, button) =>
       this.end(
         button,
@@ -102,6 +111,20 @@ export class BankSection {
       ...ATTENTION.map((bank) => ({ key: keyOf(bank), markup: attentionConnections(logoOf(bank), bank) })),
     ]);
     write('servicesConnectionSummary', describeConnections(CONNECTED.length + PENDING.length, ATTENTION.length));
+  }
+
+  /** Asks where a bank has brought something that nobody has decided about yet. */
+  private async mayLose({ bank, name }: ReturnType<typeof chosenBank>): Promise<boolean> {
+    const count = this.accounts.countReview(bank);
+    if (count === 0) return true;
+    const lost = count === 1 ? 'One payment that waits' : `${count} payments that wait`;
+    return this.panel.ask({
+      Eyebrow: 'Bank Connection',
+      Title: `Disconnect ${name}?`,
+      Text: `${lost} for your review will be lost. What is in your ledger stays.`,
+      Yes: 'Disconnect',
+      No: 'Keep',
+    });
   }
 
   /** Ends what a button stands for, and says so when it can't be ended. */

@@ -4,7 +4,7 @@ import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import type { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
-import type { BankAccount, BankConnection } from '#domain/banks';
+import { countReview, type BankAccount, type BankConnection } from '#domain/banks';
 import { FoldOuts } from '../foldOuts';
 import type { MappingsDialog } from '../mappings/mappingsDialog';
 import { formatDate, formatDateTime, formatNextSync, getAccountLabel } from './accountWords';
@@ -25,6 +25,8 @@ export const accountKey = (accountId: string) => `bank-account:${accountId}`;
 /** The accounts that linked banks have shared, and how each is synced. Every change is saved at once. */
 export class BankSyncSettings {
   private accounts: BankAccount[] = [];
+  /** Also those of banks that let nobody in at present. */
+  private known: readonly BankAccount[] = [];
   private readonly foldOuts = new FoldOuts('data-bank_sync_settings', 'data-bank_sync_manage_button');
   /** A reading that a newer one has overtaken says nothing any more. */
   private reading = 0;
@@ -54,8 +56,14 @@ export class BankSyncSettings {
     const reply = await this.lumetoService.getBankSyncStatus().catch(() => null);
     if (isTourActive() || reading !== this.reading) return true;
     if (reply?.success !== true || !Array.isArray(reply.accounts)) return false;
+    this.known = reply.accounts;
     this.accounts = reply.accounts.filter(({ connectionActive, mappingCounts }) => connectionActive || Number(mappingCounts?.paused) > 0);
     return true;
+  }
+
+  /** How many payments of a bank wait for the user. */
+  countReview(bank: string): number {
+    return countReview(this.known.filter(({ institutionId }) => institutionId === bank));
   }
 
   cards() {

@@ -3,6 +3,7 @@ import { MoneyField } from '#core/elements/moneyField';
 import { formatDate } from '#core/dates';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankImportRequest } from '#domain/bankReview';
+import { isKeepOnlyReview } from '../markup/actionButtons';
 import { NO_FUND, type ReviewChoices, type ReviewField, type ReviewValues } from '../records/reviewChoices';
 import { recordAmount, recordDay } from '../records/recordWords';
 
@@ -40,8 +41,10 @@ export function checkChoices(row: BankReviewRow, values: ReviewValues): boolean 
 export function buildImportRequest(row: BankReviewRow, choices: ReviewChoices): BankImportRequest {
   const values = choices.valuesOf(row);
   const { ledger, name, category, card, region, sinking_fund: fund } = values;
-  const decision = { expectedMatcherToken: choices.token(row), ledger, rememberMapping: choices.isRemembering(row) };
   const { asksAmount } = row.lumetoBankTransaction;
+  // Of what is kept nobody has been asked whether to remember it.
+  const rememberMapping = !isKeepOnlyReview(row.lumetoBankTransaction, ledger) && choices.isRemembering(row);
+  const decision = { expectedMatcherToken: choices.token(row), ledger, rememberMapping };
   const own = asksAmount && values.own_amount;
   const money = {
     amount: own || row.transactionAmount.amount.trim().replace(/^[+-]/, ''),

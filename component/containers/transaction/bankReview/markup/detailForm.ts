@@ -10,7 +10,7 @@ import { LEDGER_KINDS } from '#domain/ledger/entry';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
-import { displayDate, recordDay } from '../records/recordWords';
+import { displayDate, isWithdrawn, recordAmount, recordDay } from '../records/recordWords';
 import { actionButtons, brokerageFields, canImport, mappingField } from './actionButtons';
 import { fieldLine, selectField, type Option } from './controls';
 import { loanFields } from './loanFields';
@@ -88,6 +88,12 @@ function olderNote(row: BankReviewRow): Markup | string {
     : '';
 }
 
+function withdrawnNote(row: BankReviewRow): Markup | string {
+  if (!isWithdrawn(row.lumetoBankTransaction)) return '';
+  const isTrue = recordAmount(row) < 0 ? 'you did pay' : 'the money did arrive';
+  return html`<p class="bankReviewOlder caption">The bank has taken this payment back. Keep it if ${isTrue}, or remove it from your ledger.</p>`;
+}
+
 export interface FormContext {
   accountLabel: string;
   choices: ReviewChoices;
@@ -106,7 +112,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${olderNote(row)}
+${olderNote(row)}${withdrawnNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;

@@ -1,7 +1,7 @@
 import type { LumetoService } from '#core/service/lumetoService';
 import { readFresh } from '#core/state/fresh';
 import type { BankReviewRow } from '#domain/bankRecords';
-import type { BankAccount } from '#domain/banks';
+import { countReview, type BankAccount } from '#domain/banks';
 import { RecordPages, type ReviewFilter } from './recordPages';
 import { RateLimited, requestError } from './requestError';
 
@@ -121,7 +121,8 @@ export class BankActivity {
     const status = readFresh(['bankSync'], () => this.lumetoService.getBankSyncStatus({ groupSettlements: true }));
     const [reply] = await Promise.all([status, this.hooks.readOthers()]);
     if (!reply?.success || !Array.isArray(reply.accounts)) throw requestError(reply);
-    this.accounts = reply.accounts;
+    // Of a bank that was removed only the rules for its payments are left.
+    this.accounts = reply.accounts.filter(({ connectionEndsAt }) => connectionEndsAt !== null);
     if (this.chosenAccounts.length === 0) this.#accountId = '';
     for (const list of this.#lists.values()) list.isStale = true;
     await this.list.read();
@@ -152,8 +153,4 @@ export class BankActivity {
       return { ...account, counts: { ...account.counts, [before]: Math.max(0, left - 1), [importState]: joined + 1 } };
     });
   }
-}
-
-export function countReview(accounts: readonly BankAccount[]): number {
-  return accounts.reduce((sum, { counts }) => sum + (Number(counts.new) || 0) + (Number(counts.needs_review) || 0), 0);
 }

@@ -51,6 +51,11 @@ function describeReview({ reconciliation, ledgerLink, classification, asksAmount
   return doubts[reason] ?? 'Check the suggested ledger details before importing this transaction.';
 }
 
+/** An imported payment that the bank shows no more: about anything else of it there is a question. */
+export function isWithdrawn({ importState, ledgerLink, reconciliation }: BankTransactionMeta): boolean {
+  return importState === 'needs_review' && ledgerLink !== null && !reconciliation?.requiresAction;
+}
+
 export function reviewState(meta: BankTransactionMeta): RecordState {
   const isOpen = meta.importState === 'needs_review' || meta.reconciliation?.requiresAction;
   if (meta.waitsForBooking && !isOpen) return waiting;
