@@ -111,8 +111,6 @@ export class Auth extends Container {
   }
 
   private attachListeners(): void {
-    // Somebody who leans on Enter would otherwise use up their attempts with one password.
-    this.host.addEventListener('keydown', (event) => event.key === 'Enter' && event.repeat && event.preventDefault());
     for (const [id, page] of Object.entries(switchPages)) UiEvents.onClick(`#${id}`, () => this.switchTo(page));
     for (const [eye, field] of Object.entries(eyes)) UiEvents.onClick(`#${eye}`, () => this.togglePassword(eye, field));
     UiEvents.onClick('#codeStepBackButton', () => this.handleCodeStepBack());

@@ -60,9 +60,6 @@ export class OnBoarding extends Container {
     UiElement.onEvent('onboardingForm', 'submit', 'onboardingSubmit', (event) => event.preventDefault());
     for (const type of ['input', 'change'])
       UiElement.onEvent('onboardingForm', type, 'onboardingAnswers', (event) => this.followAnswer(event));
-    UiElement.onEvent('onboardingForm', 'keydown', 'onboardingHeldKey', (event) => event.repeat && event.preventDefault(), {
-      key: 'Enter',
-    });
     UiEvents.onClick('#nextOnboardPage', (event) => this.nextPage(event.detail > 1));
     UiEvents.onClick('#previousOnboardPage', () => this.previousPage());
     UiEvents.onClick('.onboardingStepItem', (_event, item) => this.returnToPage(Number(item.dataset.obStepNav)));
@@ -103,7 +100,7 @@ export class OnBoarding extends Container {
     UiEvents.onClick('.OB_cardRowDelete', (_event, button) => this.accounts.deleteBankCard(button));
     const addByKey = (event: KeyboardEvent) => {
       event.preventDefault();
-      if (!event.repeat) this.accounts.addBankAccount();
+      this.accounts.addBankAccount();
     };
     UiElement.onEvent('OB_bankName', 'keydown', 'onboardingAddAccount', addByKey, { key: 'Enter' });
   }

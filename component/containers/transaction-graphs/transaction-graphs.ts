@@ -169,8 +169,6 @@ export class TransactionGraphs extends Container {
     const card = (event.target as Element).closest<HTMLElement>('.cashFlowInsightCard');
     if (!card) return;
     if (event instanceof KeyboardEvent) event.preventDefault();
-    // A held key would lead to the month and back again.
-    if (event instanceof KeyboardEvent && event.repeat) return;
     this.#cashFlow.activate(card);
   }
 }

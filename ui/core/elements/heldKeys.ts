@@ -1,13 +1,19 @@
-const buttons = 'button, summary, a[href], [role="button"]';
-const pressing = ['Enter', ' '];
+/** Where holding the key writes on and on. */
+const writesWith: Record<string, string> = {
+  Enter: 'textarea',
+  ' ': 'textarea, input:not([type=checkbox], [type=radio], [type=button], [type=submit])',
+};
 
 /**
- * One press is one click. The browser clicks a button again and again while Enter is held, and then
- * whatever the first click has given the focus to: the next row, the next question, the next step.
+ * One press is one deed. While Enter is held, the browser presses again and again, and then presses whatever the first
+ * press has given the focus to: the next row, the next question, the next list and what it offers.
  */
 function pressOnce(event: KeyboardEvent): void {
-  if (event.repeat && pressing.includes(event.key) && event.target instanceof Element && event.target.closest(buttons))
-    event.preventDefault();
+  const [place] = event.composedPath();
+  const writing = writesWith[event.key];
+  if (!event.repeat || !writing || (place instanceof Element && place.matches(writing))) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 window.addEventListener('keydown', pressOnce, { capture: true });

@@ -30,8 +30,6 @@ export class LoanDeleteDialog {
     const backdrop = document.getElementById(BACKDROP);
     if (!backdrop) return;
     document.body.append(backdrop);
-    // A held Enter opens the dialog, and mustn't answer it.
-    backdrop.addEventListener('keydown', (event) => event.repeat && event.key === 'Enter' && event.preventDefault());
   }
 
   destroy(): void {

@@ -58,7 +58,7 @@ export class SinkingFundEditor {
     editor.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();
-      if (!event.repeat) void this.save();
+      void this.save();
     });
     this.#field('name').focus();
   }

@@ -81,7 +81,7 @@ export class NewFundForm {
     if (!(event.target instanceof HTMLInputElement)) return;
     // Or the button that gets the focus next would be pressed.
     event.preventDefault();
-    if (!event.repeat) void this.add();
+    void this.add();
   }
 
   #closeFromOutside({ target }: Event): void {

@@ -61,14 +61,12 @@ export class SinkingFund extends Container {
       EventBus.emit('Realtime:HydrateRequested', { resources: ['sinkingFunds'], source: 'retry' }),
     );
     UiEvents.onClick('.viewFundSpending', (_event, item) => this.#viewFundSpending(fundOf(item)));
-    // A key that is held down presses a button again and again.
-    UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:heldKey', (event) => {
-      if (event.repeat && event.target instanceof HTMLButtonElement && [' ', 'Enter'].includes(event.key)) event.preventDefault();
+    UiElement.onEvent('sinkingFundShell', 'keydown', 'SinkingFund:amountKey', (event) => {
       const isAmount = event.target instanceof HTMLInputElement && event.target.matches('.goalAmount input');
       if (!isAmount || event.key !== 'Enter') return;
       // Or the menu's button, which has the focus next, would open it again.
       event.preventDefault();
-      if (!event.repeat) event.target.parentElement!.querySelector('button')!.click();
+      event.target.parentElement!.querySelector('button')!.click();
     });
     this.setupSinkingFund();
     // Switched on later, it has no loading screen to wait for.

@@ -58,7 +58,7 @@ export class CategoriesTab implements SettingsTab {
     UiEvents.onClick('.deleteCategory', (_event, button) =>
       removeRow(button, 'categoryNameInput', () => this.#remove(button.dataset.name!, button.dataset.bucket as BucketKey | '')),
     );
-    UiElement.onEvent('categoryNameInput', 'keydown', 'Settings:addCategory', (event) => event.repeat || this.#add(), { key: 'Enter' });
+    UiElement.onEvent('categoryNameInput', 'keydown', 'Settings:addCategory', () => this.#add(), { key: 'Enter' });
     document.getElementById('toggleCategories')!.addEventListener('change', () => this.#switchView());
     this.#drag.attachListeners(document.querySelector('.categoryLists')!);
   }

@@ -34,7 +34,7 @@ export class FinanceTab implements SettingsTab {
     UiEvents.onClick('.deleteFinanceCard', (_event, button) =>
       removeRow(button, 'bankNameInput', () => this.#deleteCard(button.dataset.name!, button.dataset.type as CardType)),
     );
-    UiElement.onEvent('bankNameInput', 'keydown', 'Settings:addCard', (event) => event.repeat || this.#addNewCard(), { key: 'Enter' });
+    UiElement.onEvent('bankNameInput', 'keydown', 'Settings:addCard', () => this.#addNewCard(), { key: 'Enter' });
   }
 
   render(): void {

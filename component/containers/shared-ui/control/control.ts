@@ -1,3 +1,4 @@
+import '#core/elements/heldKeys';
 import controlStyles from './control.css?inline';
 import partStyles from './parts.css?inline';
 

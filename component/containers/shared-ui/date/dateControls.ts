@@ -93,8 +93,7 @@ export class DateControls {
     if (!step && !picks) return;
     event.preventDefault();
     if (step) this.calendar.focusDate(step(this.calendar.focusedDate));
-    // The key that opened the calendar may still be held down.
-    else if (!event.repeat) this.#pick(event.target as Element);
+    else this.#pick(event.target as Element);
   }
 
   #pick(target: Element): void {

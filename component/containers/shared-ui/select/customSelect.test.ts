@@ -129,6 +129,19 @@ test('works by keyboard alone, and leaves the dialog around it open', async () =
   expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
 });
 
+test('a key that is held down neither opens the list nor chooses in it', async () => {
+  const select = add(`<custom-select value="0">${optionsOf(3)}</custom-select>`);
+  const trigger = select.shadowRoot!.querySelector('.select-trigger')!;
+  const hold = (key: string) =>
+    trigger.dispatchEvent(new KeyboardEvent('keydown', { key, repeat: true, bubbles: true, composed: true, cancelable: true }));
+  for (const key of ['Enter', ' ']) hold(key);
+  expect(isOpen(select)).toBe(false);
+  select.focus();
+  await userEvent.keyboard('{Enter}{ArrowDown}');
+  for (const key of ['Enter', ' ']) hold(key);
+  expect([isOpen(select), select.value]).toEqual([true, '0']);
+});
+
 test('a long list is searched, and gives the focus back', async () => {
   const short = add(`<custom-select>${optionsOf(12)}<option data-remove="true">Removed</option></custom-select>`);
   short.openDropdown();

@@ -28,10 +28,8 @@ export class RowMenus {
     const { target, key } = event;
     const icon = target instanceof Element ? target.closest<HTMLElement>('.rowDropDownMenuIcon') : null;
     const menu = this.overlays.active?.type === 'menu' ? this.overlays.active.copy : null;
-    if (icon && (key === 'Enter' || key === ' ')) {
-      // Still held from the menu of the row that stood here before.
-      if (!event.repeat) icon.click();
-    } else if (menu && key in steps) focusItem(menu, steps[key]);
+    if (icon && (key === 'Enter' || key === ' ')) icon.click();
+    else if (menu && key in steps) focusItem(menu, steps[key]);
     else return;
     event.preventDefault();
   }

@@ -60,7 +60,7 @@ export class BudgetActions {
       'keydown',
       'Budget:settingsEnter',
       (event) => {
-        if ((event.target as Element).matches('#budgetEditPanel input') && !event.repeat) void this.saveSettings();
+        if ((event.target as Element).matches('#budgetEditPanel input')) void this.saveSettings();
       },
       { key: 'Enter' },
     );

@@ -41,8 +41,7 @@ export class NewBudgetCreator {
       'keydown',
       'Budget:create',
       (event) => {
-        if (event.target instanceof HTMLInputElement && event.target.type === 'text' && !event.repeat)
-          document.getElementById('saveNewBudget')!.click();
+        if (event.target instanceof HTMLInputElement && event.target.type === 'text') document.getElementById('saveNewBudget')!.click();
       },
       { key: 'Enter' },
     );
