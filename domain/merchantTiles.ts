@@ -15,7 +15,7 @@ const colours = [
   '#3d9eff',
 ];
 /** White can't be read on them. */
-const bright = ['#d5c070', '#4ffad2'];
+const bright = ['#d5c070', '#86ab56', '#70b488', '#4ffad2', '#3d9eff'];
 
 interface MerchantTile {
   letter: string;

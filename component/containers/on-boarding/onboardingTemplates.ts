@@ -4,10 +4,12 @@ import type { CardLists } from '#domain/config';
 export type CardType = keyof CardLists;
 export type ConnectionState = 'idle' | 'pending' | 'connected';
 
-function connectContent(state: ConnectionState, isLimitReached: boolean): Markup {
-  if (state === 'connected') return html`<i class="icon-check"></i>Connected`;
+function connectContent(state: ConnectionState, isLimitReached: boolean, cardName: string): Markup {
+  // Whoever can't see the row hears which account it is.
+  const name = html`<span class="heard">: ${cardName}</span>`;
+  if (state === 'connected') return html`<i class="icon-check"></i>Connected${name}`;
   const label = state === 'pending' ? 'Pending Approval' : isLimitReached ? 'Limit Reached' : 'Connect Account';
-  return html`<i class="icon-link"></i>${label}`;
+  return html`<i class="icon-link"></i>${label}${name}`;
 }
 
 /** One card of the list, with the way to its bank. */
@@ -26,7 +28,7 @@ function card(type: CardType, name: string, index: number): Markup {
         data-tooltip-title="Connect Bank Account"
         data-tooltip-description="Connect your bank account to Lumeto to automatically sync its transactions."
       >
-        ${connectContent('idle', false)}
+        ${connectContent('idle', false, shownName)}
       </button>
       <button
         class="OB_cardRowDelete button-icon"

@@ -79,7 +79,8 @@ function showGroupState(section: HTMLElement, shown: number, count: number): voi
   toggle.textContent = states[state].text;
 }
 
-function showEntryState(button: HTMLElement, colour: string, isShown: boolean): void {
+function showEntryState(button: HTMLElement, { dataset }: LegendEntry, colour: string, isShown: boolean): void {
+  button.classList.toggle('customLegendItemsDashed', 'borderDash' in dataset);
   button.style.setProperty('--legend-colour', colour);
   button.ariaPressed = String(isShown);
   button.classList.toggle('customLegendItemsHidden', !isShown);
@@ -147,7 +148,7 @@ export function htmlLegend(containerId: string): Plugin {
       const entries = new Map(legendEntries(chart).map((entry) => [String(entry.index), entry]));
       for (const button of buttons) {
         const entry = entries.get(button.dataset.index!)!;
-        showEntryState(button, legendColour(chart, entry), chart.isDatasetVisible(entry.index));
+        showEntryState(button, entry, legendColour(chart, entry), chart.isDatasetVisible(entry.index));
       }
     },
   };

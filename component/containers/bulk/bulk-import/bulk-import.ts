@@ -1,6 +1,7 @@
 import { Modal } from '#containers/shared-ui/modal';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
@@ -117,7 +118,11 @@ export class BulkImport extends Container implements ImportWorkspace {
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
     if (session.upload === 'uploaded')
-      return { title: 'Save this mapping?', text: 'The next file from this bank is then mapped in one click.', canSave };
+      return {
+        title: 'Save this mapping?',
+        text: 'Your payments are in the ledger. The next file from this bank is then mapped in one click.',
+        canSave,
+      };
     const pending = isPending ? 'These transactions are not uploaded yet. ' : '';
     const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
@@ -203,7 +208,7 @@ export class BulkImport extends Container implements ImportWorkspace {
 
   #upload(): Promise<void> | void {
     if (this.#review.isEditing) return this.say('Save or cancel the open row edit before uploading.', true);
-    return uploadReviewTransactions(this, this.#review);
+    return keepFocus(() => uploadReviewTransactions(this, this.#review), 'closeBulkImport');
   }
 
   #travel(step: typeof undoChange): void {

@@ -105,7 +105,7 @@ export class LinkedCards {
     button.dataset.connectionLimit = isReached ? 'reached' : 'available';
     button.disabled = state !== 'idle' || isReached;
     button.title = state === 'connected' && institutionName ? `Connected to ${institutionName}` : '';
-    new UiElement(button).html(onboardingTemplates.connectContent(state, isReached));
+    new UiElement(button).html(onboardingTemplates.connectContent(state, isReached, button.dataset.ob_card_name ?? ''));
   }
 
   /** Which card each linked account belongs to, where that leaves no doubt. */

@@ -14,7 +14,7 @@ function helpTourOption({ key, label, description }: HelpTourGroup['options'][nu
 export function helpTourGroup({ key, label, description, options }: HelpTourGroup): Markup {
   return html`<section class="helpTourGroup settingsSection" data-tour-group="${key}">
     <header>
-      <h3>${label} <span class="muted">${options.length}</span></h3>
+      <h2>${label} <span class="muted">${options.length}</span></h2>
       <p class="caption">${description}</p>
     </header>
     <div class="helpTours">${options.map((option, index) => helpTourOption(option, index + 1))}</div>

@@ -26,7 +26,7 @@ export function shortcutKeys(keys: readonly string[]): Markup {
 function shortcutGroup({ id, title, description, shortcuts }: ShortcutGuideGroup): Markup {
   return html`<section class="shortcutsPanel settingsSection" aria-labelledby="shortcutGroup-${id}">
     <header>
-      <h3 id="shortcutGroup-${id}">${title}</h3>
+      <h2 id="shortcutGroup-${id}">${title}</h2>
       <p class="caption">${description}</p>
     </header>
     <ul>${shortcuts.map(
@@ -44,15 +44,15 @@ function shortcutGroup({ id, title, description, shortcuts }: ShortcutGuideGroup
 export function shortcuts(groups: readonly ShortcutGuideGroup[]): Markup {
   return html`<div class="shortcutsGuide">
       <div>
-        <h3>Keyboard · ${systems[Platform.OS] ?? 'Desktop'} <span class="shortcutKeyCap">${isMac ? '⌘ Command' : 'Ctrl'}</span></h3>
+        <h2>Keyboard · ${systems[Platform.OS] ?? 'Desktop'} <span class="shortcutKeyCap">${isMac ? '⌘ Command' : 'Ctrl'}</span></h2>
         <p class="caption">Keyboard shortcuts for navigation, transactions and planning.</p>
       </div>
       <div>
-        <h3>Start with ${modifier} ${shortcutKeys(['mod'])}</h3>
+        <h2>Start with ${modifier} ${shortcutKeys(['mod'])}</h2>
         <p class="caption">Hold ${modifier} with the keys shown. For a sequence, keep it held until you have entered every key, then release it.</p>
       </div>
       <div>
-        <h3>The active view matters</h3>
+        <h2>The active view matters</h2>
         <p class="caption">Some shortcuts need their feature to be enabled or a field to be unfocused. Saving a row edit takes priority over opening Sinking Funds.</p>
       </div>
     </div>
