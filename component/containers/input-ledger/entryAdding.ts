@@ -31,10 +31,12 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
 
 /** What the form's buttons do: read it, say what is missing, and add the entry. The form keeps its values. */
 export class EntryAdding {
-  readonly #modes: Record<ManualEntryMode, () => Promise<unknown>> = {
+  /** What was in the form when it was last stored. */
+  #stored = '';
+  readonly #modes: Record<ManualEntryMode, () => Promise<boolean>> = {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
-    creditRepay: () => this.addCreditMovement('repayment'),
+    creditRepay: () => this.#addCreditMovement('repayment'),
     restEasy: () => this.#addReserveMovement(),
     loanRepay: () => this.#addLoanPayment(),
   };
@@ -44,68 +46,90 @@ export class EntryAdding {
     private readonly loans: ManualLoanRepayment,
   ) {}
 
-  async add(): Promise<void> {
-    await this.#modes[EntryForm.mode]();
+  /** Whether the form holds nothing that isn't in the ledger. */
+  get isStored(): boolean {
+    return EntryForm.isEmpty || EntryForm.typed === this.#stored;
   }
 
-  async #addSpending(): Promise<void> {
+  add(): Promise<void> {
+    return this.#noteStored(this.#modes[EntryForm.mode]);
+  }
+
+  addCashAdvance(): Promise<void> {
+    return this.#noteStored(() => this.#addCreditMovement('cash_advance'));
+  }
+
+  async #noteStored(add: () => Promise<boolean>): Promise<void> {
+    const { typed } = EntryForm;
+    if (!(await add()) || typed !== EntryForm.typed) return;
+    if (PaymentSpread.months > 1) PaymentSpread.reset();
+    this.#stored = EntryForm.typed;
+  }
+
+  async #addSpending(): Promise<boolean> {
     const fields = readFields('merchantInput', 'category', 'cardType');
-    if (!fields) return;
+    if (!fields) return false;
     const { amount, date, merchantInput: name, category, cardType: card } = fields;
     const { months } = PaymentSpread;
     const sinkingFund = FundChoice.chosen;
     if (sinkingFund && isCreditCard(card)) {
       markInvalid(['cardType', 'sinkingFundSelect']);
-      return showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
+      showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
+      return false;
     }
     if (sinkingFund && !FundChoice.covers(sinkingFund, amount)) {
       markInvalid(['inputAmount']);
-      return showTransactionWarning(
+      showTransactionWarning(
         'Sinking Fund Balance',
         'This transaction is higher than the selected sinking fund balance. Lower the amount or choose another fund.',
       );
+      return false;
     }
     const problem = months > 1 ? spreadProblem(toPence(amount), months) : null;
     if (problem) {
       markInvalid(['inputAmount']);
-      return showTransactionWarning('DPA Duration Required', problem);
+      showTransactionWarning('DPA Duration Required', problem);
+      return false;
     }
     const region = valueOf('merchantRegion');
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
-    const { typed } = EntryForm;
-    const reply = await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months });
-    if (reply.success && months > 1 && typed === EntryForm.typed) PaymentSpread.reset();
+    return (await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months })).success;
   }
 
-  async #addIncome(): Promise<void> {
+  async #addIncome(): Promise<boolean> {
     const fields = readFields('merchantInput', 'category', 'merchantRegion');
-    if (!fields) return;
+    if (!fields) return false;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
-    await this.inserts.addIncome({ amount, name, category, date, region });
+    return (await this.inserts.addIncome({ amount, name, category, date, region })).success;
   }
 
-  async addCreditMovement(action: CreditAction): Promise<void> {
+  async #addCreditMovement(action: CreditAction): Promise<boolean> {
     const fields = readFields('cardType');
-    if (fields) await this.inserts.addCreditMovement({ amount: fields.amount, card: fields.cardType, date: fields.date, action });
+    if (!fields) return false;
+    const { amount, date, cardType: card } = fields;
+    return (await this.inserts.addCreditMovement({ amount, card, date, action })).success;
   }
 
-  async #addReserveMovement(): Promise<void> {
+  async #addReserveMovement(): Promise<boolean> {
     EntryForm.followMovement();
     const fields = readFields('category', 'cardType');
-    if (!fields) return;
+    if (!fields) return false;
     const { amount, date, category: name, cardType: flow } = fields;
-    await this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date });
+    return (await this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date })).success;
   }
 
   /** Nothing else shows that it is on its way. */
-  #addLoanPayment(): Promise<void> {
-    return whileBusy('addToLedger', async () => {
+  async #addLoanPayment(): Promise<boolean> {
+    let isAdded = false;
+    await whileBusy('addToLedger', async () => {
       const { typed } = EntryForm;
-      if (!(await this.loans.add())) return;
+      isAdded = await this.loans.add();
+      if (!isAdded) return;
       if (typed === EntryForm.typed) EntryForm.empty();
       this.loans.renderBreakdown();
     });
+    return isAdded;
   }
 }

@@ -62,6 +62,10 @@ export const EntryForm = {
     MerchantIconPreview.reset({ animate: false });
   },
 
+  get isEmpty(): boolean {
+    return typedFields.every((id) => !UiElement.getValue(id));
+  },
+
   /** Tells whether somebody has gone on to the next entry since. */
   get typed(): string {
     return [EntryForm.mode, PaymentSpread.months, ...typedFields.map((id) => UiElement.getValue(id))].join('\n');

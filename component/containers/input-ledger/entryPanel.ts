@@ -1,13 +1,15 @@
+import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
 import { UiElement } from '#core/elements/element';
 
 const panelId = 'addToLedgerInputs';
+const scheduleId = 'applyDpaContainer';
 const edge = 8;
 
 /** Puts both panels over the main area: the form hangs from the tool bar beside the ledger, the schedule lies around the middle. */
 export function anchorPanels(): void {
   const main = document.querySelector('.main');
   const panel = document.getElementById(panelId);
-  const schedule = document.getElementById('applyDpaContainer');
+  const schedule = document.getElementById(scheduleId);
   if (!main || !panel || !schedule) return;
   const { left, top, width, height } = main.getBoundingClientRect();
   const room = `(100vw - min(400px, 100vw - ${2 * edge}px))`;
@@ -43,8 +45,22 @@ export class EntryPanel {
     if (!panel || !this.isOpen) return;
     this.#isOpen = false;
     new UiElement(panel).fadeOut(100, 0, false);
-    if (!panel.contains(document.activeElement)) return;
-    if (this.#opener instanceof HTMLElement && this.#opener.isConnected) this.#opener.focus({ preventScroll: true });
-    else (document.activeElement as HTMLElement).blur();
+    // Keys may have opened it from nowhere, or from what is gone by now.
+    const heirs = [this.#opener, document.getElementById('selectLedger')].filter((heir) => heir instanceof HTMLElement);
+    for (const heir of heirs) if (panel.contains(document.activeElement)) heir.focus({ preventScroll: true });
+    if (panel.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+  }
+
+  /** Tab goes round in the open form and in its schedule, and Escape leaves the form. Lists and calendars take their own keys first. */
+  followKey(event: KeyboardEvent, leave: () => void): void {
+    if (!this.isOpen || event.defaultPrevented) return;
+    const { activeElement, body } = document;
+    const [panel, schedule] = [panelId, scheduleId].map((id) => document.getElementById(id));
+    const place = activeElement === body ? panel : [panel, schedule].find((each) => each?.contains(activeElement));
+    if (!place) return;
+    if (event.key === 'Tab') keepTabInside(place, event);
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    leave();
   }
 }

@@ -122,6 +122,26 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
+test('Tab goes round in the form, and Escape leaves it once nothing would be lost', async () => {
+  const opener = Object.assign(document.createElement('button'), { id: 'selectLedger' });
+  document.body.append(opener);
+  const isOpen = () => field('closeManualEntries').checkVisibility() && !field('addToLedgerInputs').getAnimations().length;
+  goOn();
+  await fillSpending();
+  field('addToLedger').focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.id).toBe('manualEntryTitle');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(document.activeElement?.id).toBe('addToLedger');
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement?.id, field('merchantInput').value]).toEqual(['addToLedger', 'Tesco']);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect([document.activeElement, isOpen()]).toEqual([opener, false]));
+  opener.remove();
+});
+
 test('a sinking fund pays the one entry that it was chosen for', async () => {
   goOn();
   await fillSpending();

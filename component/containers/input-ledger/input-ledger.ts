@@ -70,12 +70,13 @@ export class InputLedger extends Container {
 
   override afterInit(): void {
     UiEvents.onClick('#addToLedger', (event) => this.#once(event, () => this.#adding.add()));
-    UiEvents.onClick('#addCreditCashAdvance', (event) => this.#once(event, () => this.#adding.addCreditMovement('cash_advance')));
+    UiEvents.onClick('#addCreditCashAdvance', (event) => this.#once(event, () => this.#adding.addCashAdvance()));
     UiEvents.onClick('#closeManualEntries', () => this.#close());
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
     UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());
     UiEvents.onClick('#closeDpa', () => PaymentSpread.reset());
     UiEvents.onClick('.creditOutstandingCard', (_event, card) => this.#cards.choose(card));
+    UiElement.onEvent(document, 'keydown', 'entryPanel', (event) => this.#panel.followKey(event, () => this.#leave()));
     UiElement.onEvent(window, 'resize', 'anchorEntryPanels', anchorPanels);
   }
 
@@ -97,7 +98,7 @@ export class InputLedger extends Container {
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
     UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');
     UiElement.onEvent('dpaDurationInput', 'keydown', 'dpaApply', applyByEnter, { key: 'Enter' });
-    UiElement.onEvent('applyDpaContainer', 'keydown', 'dpaCancel', () => PaymentSpread.reset(), { key: 'Escape' });
+    UiElement.onEvent('applyDpaContainer', 'keydown', 'dpaCancel', cancelSpread, { key: 'Escape' });
     UiElement.onEvent('dpaDurationInput', 'input', 'dpaMonths', () => PaymentSpread.followMonths());
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
@@ -166,7 +167,13 @@ export class InputLedger extends Container {
     this.#show(entry.mode);
     if (entry.mode === 'loanRepay') await this.#loans.offerLoans();
     putEntryBack(entry);
+    if (entry.icon) this.#merchants.showIcon(entry.icon);
     this.#loans.renderBreakdown();
+  }
+
+  /** Nothing that was typed goes with a key. */
+  #leave(): void {
+    if (this.#adding.isStored) this.#close();
   }
 
   #close(): void {
@@ -175,9 +182,8 @@ export class InputLedger extends Container {
   }
 }
 
-/** Enter in a field adds the entry, as the button does; held down it adds no more. */
+/** Enter in a field adds the entry, as the button does. */
 function addByEnter(event: KeyboardEvent): void {
-  if (event.repeat) event.preventDefault();
   if (event.defaultPrevented || event.isComposing || !isLineOfText(event)) return;
   event.preventDefault();
   document.getElementById('addToLedger')?.click();
@@ -186,5 +192,11 @@ function addByEnter(event: KeyboardEvent): void {
 function applyByEnter(event: KeyboardEvent): void {
   // The same key would press the button that has the focus next.
   event.preventDefault();
-  if (!event.repeat) PaymentSpread.apply();
+  PaymentSpread.apply();
+}
+
+function cancelSpread(event: KeyboardEvent): void {
+  // The form below stays.
+  event.preventDefault();
+  PaymentSpread.reset();
 }

@@ -1,6 +1,7 @@
 import { UiElement } from '#core/elements/element';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
+import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
 const fields = '#addToLedgerInputs :is(input, textarea, custom-select, custom-date)[id], #dpaDurationInput';
@@ -11,11 +12,13 @@ export interface BegunEntry {
   /** Over which its cost is spread. */
   months: number;
   values: [id: string, value: string][];
+  /** Of a merchant from the list. */
+  icon: ChosenIcon | null;
 }
 
 export function readEntry(): BegunEntry {
   const values = Array.from(document.querySelectorAll(fields), ({ id }): [string, string] => [id, UiElement.getValue(id) ?? '']);
-  return { mode: EntryForm.mode, months: PaymentSpread.months, values };
+  return { mode: EntryForm.mode, months: PaymentSpread.months, values, icon: MerchantIconPreview.chosen };
 }
 
 /** Once categories, cards and loans are again those that were chosen from. */

@@ -2,7 +2,7 @@ import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { UserState } from '#core/state/userState';
-import { MerchantIconPreview } from './merchantIconPreview';
+import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
 
 const id = 'merchantInput';
 const regionOf = () => UiElement.getValue('merchantRegion') || UserState.REGION || '';
@@ -16,10 +16,14 @@ export class MerchantField {
     this.resolver.attach({ input: id, resolveRegion: regionOf, onSelect: (suggestion) => this.#take(suggestion) });
   }
 
+  showIcon(chosen: ChosenIcon): void {
+    MerchantIconPreview.choose(chosen, (icon) => this.resolver.applyIcon(icon, chosen));
+  }
+
   #take(suggestion: MerchantSuggestion): void {
     const region = suggestion.region || regionOf();
     const known = this.resolver.getLocalMerchant(suggestion.name, region);
-    MerchantIconPreview.choose(suggestion, (icon) => this.resolver.applyIcon(icon, suggestion));
+    this.showIcon(suggestion);
     this.#choose('merchantRegion', suggestion.regionLabel || region);
     this.#choose('category', suggestion.category || known.category, ...categoriesOf(suggestion.name));
     this.#choose('cardType', suggestion.card || known.card);

@@ -8,14 +8,14 @@ const swapMs = 90;
 const defaultKey = 'default';
 
 type Draw = (icon: HTMLElement) => void;
-type Chosen = Pick<MerchantSuggestion, 'name' | 'region' | 'hash'>;
+export type ChosenIcon = Pick<MerchantSuggestion, 'name' | 'region' | 'hash'>;
 
-let chosen: Chosen | null = null;
+let chosen: ChosenIcon | null = null;
 let swap = 0;
 
 /** The icon in the merchant's field: that of the chosen suggestion, for as long as its name stands there. */
 export const MerchantIconPreview = {
-  choose({ name, region, hash }: Chosen, draw: Draw): void {
+  choose({ name, region, hash }: ChosenIcon, draw: Draw): void {
     chosen = { name: normaliseName(name), region, hash };
     show(draw, `merchant:${chosen.name}:${hash}`, true);
   },
@@ -27,6 +27,10 @@ export const MerchantIconPreview = {
   reset({ animate = true } = {}): void {
     chosen = null;
     show(drawDefault, defaultKey, animate);
+  },
+
+  get chosen(): ChosenIcon | null {
+    return chosen;
   },
 
   /** What this returns puts the icon on show back. */

@@ -126,6 +126,7 @@ export class Insights extends Container {
     const token = this.#transition.nextPanelTransitionToken(panelClass);
     const others = UiElement.getClass(panelClass).filter(({ el }) => el !== panel.el);
     const leaving = others.filter((other) => other.isVisible());
+    const hadFocus = leaving.some(({ el }) => el!.contains(document.activeElement));
 
     for (const { el } of UiElement.getClass(buttonClass)) {
       el!.classList.toggle('activeButtons', el!.id === triggerId);
@@ -145,6 +146,8 @@ export class Insights extends Container {
     }
     const fromPanelIds = leaving.map(({ el }) => el!.id).filter(Boolean);
     if (selectedEvent) EventBus.emit(selectedEvent, { fromPanelIds, panelId, triggerId });
+    // The new panel comes right after its tab.
+    if (hadFocus) document.getElementById(triggerId)?.focus({ preventScroll: true });
     return true;
   }
 

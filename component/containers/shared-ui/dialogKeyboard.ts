@@ -1,18 +1,35 @@
 const fields = 'button:enabled, input:enabled, select:enabled, textarea:enabled';
 /** Their tab stops lie in trees of their own. */
-const controls = 'custom-select, custom-date, custom-colour-picker';
+const controls = ':is(custom-select, custom-date, custom-colour-picker):not([disabled])';
 const tabStops = `:is(a[href], summary, [tabindex], ${fields}, ${controls}):not([tabindex="-1"])`;
+
+const stopsIn = (element: HTMLElement) =>
+  Array.from(element.querySelectorAll<HTMLElement>(tabStops)).filter((stop) => stop.checkVisibility());
+
+/** Then the browser finds the next place by itself. */
+function staysInside(element: HTMLElement, { shiftKey }: KeyboardEvent): boolean {
+  const { activeElement } = element.getRootNode() as Document | ShadowRoot;
+  const onward = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  return element.contains(activeElement) && stopsIn(element).some((stop) => activeElement!.compareDocumentPosition(stop) & onward);
+}
 
 /** Lets Tab go round inside an element, which may stand in a shadow tree. */
 export function keepTabInside(element: HTMLElement, event: KeyboardEvent): void {
-  const stops = Array.from(element.querySelectorAll<HTMLElement>(tabStops)).filter((stop) => stop.checkVisibility());
-  const { activeElement } = element.getRootNode() as Document | ShadowRoot;
-  const onward = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
-  const isStopAhead = (stop: HTMLElement) => Boolean(activeElement && activeElement.compareDocumentPosition(stop) & onward);
-  // The browser finds it by itself.
-  if (element.contains(activeElement) && stops.some(isStopAhead)) return;
+  if (staysInside(element, event)) return;
   event.preventDefault();
-  stops.at(event.shiftKey ? -1 : 0)?.focus();
+  stopsIn(element)
+    .at(event.shiftKey ? -1 : 0)
+    ?.focus();
+}
+
+/**
+ * Closes a panel that Tab leads out of, so that nobody goes on behind it. `close` gives the focus to the panel's opener,
+ * and Tab goes on from there. To be asked at the document: the keys of an open list in the panel come from elsewhere.
+ */
+export function closeBehindTab(panel: HTMLElement, event: KeyboardEvent, close: () => void): void {
+  if (event.key !== 'Tab' || event.defaultPrevented || !panel.contains(document.activeElement) || staysInside(panel, event)) return;
+  close();
+  if (event.shiftKey) event.preventDefault();
 }
 
 /** What opened a dialog may be disabled by the time it closes: its neighbour has the focus then. */

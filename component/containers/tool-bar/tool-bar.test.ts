@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
@@ -197,6 +198,18 @@ test('one panel is open at a time; lists of its selects belong to it, and Escape
   byId('toolbarFilterToggle').click();
   document.body.click();
   expect(isOpen('Filter')).toBe(false);
+});
+
+test('Tab leads out of the filters to what comes next, and closes them', async () => {
+  byId('toolbarFilterToggle').click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(select('filterSpendingCategories')));
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect([document.activeElement, byId('toolbarFilterDropdown').inert]).toEqual([byId('toolbarFilterToggle'), true]);
+  byId('toolbarFilterToggle').click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(select('filterSpendingCategories')));
+  byId('toolbarFilterMatchMode').focus();
+  await userEvent.keyboard('{Tab}');
+  expect([document.activeElement, byId('toolbarFilterDropdown').inert]).toEqual([byId('toolbarPresetToggle'), true]);
 });
 
 test('expanded workspaces bring their own controls', () => {

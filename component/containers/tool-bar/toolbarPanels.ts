@@ -1,3 +1,4 @@
+import { closeBehindTab } from '#containers/shared-ui/dialogKeyboard';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { bringIntoView } from '#core/motion/intoView';
@@ -35,6 +36,7 @@ export class ToolbarPanels {
     }
     UiElement.onEvent(document, 'click', 'ToolBar:clickOutside', (event) => this.#closeFromOutside(event));
     UiElement.onEvent(document, 'keydown', 'ToolBar:escape', () => this.close(), { key: 'Escape' });
+    UiElement.onEvent(document, 'keydown', 'ToolBar:tab', (event) => this.#closeBehindTab(event), { key: 'Tab' });
   }
 
   toggle(name: PanelName, open = this.#open !== name): void {
@@ -73,6 +75,11 @@ export class ToolbarPanels {
     this.refresh(this.#open);
     if (name === 'search') bringIntoView('transaction-container');
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
+  }
+
+  #closeBehindTab(event: KeyboardEvent): void {
+    const panel = this.#open && document.getElementById(panels[this.#open].panel);
+    if (panel) closeBehindTab(panel, event, () => this.close());
   }
 
   /** Open lists of selects stand outside the panels that they belong to. */

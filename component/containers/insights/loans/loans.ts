@@ -204,7 +204,11 @@ export class Loans extends Container {
   }
 
   #attachListeners(): void {
-    UiEvents.onClick('#expandLoanContainerIcon, #addLoanFromEmptyState', () => this.#workspace.setExpanded(true));
+    UiEvents.onClick('#expandLoanContainerIcon', () => this.#workspace.setExpanded(true));
+    UiEvents.onClick('#addLoanFromEmptyState', () => {
+      void this.#workspace.setExpanded(true);
+      document.getElementById('newLoanName')?.focus({ preventScroll: true });
+    });
     leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.setExpanded(false));
     UiEvents.onClick('#loansUnread, #loansRetry', () => this.setupLoans());
     for (const id of selectorIds) UiElement.onEvent(id, 'change', 'Loans:select', () => this.selectLoan(UiElement.getValue(id)));

@@ -1,3 +1,4 @@
+import { closeBehindTab } from '#containers/shared-ui/dialogKeyboard';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -49,6 +50,9 @@ export class NotificationHistory extends Container {
     UiElement.onEventDo(document, 'click', 'NotificationHistory:outside', (event) => this.closeFromOutside(event));
     // Ahead of whatever lies below, which may close at the same key and lose what is being typed.
     UiElement.onEventDo(document, 'keydown', 'NotificationHistory:escape', (event) => this.closeByKey(event), { capture: true });
+    UiElement.onEventDo(document, 'keydown', 'NotificationHistory:tab', (event) => {
+      if (this.isOpen && this.panel) closeBehindTab(this.panel, event, () => this.close());
+    });
     this.follow(EventBus.get('Notification:HistoryChanged'));
   }
 
@@ -58,6 +62,7 @@ export class NotificationHistory extends Container {
     if (this.nextDrawing !== null) cancelAnimationFrame(this.nextDrawing);
     UiElement.offEventDo(document, 'click', 'NotificationHistory:outside');
     UiElement.offEventDo(document, 'keydown', 'NotificationHistory:escape');
+    UiElement.offEventDo(document, 'keydown', 'NotificationHistory:tab');
   }
 
   private open(): void {

@@ -1,4 +1,5 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { startAtLedger } from '#containers/transaction/views/showLedger';
 import { EventBus, type Topics } from '#core/eventBus';
 
 interface Typed {
@@ -107,9 +108,7 @@ export class WorkspacePresentation {
   focus(): void {
     // Whatever the tour has closed last has passed the focus on.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (!(this.focused instanceof HTMLElement) || !this.focused.isConnected) return;
-    // Nobody has asked for its tooltip.
-    this.focused.dataset.tooltipSuppressed = 'true';
-    this.focused.focus({ preventScroll: true });
+    if (this.focused instanceof HTMLElement) this.focused.focus({ preventScroll: true });
+    startAtLedger();
   }
 }

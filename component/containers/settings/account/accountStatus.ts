@@ -27,3 +27,6 @@ export const AccountStatus = {
     writeStatus(pageStatusId, '');
   },
 };
+
+/** The button that had the focus has done its part, and is disabled. */
+export const leadToSave = (): void => document.getElementById('saveSettings')?.focus({ preventScroll: true });

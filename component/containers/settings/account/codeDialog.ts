@@ -3,7 +3,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import type { LumetoService } from '#core/service/lumetoService';
-import { AccountStatus, writeStatus } from './accountStatus';
+import { AccountStatus, leadToSave, writeStatus } from './accountStatus';
 import { isDuplicateAddress, showDuplicateAddress } from './duplicateAddress';
 
 const statusId = 'settingsEmailVerificationStatus';
@@ -104,6 +104,7 @@ export class CodeDialog {
     this.#setVerifying(false);
     this.close();
     AccountStatus.show(verified, 'success');
+    leadToSave();
   }
 
   #setVerifying(isVerifying: boolean): void {

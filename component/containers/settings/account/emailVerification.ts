@@ -1,7 +1,8 @@
+import { keepFocus } from '#core/elements/keepFocus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { emailRegex } from '#domain/credentials';
 import { inputOf, markFields, normaliseAddress } from './accountFields';
-import { AccountStatus } from './accountStatus';
+import { AccountStatus, leadToSave } from './accountStatus';
 import { CodeDialog } from './codeDialog';
 import { isDuplicateAddress, showDuplicateAddress } from './duplicateAddress';
 
@@ -39,7 +40,7 @@ export class EmailVerification {
     this.#dialog.onInit();
     document.getElementById('settingsAccountVerifyEmail')!.addEventListener('click', () => this.#request());
     inputOf('email').addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.repeat || !this.isPending) return;
+      if (event.key !== 'Enter' || !this.isPending) return;
       event.preventDefault();
       void this.#request();
     });
@@ -96,12 +97,15 @@ export class EmailVerification {
       markFields('email');
       return AccountStatus.show(address ? 'Enter a valid email address.' : 'Enter the email address you want to verify.');
     }
-    this.#isRequesting = true;
-    this.render();
-    AccountStatus.clear();
-    const reply = await this.service.requestAccountEmailVerification({ email: address }).catch(() => null);
-    this.#isRequesting = false;
-    this.render();
+    const reply = await keepFocus(async () => {
+      this.#isRequesting = true;
+      this.render();
+      AccountStatus.clear();
+      const answer = await this.service.requestAccountEmailVerification({ email: address }).catch(() => null);
+      this.#isRequesting = false;
+      this.render();
+      return answer;
+    });
     // Another address stands there by now, or the panel is closed.
     if (this.#typed !== address) return;
     // Whoever closed the dialog still has the code from before.
@@ -111,6 +115,7 @@ export class EmailVerification {
     if (reply.emailVerified !== true || reply.requiresEmailVerification === true) return this.#dialog.open(proven, reply.message);
     this.#accept(proven);
     AccountStatus.show(reply.message || verified, 'success');
+    leadToSave();
   }
 
   #refuse(message = notSent): void {

@@ -78,6 +78,14 @@ test('doesn’t show where the focus went by itself after a click', async () => 
   expect(shown()).toEqual([]);
 });
 
+test('doesn’t show where the focus came back by itself after a key', async () => {
+  const [button, opener] = await show('<button id="button">Close</button><button id="opener" data-tooltip="Open">Open</button>');
+  button!.addEventListener('keydown', ({ key }) => key === 'Escape' && opener!.focus());
+  button!.focus();
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement, shown()]).toEqual([opener, []]);
+});
+
 test('follows its target’s texts while it shows', async () => {
   const [sync] = await show('<button id="sync" data-tooltip-title="Next sync in 2 min" aria-describedby="note">Sync</button>');
   await userEvent.hover(sync!);

@@ -15,6 +15,7 @@ import { positionTooltip } from './tooltipPlacement';
 const LAYER = 'data-shared-tooltip-root';
 const ANCHOR = 'uiTooltipAnchor';
 const SUPPRESSED = 'data-tooltip-suppressed';
+const focusKeys = ['Tab', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End'];
 
 let observer: MutationObserver | null = null;
 let layer: HTMLElement | null = null;
@@ -209,9 +210,15 @@ function listen(tooltips: Tooltip): void {
     const [target] = targetsAround(event);
     if (target && target !== activeTarget) tooltips.show(target);
   };
-  // Where the focus goes by itself after a click, as when a panel closes, nobody asks what is there.
+  // Where the focus goes by itself, as when a panel closes, nobody asks what is there.
+  let isMovingFocus = false;
+  const followKey = ({ key }: KeyboardEvent) => {
+    isMovingFocus = focusKeys.includes(key);
+    // What comes later is no longer of this key.
+    window.setTimeout(() => (isMovingFocus = false));
+  };
   const showAtKeyboard = (event: FocusEvent) => {
-    if (isElement(event.target) && event.target.matches(':focus-visible')) showNearest(event);
+    if (isMovingFocus && isElement(event.target) && event.target.matches(':focus-visible')) showNearest(event);
   };
   const leaveWithPointer = (event: MouseEvent) => {
     const next = event.relatedTarget as Node | null;
@@ -233,6 +240,7 @@ function listen(tooltips: Tooltip): void {
     });
   };
   document.addEventListener('mouseover', showNearest, { capture: true, passive: true });
+  window.addEventListener('keydown', followKey, { capture: true });
   document.addEventListener('focusin', showAtKeyboard, { capture: true });
   document.addEventListener('mouseout', leaveWithPointer, { capture: true, passive: true });
   document.addEventListener('focusout', leaveWithFocus, { capture: true });

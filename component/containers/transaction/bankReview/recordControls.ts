@@ -57,24 +57,25 @@ export class RecordControls {
     const id = row.lumetoBankTransaction.bankImportId;
     const next = this.list.neighbourOf(id);
     await decide(this.context, row, button);
-    if (document.activeElement === document.body && this.isShown()) this.#focusAfter(id, next);
+    const { activeElement } = document;
+    if ((activeElement === document.body || !activeElement?.checkVisibility()) && this.isShown()) this.#focusAfter(id, next);
   }
 
   /** The clicked button is gone: the focus goes to what can be done next with the record, or to the next record. */
   #focusAfter(id: string, next = ''): void {
     const element = this.list.elementOf(this.list.recordOf(id) ? id : next);
     const summary = element?.querySelector<HTMLElement>('.bankReviewSummary');
-    const buttons = element?.querySelectorAll<HTMLElement>('[data-bank_review_emphasis=primary]') ?? [];
+    const buttons = element?.querySelectorAll<HTMLElement>('[data-bank_review_emphasis=primary]:enabled') ?? [];
     const main = this.context.choices.isOpen(id) && [...buttons].find((button) => button.checkVisibility());
     (main || summary)?.focus();
   }
 
   #handleKey(event: KeyboardEvent): void {
-    const { target, key, repeat } = event;
+    const { target, key } = event;
     if (!(target instanceof HTMLElement) || (key !== 'Enter' && key !== ' ')) return;
     if (!target.matches('.bankReviewSummary')) return;
     event.preventDefault();
-    if (!repeat) this.#toggle(target);
+    this.#toggle(target);
   }
 
   #toggle(summary: HTMLElement): void {

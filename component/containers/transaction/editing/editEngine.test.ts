@@ -105,6 +105,10 @@ test('an edit shows at once, sends what was changed alone, and a refusal takes i
   refuse();
   await vi.waitFor(() => expect(warnings).toEqual(['Edit Failed: Too much.']));
   expect([amountOf('Shop 3'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £40.00', 100]);
+  await vi.waitFor(() => expect($('#editAmount').value, 'ready for another try').toBe('850.20'));
+  answerEdit = async () => ({ success: true });
+  $('#saveTransactionEdit').click();
+  expect(amountOf('Shop 3')).toBe('- £850.20');
 });
 
 test('what is being typed outlives news, new neighbours of its name, and scrolling away', async () => {

@@ -70,16 +70,20 @@ export class EditEngine {
     const form = new RowForm(kind.fields(entry));
     const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
     const open: OpenEdit = { index, entry, form, loan, icon: null, place: 0 };
-    this.#open = open;
-    const isAlone = !findRow(index)?.closest('.transactionGroupRow');
-    EditedRow.set({ row: entry, isAlone, mount: () => this.#mount(open) });
-    this.#mount(open);
+    this.#begin(open);
     // The menu that was chosen from gives the focus back first.
     requestAnimationFrame(() => {
       if (this.#open !== open) return;
       form.focusFirst();
       findRow(index)?.scrollIntoView({ block: 'nearest' });
     });
+  }
+
+  #begin(open: OpenEdit): void {
+    this.#open = open;
+    const isAlone = !findRow(open.index)?.closest('.transactionGroupRow');
+    EditedRow.set({ row: open.entry, isAlone, mount: () => this.#mount(open) });
+    this.#mount(open);
   }
 
   async saveTransactionEdit(): Promise<void> {
@@ -115,6 +119,8 @@ export class EditEngine {
     });
     focusRow(open.index);
     if ((await saving).success) sayWhereItWent(row);
+    // What was typed is there for another try, unless somebody has gone on to another row.
+    else if (!this.#open) this.#begin({ ...open, icon: null });
   }
 
   cancelTransactionEdit(): void {
@@ -224,7 +230,7 @@ export class EditEngine {
     const { target, key } = event;
     if (event.defaultPrevented || event.isComposing || !(target instanceof HTMLElement) || !target.closest('.editingContainer')) return;
     if (this.#open?.form.isBusy) return;
-    if (key === 'Enter' && isLineOfText(event) && !event.repeat) void this.saveTransactionEdit();
+    if (key === 'Enter' && isLineOfText(event)) void this.saveTransactionEdit();
     else if (key === 'Escape') this.cancelTransactionEdit();
     else return;
     event.preventDefault();
