@@ -182,8 +182,10 @@ function saysTheSame(record: StoredRecord, other: StoredRecord): boolean {
 }
 
 /** Whether a record that the user has settled with another is the same payment, now that the bank shows the other no more. */
-export function canStandIn(record: StoredRecord, gone: StoredRecord): boolean {
-  if (record.goneAt !== null || record.entryId !== null || record.mateId !== null || record.amount !== gone.amount) return false;
+export function canStandIn(record: StoredRecord, gone: StoredRecord, at: string): boolean {
+  // Missing for the first time, it may have a bad day.
+  const isShown = record.goneAt === null || record.goneAt === at;
+  if (!isShown || record.entryId !== null || record.mateId !== null || record.amount !== gone.amount) return false;
   return saysTheSame(record, gone) || (gone.status === 'pending' && canBeSettledBy(gone, record));
 }
 

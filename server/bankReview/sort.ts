@@ -47,7 +47,7 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // What was bought on a credit card may come back before the purchase is booked.
   if (desk.household.accounts.get(accountId)?.isCredit)
     for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
-  missLost(desk, selectRecords(context.store, LOST, userId, accountId, at, kept.since));
+  missLost(desk, selectRecords(context.store, LOST, userId, accountId, at, kept.since), at);
 }
 
 /** The user has taken it out of the ledger because the bank had withdrawn it. */
@@ -69,12 +69,14 @@ const LOST = `INDEXED BY bank_records_gone
                     WHERE held.user_id = bank_records.user_id AND held.account_id = bank_records.account_id AND held.import_state = 'held')`;
 
 /** A payment that was shown twice has one record left; what another question names is asked about there. */
-function missLost(desk: Desk, lost: readonly StoredRecord[]): void {
+function missLost(desk: Desk, lost: readonly StoredRecord[], at: string): void {
   if (lost.length === 0) return;
   const { context, userId } = desk;
   const named = new Set(readQuestions(context.store, userId).flatMap(({ question }) => question!.records));
   for (const record of lost) {
-    const other = selectRecords(context.store, SETTLED, userId, record.amount, record.accountId).find((each) => canStandIn(each, record));
+    const other = selectRecords(context.store, SETTLED, userId, record.amount, record.accountId).find((each) =>
+      canStandIn(each, record, at),
+    );
     if (other) settle(desk, other, record, 'automatic');
     else if (!named.has(record.importId)) note(desk, record, { state: 'needs_review' });
   }

@@ -1,6 +1,7 @@
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
-import { shiftDate, type IsoDate } from '#server/banks/aggregator';
+import { isoDate, type IsoDate } from '#server/banks/aggregator';
+import { DAY_MS } from '#server/core/time';
 
 export type AccountName = 'current' | 'savings' | 'credit';
 
@@ -58,7 +59,7 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     return full;
   };
   for (let index = 0; index < days; index += 1) {
-    const day = shiftDate(start, index);
+    const day = isoDate(Date.parse(start) + index * DAY_MS);
     const date = Number(day.slice(8));
     for (let count = between(0, 3); count > 0; count -= 1) buy(day);
     if (date === 25) move(day, 'current', 324_000, 'NORTHWIND LTD', 'SALARY', { ledger: 'Income', card: '', category: 'Salary' });
@@ -87,7 +88,9 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     const once = { day, seenBy: [{ account, amount: -pence, payee, reference: 'CARD PAYMENT' } as const], isCard: true };
     const changes = random() < 0.15;
     const row = { ledger: 'Spending', card, pence, category, name: payee } as const;
-    const purchase = add({ ...once, row, ...(changes ? { pendingAmount: -Math.round(pence * (0.85 + random() * 0.13)) } : {}) });
+    // A tip, or a night more.
+    const share = random() < 0.2 ? 0.6 : 0.85 + random() * 0.13;
+    const purchase = add({ ...once, row, ...(changes ? { pendingAmount: -Math.round(pence * share) } : {}) });
     // Two coffees of the same price are two payments.
     if (!changes && random() < 0.04) add({ ...once, row: { ...row } });
     if (random() < 0.03) add({ ...once, seenBy: [{ ...once.seenBy[0], amount: -between(250, 9000) }], row: null, isCancelled: true });
@@ -98,7 +101,7 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     const [{ account, payee }] = purchase.seenBy;
     const paid = purchase.row!.pence;
     const amount = random() < 0.5 ? paid : Math.max(1, Math.round(paid * 0.4));
-    const later = shiftDate(day, between(3, 20));
+    const later = isoDate(Date.parse(day) + between(3, 20) * DAY_MS);
     const seenBy = [{ account, amount, payee, reference: 'REFUND' }];
     if (account === 'credit') add({ day: later, seenBy, row: null, refundOf: purchase });
     else add({ day: later, seenBy, row: { ledger: 'Income', card: '', pence: amount, category: 'Refund', name: payee } });

@@ -6,7 +6,13 @@ import type { TestReply, TestUser } from '#server/testing/testApp';
 import { dayOfIso } from '../days';
 import type { Happening, Random } from './life';
 
-/** Somebody who looks at the review now and then, and knows what truly happened. */
+/** What a second device still offers for a record that has just been decided on the first one. */
+const late: Record<string, string> = { import: 'ignore', keep: 'remove', remove: 'keep', ignore: 'import' };
+
+/**
+ * Somebody who looks at the review now and then, and knows what truly happened; but not what to make of a payment that
+ * the bank has taken back, though it was made.
+ */
 export class Person {
   /** What each row of the ledger that they know of stands for. */
   private readonly typed = new Map<number, Happening>();
@@ -22,6 +28,8 @@ export class Person {
       behind(entryId: number): Happening | undefined;
       /** Another row of the ledger is about the same payment. */
       standsTwice(importId: string): boolean;
+      /** How many payments there were like this one, and the rows that banks have told of for them. */
+      alike(happening: Happening): { payments: number; rows: number[] };
       brokerageAccountId: string;
       loanId: number;
     },
@@ -78,8 +86,11 @@ export class Person {
     const decision = { expectedMatcherToken: mapping.expectedMatcherToken };
     if (reconciliation?.requiresAction) return this.reconcile(row, happening);
     if (ledgerLink) {
-      const isWrong = happening.isCancelled || this.truth.standsTwice(bankImportId);
-      return this.send(bankImportId, isWrong ? 'remove' : 'keep', decision);
+      const { payments } = this.truth.alike(happening);
+      const isWrong =
+        happening.isCancelled || (payments > 1 ? this.countAlike(happening) > payments : this.truth.standsTwice(bankImportId));
+      const isRemoved = isWrong || (payments === 1 && this.truth.recordOf(bankImportId).goneAt !== null && this.random() < 0.5);
+      return this.send(bankImportId, isRemoved ? 'remove' : 'keep', decision);
     }
     if (bookingStatus === 'pending') return false;
     if (happening.brokerage) {
@@ -98,7 +109,10 @@ export class Person {
     const { candidates, reviewToken, needsDateConfirmation } = reconciliation!;
     const said = { expectedReviewToken: reviewToken };
     if (needsDateConfirmation) return this.send(bankImportId, 'reconcile', { ...said, action: 'date', confirmedDate: happening.day });
+    const { payments } = this.truth.alike(happening);
     const same = candidates.find(({ bankImportId: other, ledgerId }) => {
+      // Of equal payments nobody can say which is which, only how many there were.
+      if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.countAlike(happening) >= payments;
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
       return behind === happening || (behind !== undefined && looksLike(behind, happening.refundOf));
@@ -114,6 +128,11 @@ export class Person {
     }
     if (ledgerLink) return this.send(bankImportId, 'reconcile', { ...said, action: 'settle' });
     return this.send(bankImportId, 'reconcile', { ...said, action: 'separate' });
+  }
+
+  private countAlike(happening: Happening): number {
+    const typed = [...this.typed].filter(([, other]) => looksLike(other, happening)).map(([id]) => id);
+    return new Set([...typed, ...this.truth.alike(happening).rows]).size;
   }
 
   private async add(row: BankReviewRow, { row: wanted }: Happening): Promise<boolean> {
@@ -137,12 +156,16 @@ export class Person {
     this.answers += 1;
     const reply: TestReply = await this.user.post(`/api/bank-sync/review/${id}/${action}`, body);
     if (!reply.success && !reply.reviewRequired) throw new Error(`${action}: ${reply.message} ${JSON.stringify(body)}`);
+    if (reply.success && late[action] && this.random() < 0.1) {
+      const second: TestReply = await this.user.post(`/api/bank-sync/review/${id}/${late[action]}`, body);
+      if (second.success) throw new Error(`${late[action]} on a second device has undone ${action}.`);
+    }
     return true;
   }
 }
 
 /** Nobody knows which of two equal coffees was given back. */
-function looksLike(one: Happening, other: Happening | undefined): boolean {
+export function looksLike(one: Happening, other: Happening | undefined): boolean {
   return one.day === other?.day && JSON.stringify(one.seenBy) === JSON.stringify(other.seenBy);
 }
 

@@ -14,7 +14,8 @@ interface Told {
 
 /**
  * A bank that does whatever banks do: gives payments new ids, books them under others, for more, or days later, tells
- * of some twice, withdraws what was never paid, leaves out ids, and has bad days.
+ * of some twice and drops either copy, withdraws what was never paid, and what was, until it brings that back, leaves out
+ * ids, and has bad days.
  */
 export class RandomBank {
   private readonly told: Told[];
@@ -88,6 +89,12 @@ export class RandomBank {
       said: { ...said, bookedOn, valuedOn: random() < 0.1 ? bookedOn : day, ...(isRenamed ? { id: `${id}-booked` } : {}) },
     };
     const double: Told = { ...booked, from: bookedAt + DAY_MS, said: { ...booked.said, id: `${id}-again` } };
-    return random() < 0.02 ? [waiting, booked, double] : [waiting, booked];
+    const luck = random();
+    const until = bookedAt + (3 + random() * 8) * DAY_MS;
+    if (luck < 0.01) return [waiting, booked, double];
+    if (luck < 0.02) return [waiting, { ...booked, until }, double];
+    if (luck < 0.03) return [waiting, booked, { ...double, until }];
+    const back = { ...booked, from: until + 7 * DAY_MS, said: luck < 0.04 ? booked.said : { ...booked.said, id: `${id}-back` } };
+    return luck < 0.05 ? [waiting, { ...booked, until }, back] : [waiting, booked];
   }
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
+import { attachAccounts, configureCard, dropAccounts, readBankAccounts } from '#server/banks/accounts';
 import { isoDate, type BankAggregator } from '#server/banks/aggregator';
 import { selectRecords } from '#server/banks/records';
+import { readRecovery } from '#server/banks/recovery';
 import type { BankConnection } from '#server/banks/storedConnections';
 import { syncDueAccounts } from '#server/banks/sync';
 import { addAccount } from '#server/brokerage/portfolio';
@@ -11,12 +12,14 @@ import { addLoan } from '#server/planning/loans/storedLoans';
 import { openTestApp } from '#server/testing/testApp';
 import { daysFrom } from '../days';
 import { liveAYear, randomFrom, type AccountName, type Happening } from './life';
-import { Person } from './person';
+import { looksLike, Person } from './person';
 import { RandomBank } from './randomBank';
 
 const DAYS = 365;
 /** Long enough for the last payment to be booked, and asked about. */
 const LAST_DAYS = 25;
+/** The current account's bank is away for two weeks. */
+const [REMOVED_ON, LINKED_AGAIN_ON] = [150, 164];
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
@@ -49,17 +52,19 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     ['savings', 'MARCUS', 'Marcus', null],
     ['credit', 'AMEX', 'American Express', 'Amex'],
   ];
-  for (const [name, institutionId, institution, card] of accounts) {
+  const linkBank = ([name, institutionId, institution, card]: (typeof accounts)[number], id: string = name) => {
     store
       .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
-      .run(name, user.id, institutionId, institution, name);
-    const connection = { id: name, userId: user.id, institutionId, name: institution } as BankConnection;
+      .run(id, user.id, institutionId, institution, id);
+    const connection = { id, userId: user.id, institutionId, name: institution } as BankConnection;
     attachAccounts(context, connection, [{ id: name, number: name, name: name === 'savings' ? 'Easy Saver' : name, currency: 'GBP' }]);
     const account = readBankAccounts(store, user.id).find(({ institutionId: id }) => id === institutionId)!;
     // The server's own clock stays out of it.
     store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
     if (card) configureCard(store, user.id, account.accountId, card);
-  }
+    return account.accountId;
+  };
+  for (const account of accounts) linkBank(account);
 
   const life = liveAYear(random, isoDate(start + DAY_MS), DAYS);
   const bank = new RandomBank(life, random);
@@ -74,14 +79,30 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND gone_at IS NULL AND import_id != ?', user.id, importId).some(
       (other) => other.accountId === recordOf(importId).accountId && meaningOf(other.importId) === meaningOf(importId),
     );
-  const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, brokerageAccountId, loanId });
+  const alike = (happening: Happening) => {
+    const payments = life.filter((other) => looksLike(other, happening)).length;
+    const linked = payments > 1 ? selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND role IS NULL', user.id) : [];
+    const rows = linked.filter(({ importId }) => looksLike(meaningOf(importId), happening)).map(({ entryId }) => entryId!);
+    return { payments, rows };
+  };
+  const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, alike, brokerageAccountId, loanId });
+  let recovered = '';
 
   for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
     const today = isoDate(time);
     for (const happening of life) if (happening.day === today && !happening.isCancelled && random() < 0.05) await person.type(happening);
     time += DAY_MS * 0.6;
+    if (day === REMOVED_ON) {
+      dropAccounts(store, { id: 'current', userId: user.id, institutionId: 'MONZO' } as BankConnection);
+      store.prepare("DELETE FROM bank_connections WHERE id = 'current'").run();
+    }
+    if (day === LINKED_AGAIN_ON) recovered = linkBank(accounts[0], 'again');
     store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
     await syncDueAccounts(context, aggregator, () => undefined);
+    if (recovered && readRecovery(store, 'again')) {
+      const recoveryChoice = random() < 0.5 ? 'import' : 'review';
+      await user.post(`/api/bank-sync/accounts/${recovered}`, { connectionId: 'again', recoveryChoice });
+    }
     if (random() < 0.1) await person.hurry();
     if (day % 4 === 3 || day >= DAYS) await person.review();
     time += DAY_MS * 0.4;
