@@ -44,7 +44,7 @@ function setUp(context: ServerContext, userId: number, body: Record<string, unkn
     const baseline = parseBalance(body.baseline);
     const reserve = parseBalance(body.reserve);
     if (baseline === 0) throw new Refusal('Enter the amount you own right now. It has to be more than zero.');
-    if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and can not be higher.');
+    if (reserve > baseline) throw new Refusal('The emergency fund is a part of your baseline and cannot be higher.');
     writeDocument(store, userId, 'config', firstConfig(region));
     adoptCurrency(store, userId);
     writeCards(store, userId, body.cards);

@@ -30,7 +30,7 @@ export class BankConnections {
     reconnects: string,
   ): Promise<BankConnection & { resourceVersions: object }> {
     const institution = (await this.aggregator.institutions(region))?.find(({ id }) => id === institutionId);
-    if (!institution) throw refusal('This bank can not be linked from your region.');
+    if (!institution) throw refusal('This bank cannot be linked from your region.');
     const renewed = this.checkStart(userId, institutionId, reconnects);
 
     const reference = keyedHash(this.context.secret, 'bank-user', userId);

@@ -26,7 +26,7 @@ export class PlainDoor {
       return `http://localhost:${port}${address.slice(apiOrigin.length)}`;
     } catch (error) {
       this.opened = null;
-      console.error('Other browsers can not be let in:', error);
+      console.error('Other browsers cannot be let in:', error);
       return address;
     }
   }

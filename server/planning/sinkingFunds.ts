@@ -119,7 +119,7 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   const uses = fundUse(store, userId);
   for (const fund of stored) {
     if (Object.hasOwn(funds, fund.name)) continue;
-    if (uses.has(fund.name)) throw new Refusal(`${fund.name} paid for transactions in your ledger, so it can't be deleted.`);
+    if (uses.has(fund.name)) throw new Refusal(`${fund.name} paid for transactions in your ledger, so it can’t be deleted.`);
     store.prepare('DELETE FROM sinking_funds WHERE id = ?').run(fund.id);
     record(context, userId, 'deleted', 'Deleted', fund.name, fund.deposit);
   }

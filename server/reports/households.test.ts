@@ -45,7 +45,7 @@ const households: Record<string, Household> = {
     opens: 26,
     entries: [spent(27, 60, 'Food')],
     story: [
-      "The beginning of your ledger. Your ledger begins on 26 February: what came before isn't counted. £60.00 more was spent than came in.",
+      'The beginning of your ledger. Your ledger begins on 26 February: what came before isn’t counted. £60.00 more was spent than came in.',
       'More was spent than came in. Your ledger knows only a part of this month.',
       'Food took 100%. You spent £60.00.',
       'Every budget held. In the end £290.00 was left.',

@@ -43,7 +43,7 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const { beginsOn, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    beginsOn && `Your ledger begins on ${dayText(beginsOn)}: what came before isn't counted.`,
+    beginsOn && `Your ledger begins on ${dayText(beginsOn)}: what came before isn’t counted.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
     left < 0 &&

@@ -109,12 +109,15 @@ test.each([
   const guide = (id: string, header: string) => ({ id, header, title: header, parent: null, lineage: [], platforms: [] });
   documentationStore.nodes.set('loans', guide('loans', 'Loans Documentation')).set('bankReview', guide('bankReview', 'Bank Review'));
   page.setHTMLUnsafe(markup);
-  openOn(page.firstElementChild as HTMLElement);
-  expect(
-    offered()
-      .split(', ')
-      .find((item) => item.startsWith('Open')) ?? null,
-  ).toBe(label);
+  const offeredGuide = () => {
+    openOn(page.firstElementChild as HTMLElement);
+    const items = offered().split(', ');
+    return items.find((item) => item.startsWith('Open')) ?? null;
+  };
+  expect(offeredGuide()).toBe(label);
+  document.body.classList.add('inProductTour');
+  expect(offeredGuide(), 'under a tour').toBeNull();
+  document.body.classList.remove('inProductTour');
 });
 
 test('stays inside the window, and has no menu of its own', () => {

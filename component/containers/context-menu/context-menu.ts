@@ -107,7 +107,8 @@ export class ContextMenu extends Container {
     this.context = {
       target: contextTarget,
       isEditable: isEditable || editableAround(contextTarget) !== null,
-      docsKey: getDocsKey(target),
+      // It would open under a tour's shade.
+      docsKey: document.body.matches('.inProductTour') ? null : getDocsKey(target),
       spelling: spelling?.misspelledWord ? spelling : null,
     };
     updateActionStates(this.customContextMenu, this.context);

@@ -1,5 +1,6 @@
 import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
 import { UiElement } from '#core/elements/element';
+import { isTourActive } from '#core/service/tourGate';
 
 const panelId = 'addToLedgerInputs';
 const scheduleId = 'applyDpaContainer';
@@ -23,7 +24,7 @@ export function anchorPanels(): void {
 
 /** The floating form, as a whole: it keeps its fields' values while it is open. */
 export class EntryPanel {
-  /** Has the focus again once the form is closed. */
+  /** Has the focus again once the form is closed. A tour's own buttons are none: they are gone by then. */
   #opener: Element | null = null;
 
   #isOpen = false;
@@ -35,7 +36,7 @@ export class EntryPanel {
   open(): void {
     const panel = document.getElementById(panelId);
     if (!panel) return;
-    if (!this.isOpen) this.#opener = document.activeElement;
+    if (!this.isOpen && !isTourActive()) this.#opener = document.activeElement;
     this.#isOpen = true;
     new UiElement(panel).fadeIn(100, 'flex', 0, null, false);
   }

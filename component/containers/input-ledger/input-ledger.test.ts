@@ -397,6 +397,24 @@ test('what was begun is back after others have used the form', async () => {
   expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
 });
 
+test('a form that a tour puts back never gives the focus to the tour’s own buttons', () => {
+  const [own, exitTour] = ['button', 'button'].map((tag) => document.body.appendChild(document.createElement(tag)));
+  const openAndClose = () => {
+    EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+    field('inputAmount').focus();
+    field('closeManualEntries').click();
+  };
+  own!.focus();
+  openAndClose();
+  EventBus.set('ProductTour:Active', true);
+  exitTour!.focus();
+  openAndClose();
+  EventBus.set('ProductTour:Active', false);
+  expect(document.activeElement).toBe(own);
+  own!.remove();
+  exitTour!.remove();
+});
+
 test('half an entry is there again after the workspace has started anew, once, and not for anybody else', async () => {
   await fillSpending('12.5');
   field('spentDateInput').value = '02/01/2026';

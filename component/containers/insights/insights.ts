@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { bringIntoView } from '#core/motion/intoView';
+import { areExamplesShown } from '#core/service/tourGate';
 import { getStored, tryStored } from '#core/state/storage';
 import { UserState, type InterfaceSwitch } from '#core/state/userState';
 import { PanelTransition } from './panelTransition';
@@ -30,7 +31,6 @@ declare module '#core/eventBus' {
     'Shortcut:PreviewBudget': PreviewRequest | undefined;
     'Shortcut:PreviewSinkingFund': void;
     'Shortcut:PreviewLoans': PreviewRequest | undefined;
-    'ProductTour:Restoring': boolean;
   }
 }
 
@@ -135,7 +135,7 @@ export class Insights extends Container {
     for (const each of [panel, ...others]) each.clearAnimations();
     for (const other of others) if (!leaving.includes(other)) this.#transition.putAway(other);
 
-    if (EventBus.get('ProductTour:Active') && !EventBus.get('ProductTour:Restoring')) {
+    if (areExamplesShown()) {
       for (const other of leaving) this.#transition.putAway(other);
       panel.show('block');
       this.#transition.resetPanelTransitionStyles(panel);

@@ -169,7 +169,7 @@ test('before the first payment the graphs lead to it', () => {
 test('a graph that can’t be read keeps its picture of the same view, and says so for another', async () => {
   tell(null);
   expect($('#cashFlowInsight1Value').textContent).toBe('—');
-  expect($('#cashflowGraphPanel .graphNote').textContent).toContain("couldn't be read");
+  expect($('#cashflowGraphPanel .graphNote').textContent).toContain('couldn’t be read');
   expect($('#cashflowGraphPanel .graphNote button').checkVisibility()).toBe(true);
   tell(payload());
   await drawn();

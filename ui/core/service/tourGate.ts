@@ -26,6 +26,11 @@ export function isTourActive(): boolean {
   return EventBus.get('ProductTour:Active') === true;
 }
 
+/** The stores hold a made-up household's data. The end of a tour gives them back before it is over. */
+export function areExamplesShown(): boolean {
+  return isTourActive() && !EventBus.get('ProductTour:Restoring');
+}
+
 /** While the tour shows its samples, nothing of them may get into the user's own data. Null when the write may go ahead. */
 export function refuseTourWrite(method: string, url: string): ApiReply | null {
   if (!isTourActive() || openRoutes.has(`${method.toUpperCase()} ${pathIn(url)}`)) return null;

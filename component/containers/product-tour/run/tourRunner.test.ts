@@ -114,6 +114,21 @@ test('keys and clicks on the tour reach nothing below it', async () => {
   expect(document.activeElement).toBe(element('Next'));
 });
 
+test('the browser makes nothing of a tour’s keys but to copy', async () => {
+  await start('budgets');
+  const isLeftToBrowser = (key: string, held: KeyboardEventInit = {}) =>
+    element('Next').dispatchEvent(new KeyboardEvent('keydown', { key, ...held, bubbles: true, cancelable: true }));
+  const ctrlKey = true;
+  const kept = [isLeftToBrowser('f', { ctrlKey }), isLeftToBrowser('F5'), isLeftToBrowser('ц', { ctrlKey, code: 'KeyW' })];
+  expect(kept).toEqual([false, false, false]);
+  expect([isLeftToBrowser('c', { ctrlKey }), isLeftToBrowser('с', { ctrlKey, code: 'KeyC' }), isLeftToBrowser('Enter')]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(isLeftToBrowser('C', { ctrlKey, shiftKey: true }), 'the developer tools').toBe(false);
+});
+
 test('a step that fails leaves the one before in place, and Next tries it again', async () => {
   await start('budgets');
   const [first, second] = getSteps('budgets');

@@ -78,7 +78,7 @@ export const loanSteps: readonly TourStep[] = [
     fallback: '#transactionContent',
     title: 'Loan Payments in the Ledger',
     description:
-      "Loan payments stand in your ledger too; here they are shown alone. View Payments in a loan's menu does this for one loan.",
+      'Loan payments stand in your ledger too; here they are shown alone. View Payments in a loan’s menu does this for one loan.',
   },
   {
     action: 'loanPayments',

@@ -49,7 +49,7 @@ export const chartSteps: readonly TourStep[] = [
     selector: '#showDayGraph',
     fallback: '#showDayGraphBtn',
     title: 'Heatmap',
-    description: "Every square is a day, coloured by what you spent. Clicking one lists that day's transactions.",
+    description: 'Every square is a day, coloured by what you spent. Clicking one lists that day’s transactions.',
   },
 ];
 

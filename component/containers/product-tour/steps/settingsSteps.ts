@@ -19,17 +19,17 @@ export const settingsSteps: readonly TourStep[] = [
   onTab('connected-accounts', {
     action: 'settingsServices',
     title: 'Settings: Connections',
-    description: "Here you link your bank and your brokerage. Manage decides whether a bank's payments are imported by themselves.",
+    description: 'Here you link your bank and your brokerage. Manage decides whether a bank’s payments are imported by themselves.',
   }),
   onTab('interface', {
     action: 'settingsInterface',
     title: 'Settings: Interface',
-    description: "Panels and graphs you don't need can be switched off here. You can also choose a light or a dark look.",
+    description: 'Panels and graphs you don’t need can be switched off here. You can also choose a light or a dark look.',
   }),
   onTab('account', {
     action: 'settingsAccount',
     title: 'Settings: Account',
-    description: "Your name, email, password and home region are kept here. Delete Account also ends trusted sign-in and can't be undone.",
+    description: 'Your name, email, password and home region are kept here. Delete Account also ends trusted sign-in and can’t be undone.',
   }),
   onTab('shortcuts', {
     action: 'settingsShortcuts',

@@ -32,7 +32,7 @@ export const guideTourSteps: readonly TourStep[] = [
     selector: '#docsSearchShell',
     fallback: '#docsSideContainer',
     title: 'Search First',
-    description: "A word or two is enough to find a guide. Small typing mistakes don't matter.",
+    description: 'A word or two is enough to find a guide. Small typing mistakes don’t matter.',
   },
   {
     action: 'docsBrowse',
@@ -53,7 +53,7 @@ export const guideTourSteps: readonly TourStep[] = [
     selector: '#mainDocsHeader',
     fallback: '#docsSideContent',
     title: 'Read The Guide',
-    description: 'Each guide starts with what the area is for and how long it takes to read. The line above the title leads back up.',
+    description: 'This title names the guide that is open. The text below it begins with what the area is for.',
   },
   {
     action: 'docsTourButton',

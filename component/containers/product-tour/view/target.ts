@@ -18,7 +18,8 @@ export function getTarget({ selector, fallback }: TourStep): HTMLElement {
   for (const each of [selector, fallback]) {
     const element = each ? findTarget(each) : null;
     if (!element || !isUsableTarget(element)) continue;
-    if (!element.closest('.settingsBlock')) showWhole(element);
+    // Its tabs begin at their head.
+    if (!element.closest('#settingsPage')) showWhole(element);
     return element;
   }
   return document.body;

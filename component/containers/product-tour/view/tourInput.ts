@@ -1,5 +1,6 @@
 import { WindowDragging } from '#containers/investment-bar/windowDragging';
 import { keepTabInside } from '#containers/shared-ui/dialogKeyboard';
+import { Platform } from '#core/constants';
 
 interface Actions {
   /** By the id of the pressed button. */
@@ -68,10 +69,20 @@ export class TourInput {
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
     const isPlain = !altKey && !ctrlKey && !metaKey && !shiftKey;
     const isStep = isPlain && (key === 'ArrowRight' || key === 'ArrowLeft');
-    if (key === 'Escape' || isStep) event.preventDefault();
+    if (key === 'Escape' || isStep || isForBrowser(event)) event.preventDefault();
     if (key === 'Tab') keepTabInside(this.layer(), event);
     // A held key would run through all the steps and out of the tour.
     if (isStep && !event.repeat) void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
     event.stopImmediatePropagation();
   }
+}
+
+/** Tabs, printing, its own search: the window keeps these from the browser, but hears of no key during a tour. */
+function isForBrowser({ key, code, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  if (/^F([1-9]|1[0-2])$/.test(key)) return true;
+  if (!altKey && !ctrlKey && !metaKey) return false;
+  // Where a keyboard writes Greek or Cyrillic, the key's place counts.
+  const letter = key > '~' ? code.replace('Key', '') : key.toUpperCase();
+  const isCopying = !shiftKey && (letter === 'C' || letter === 'INSERT');
+  return !isCopying && !(Platform.OS === 'macOS' && metaKey && (letter === 'Q' || letter === 'H'));
 }

@@ -39,7 +39,7 @@ export class CashFlowGraph implements Graph {
       this.#view = view;
       this.#payload = null;
       this.#cards.withhold();
-      showGraphNote(PANEL, { text: "The cash flow couldn't be read.", retry: () => EventBus.emit('Financial:SpendingList') });
+      showGraphNote(PANEL, { text: 'The cash flow couldn’t be read.', retry: () => EventBus.emit('Financial:SpendingList') });
     }
     this.#dropOutdatedFocus();
     this.#markCards();

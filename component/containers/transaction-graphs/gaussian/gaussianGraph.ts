@@ -67,7 +67,7 @@ export class GaussianGraph implements Graph {
   #withhold(retry: () => void): void {
     this.#view = '';
     this.#showInsights({ headline: '—', trend: '', subline: '', metrics: [] });
-    showGraphNote('showGaussianGraph', { text: "The spread of spending couldn't be read.", retry });
+    showGraphNote('showGaussianGraph', { text: 'The spread of spending couldn’t be read.', retry });
   }
 }
 

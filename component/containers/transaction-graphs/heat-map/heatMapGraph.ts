@@ -27,7 +27,7 @@ export class HeatMapGraph implements Graph {
     if (!reply?.success) {
       if (view === this.#view) return;
       this.#view = '';
-      showGraphNote('showDayGraph', { text: "The days of spending couldn't be read.", retry: () => void this.show({ animate }) });
+      showGraphNote('showDayGraph', { text: 'The days of spending couldn’t be read.', retry: () => void this.show({ animate }) });
       return;
     }
     this.#view = view;

@@ -26,7 +26,7 @@ export class RestEasyGraph implements Graph {
     if (request !== this.#request) return;
     if (reply?.success && reply.graph) this.#history = readHistory(reply.graph);
     const retry = () => void this.show({ animate });
-    showGraphNote('restEasyGraphPanel', this.#history ? null : { text: "Rava Devi's balance couldn't be read.", retry });
+    showGraphNote('restEasyGraphPanel', this.#history ? null : { text: 'Rava Devi’s balance couldn’t be read.', retry });
     if (!this.#history) return;
 
     const series = buildSeries(scopeGraph(this.#history, getToolbarDateFilters().selectedYears));

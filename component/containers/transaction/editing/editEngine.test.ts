@@ -127,6 +127,23 @@ test('what is being typed outlives news, new neighbours of its name, and scrolli
   expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
 });
 
+test('a tour that begins in the middle of an edit gives it back as it was', async () => {
+  await edit('Shop 3');
+  type('#editName', 'Half a name');
+  const own = FinancialState.TRANSACTION.LIST;
+  const set = (topic: 'ProductTour:Active' | 'ProductTour:Restoring', is: boolean) => EventBus.set(topic, is);
+  set('ProductTour:Active', true);
+  // One of the examples has taken the row's place, and its number.
+  news([row(3, { name: 'Example' }), row(203)]);
+  expect([$('.rowEditor'), rowOf('Example')?.isConnected]).toEqual([null, true]);
+  news([row(204, { name: 'Other example' })]);
+  set('ProductTour:Restoring', true);
+  news(own);
+  set('ProductTour:Restoring', false);
+  set('ProductTour:Active', false);
+  expect([$('#editName').value, warnings]).toEqual(['Half a name', []]);
+});
+
 test('a row that is scrolled out of view is saved by its keys, and Tab goes on from its last field', async () => {
   const scroller = $('#transactionListScroll');
   const scrollAway = async () => {

@@ -9,6 +9,7 @@ import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { LumetoService } from '#core/service/lumetoService';
+import { areExamplesShown } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
@@ -163,6 +164,8 @@ export class EditEngine {
   }
 
   #mount(open: OpenEdit): void {
+    // Its row isn't gone, and none of the examples is it.
+    if (areExamplesShown()) return;
     const row = findRow(open.index);
     if (row) open.place = placeOf(row);
     if (!row && !findEntry(open.entry.ledger, open.entry.id)) return this.#giveUp(open);

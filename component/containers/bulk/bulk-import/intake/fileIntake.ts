@@ -70,7 +70,7 @@ export class FileIntake {
   /** A file that can't be used leaves the one on the screen alone. */
   async loadCsvFilePayload(payload: CsvFilePayload, mapping: SavedMapping | null = null): Promise<void> {
     if (!this.#accepts(payload)) return;
-    if (payload.text.includes('\0')) return this.workspace.say(`This file isn't plain text. ${saveAsUtf8}`, true);
+    if (payload.text.includes('\0')) return this.workspace.say(`This file isn’t plain text. ${saveAsUtf8}`, true);
     const table = readCsvTable(payload.text);
     if (!table.headers.length) return this.workspace.say('No CSV headers were found.', true);
     const doubt = findDoubt(payload.text, table);

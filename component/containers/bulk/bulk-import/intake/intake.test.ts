@@ -7,15 +7,15 @@ openImport();
 test.each([
   ['Datum;Betrag\n1;2', 'parts its columns by ";"'],
   ['Datum;Betrag, EUR;Saldo\n1;2,50;3,00', 'parts its columns by ";"'],
-  ['Account:,Current\nDate,Payee,Amount\n1,Shop,2', "first row doesn't name its columns"],
-  ['Account:,Current,\nDate,Payee,Amount\n1,Shop,2', "first row doesn't name its columns"],
-  ['30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00', "doesn't name its columns, so its first payment is missing"],
+  ['Account:,Current\nDate,Payee,Amount\n1,Shop,2', 'first row doesn’t name its columns'],
+  ['Account:,Current,\nDate,Payee,Amount\n1,Shop,2', 'first row doesn’t name its columns'],
+  ['30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00', 'doesn’t name its columns, so its first payment is missing'],
   ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
   ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
-  ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', "A quotation mark isn't closed"],
+  ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', 'A quotation mark isn’t closed'],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
-  ['Date,Payee\n1,Caf\uFFFD', "Some letters of this file can't be read."],
-  ['D\0a\0t\0e\0', "This file isn't plain text."],
+  ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file can’t be read.'],
+  ['D\0a\0t\0e\0', 'This file isn’t plain text.'],
 ])('what can not be read for certain is said: %j', async (text, problem) => {
   drop(text, 'october.csv');
   await vi.waitFor(() => expect(said.at(-1)).toContain(problem));
@@ -24,11 +24,11 @@ test.each([
 test('a doubt about the file stays in sight as long as it is open', async () => {
   await load('30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00\n28/12/2026,Bus,-1.00');
   const note = () => texts('#bulkImportPreviewNote').join();
-  await vi.waitFor(() => expect(note()).toMatch(/^This file doesn't name its columns, so its first payment is missing\./));
+  await vi.waitFor(() => expect(note()).toMatch(/^This file doesn’t name its columns, so its first payment is missing\./));
   connect('csv_1', 'merchant');
   connect('csv_2', 'amount');
   await vi.waitFor(() => expect(texts('#bulkImportPreviewContent')[0]).toContain('Bus x2'));
-  expect(note()).toContain("doesn't name its columns");
+  expect(note()).toContain('doesn’t name its columns');
 });
 
 test('another file asks before it takes the place of a mapping', async () => {

@@ -7,7 +7,7 @@ type Row = readonly string[];
 
 /** What the bank most likely meant otherwise than it was read; empty when nothing is odd. */
 export function findDoubt(text: string, { rows: [names, ...rows] }: Pick<CsvTable, 'rows'>): string {
-  if (text.includes('\uFFFD')) return `Some letters of this file can't be read. ${saveAsUtf8}`;
+  if (text.includes('\uFFFD')) return `Some letters of this file can’t be read. ${saveAsUtf8}`;
   return findOtherSign(names, rows) || findSwallowedRows(names, rows) || findUnnamedCells(names, rows);
 }
 
@@ -35,7 +35,7 @@ function findSwallowedRows(names: Row, rows: readonly Row[]): string {
   };
   const row = rows.find((cells) => cells.some(isSwallowing));
   if (!row) return '';
-  return `A quotation mark isn't closed, so payments are missing: "${shorten(row)}". Delete the mark and open the file again.`;
+  return `A quotation mark isn’t closed, so payments are missing: "${shorten(row)}". Delete the mark and open the file again.`;
 }
 
 /** Cells in columns that the first row doesn't name: either they stand in the wrong one, or the names do. */
@@ -44,9 +44,9 @@ function findUnnamedCells(names: Row, rows: readonly Row[]): string {
   const unnamed = rows.filter(hasUnnamed);
   const areMany = areMost(rows, hasUnnamed);
   if (areMany && unnamed.some((row) => !/\d/.test(row.join())))
-    return "This file's first row doesn't name its columns. Delete what stands above their names and open it again.";
+    return 'This file’s first row doesn’t name its columns. Delete what stands above their names and open it again.';
   if (hasDay(names))
-    return "This file doesn't name its columns, so its first payment is missing. Put a row with their names above it and open it again.";
+    return 'This file doesn’t name its columns, so its first payment is missing. Put a row with their names above it and open it again.';
   const overfull = unnamed.filter((row) => row.slice(names.length).some(isFilled));
   if (overfull.length) {
     const which = overfull.length === 1 ? 'A row has' : `${overfull.length} rows have`;

@@ -45,7 +45,7 @@ function findDayProblem(session: ImportSession, rows: MappedRows): string {
   const doubtful = findDoubtfulDay(cellsOf(header), getImportRegions(session)[0]);
   if (!doubtful) return '';
   const { cell, day, other } = doubtful;
-  return `"${cell}" is read as ${nameDay(day)}. If it is ${nameDay(other)}, choose the bank's country under Region.`;
+  return `"${cell}" is read as ${nameDay(day)}. If it is ${nameDay(other)}, choose the bank’s country under Region.`;
 }
 
 const nameDay = (day: Day) => `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;

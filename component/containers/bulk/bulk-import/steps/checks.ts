@@ -22,7 +22,7 @@ export function findIncompleteSource(session: ImportSession): IncompleteSource |
   const name = getTargetLabel(pair.target) ?? 'mapping';
   const label = getLabelBlock(session, pair.source);
   if (label && getLabelBlockConfig(session, label).type === 'text')
-    return { ...pair, message: `A label can't say the ${name}: connect a column instead.` };
+    return { ...pair, message: `A label can’t say the ${name}: connect a column instead.` };
   if (!block) return { ...pair, message: `Set the connected ${name} label before continuing.` };
   if (!getConditionBlockHeader(session, block))
     return { ...pair, message: `Connect a column to the IF block for ${name} before continuing.` };
