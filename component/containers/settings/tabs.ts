@@ -55,7 +55,7 @@ export const tabs: readonly TabEntry[] = [
   },
   { id: 'categories', label: 'Categories', group: 'Preferences', docs: 'settingsCategories', page: categoriesPage, tab: CategoriesTab },
   { id: 'interface', label: 'Interface', group: 'Preferences', docs: 'settingsInterface', page: interfacePage, tab: InterfaceTab },
-  { id: 'shortcuts', label: 'Shortcuts', group: 'Reference', page: shortcutsPage, tab: ShortcutsTab },
+  { id: 'shortcuts', label: 'Shortcuts', group: 'Reference', docs: 'settingsShortcuts', page: shortcutsPage, tab: ShortcutsTab },
   {
     id: 'help',
     label: 'Help',
@@ -80,6 +80,7 @@ export const tabs: readonly TabEntry[] = [
     label: 'Review Lumeto',
     group: 'Reference',
     intro: 'Tell us about your experience with Lumeto. You can edit your review at any time.',
+    docs: 'settingsReview',
     page: reviewPage,
     tab: ReviewTab,
   },

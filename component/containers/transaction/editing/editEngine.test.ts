@@ -131,16 +131,16 @@ test('a tour that begins in the middle of an edit gives it back as it was', asyn
   await edit('Shop 3');
   type('#editName', 'Half a name');
   const own = FinancialState.TRANSACTION.LIST;
-  const set = (topic: 'ProductTour:Active' | 'ProductTour:Restoring', is: boolean) => EventBus.set(topic, is);
-  set('ProductTour:Active', true);
+  EventBus.set('ProductTour:Active', true);
   // One of the examples has taken the row's place, and its number.
   news([row(3, { name: 'Example' }), row(203)]);
-  expect([$('.rowEditor'), rowOf('Example')?.isConnected]).toEqual([null, true]);
+  const inTour = [$('.rowEditor'), rowOf('Example')?.isConnected];
   news([row(204, { name: 'Other example' })]);
-  set('ProductTour:Restoring', true);
+  EventBus.set('ProductTour:Restoring', true);
   news(own);
-  set('ProductTour:Restoring', false);
-  set('ProductTour:Active', false);
+  EventBus.set('ProductTour:Restoring', false);
+  EventBus.set('ProductTour:Active', false);
+  expect(inTour).toEqual([null, true]);
   expect([$('#editName').value, warnings]).toEqual(['Half a name', []]);
 });
 

@@ -1,5 +1,6 @@
 import { VirtualList } from '#core/lists/virtualList';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
+import { areExamplesShown } from '#core/service/tourGate';
 import { EditedRow } from '../editing/editedRow';
 import { OpenRows } from '../interactions/openRows';
 import { keepRowFocus } from '../interactions/rowFocus';
@@ -19,7 +20,8 @@ export function hasLedgerList(): boolean {
 export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
   if (isNewView) OpenRows.forgetAll();
   const list = VirtualListRegistry.ID.TRANSACTION;
-  if (list) holdRowUnderEdit(rows, list);
+  // Among a tour's examples another row may bear its key.
+  if (list && !areExamplesShown()) holdRowUnderEdit(rows, list);
   VirtualListRegistry.ROW.TRANSACTION = rows;
   if (!list?.isInPage) {
     VirtualListRegistry.ID.TRANSACTION = new VirtualList({

@@ -4,7 +4,7 @@ export const bulkImport: Guide = {
   id: 'bulkImport',
   title: 'CSV Import',
   text: `
-    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download.</p>
+    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download. Excel and PDF files can’t be read.</p>
     <h2>The way from file to ledger</h2>
     <ol>
       <li>Choose <strong>Import</strong> under <strong>Ledger</strong> in the tool bar and add a file of up to 10 MB.</li>
@@ -52,7 +52,7 @@ export const bulkImport: Guide = {
       title: 'Preview',
       text: `
         <p>The preview shows how your payments will look with the lines drawn so far. It follows every change.</p>
-        <p>An orange note says what you should know of the file: payments that stay out, or days that could be read in two ways. It stays until that is put right.</p>`,
+        <p>An orange note says what you should know of the file: payments that stay out, amounts in another currency, or days that could be read in two ways. It stays, in the review too, until that is put right.</p>`,
     },
     {
       id: 'bulkImportReview',

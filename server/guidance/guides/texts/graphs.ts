@@ -4,7 +4,7 @@ export const graphs: Guide = {
   id: 'transactionGraphsParent',
   title: 'Graphs',
   text: `
-    <p>Four graphs show how your money moves: month by month, in your reserve, and from day to day.</p>
+    <p>Four graphs, or charts, show how your money moves: month by month, in your reserve, and from day to day.</p>
     <h2>Use a graph</h2>
     <p>Choose it above the drawing. Point at it for exact figures, and click a name in its legend to hide or show that line.</p>`,
   topics: [
@@ -17,7 +17,7 @@ export const graphs: Guide = {
         <ul>
           <li><strong>Net Position</strong> is what was left in all.</li>
           <li><strong>Coverage</strong> tells how far your income paid for your spending: above 100 % something was left.</li>
-          <li><strong>3m Direction</strong> compares the last three months with the three before.</li>
+          <li><strong>3m Direction</strong> shows the trend: it compares the last three months with the three before.</li>
           <li><strong>Strongest Month</strong> and <strong>Pressure Point</strong> name the best and the hardest month.</li>
         </ul>
         <h2>Include DPA</h2>

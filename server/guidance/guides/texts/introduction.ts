@@ -20,9 +20,24 @@ export const productTour: Guide = {
   id: 'productTour',
   title: 'Product Tour',
   text: `
-    <p>A tour leads you through Lumeto step by step. Example data stand in for yours until it ends.</p>
+    <p>A tour leads you through Lumeto step by step. Example data stand in for yours until it ends, like in a tutorial.</p>
     <h2>Start a tour</h2>
     <p>Open Settings, then <a href="#docs/helpCentre">Help</a>, and choose what you want to see. Many guides offer <strong>Take a tour</strong> below their title.</p>
     <h2>Go on, back, or leave</h2>
     <p>Use the buttons or the arrow keys. <strong>Exit tour</strong> ends it at any time: your workspace is then as you left it.</p>`,
+};
+
+export const yourData: Guide = {
+  id: 'yourData',
+  title: 'Your Data',
+  text: `
+    <p>Your ledger lies on this computer, in a folder of its own.</p>
+    <h2>Privacy and security</h2>
+    <p>Lumeto only reads your linked banks and brokerages, and never moves money. Your password keeps others out of your account.</p>
+    <h2>Back up and restore</h2>
+    <p>Close Lumeto, then copy the whole folder <strong>Lumeto</strong> from your applications’ data. To restore a backup, put it in the folder’s place.</p>
+    <h2>Export</h2>
+    <p>Lumeto can’t export your ledger to a spreadsheet or print it yet.</p>
+    <h2>Without a connection</h2>
+    <p>When you are offline, <strong>No Connection</strong> covers the workspace until you are online again. What you have typed stays.</p>`,
 };

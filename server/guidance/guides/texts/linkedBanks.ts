@@ -4,7 +4,7 @@ export const linkedBanks: Guide = {
   id: 'linkedBankWorkspace',
   title: 'Bank Activity',
   text: `
-    <p>Bank Activity shows what your linked banks report. You decide here about every payment that Lumeto can’t place by itself.</p>
+    <p>Here you reconcile your linked banks with your ledger: you decide about every payment that Lumeto can’t place by itself.</p>
     <h2>Open it</h2>
     <p>Choose <strong>Bank activity</strong> under <strong>Reconciliation</strong> above the ledger, or press <kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>G</kbd>. To link a bank, open Settings, then <a href="#docs/settingsServices">Connections</a>.</p>`,
   topics: [
@@ -32,14 +32,18 @@ export const linkedBanks: Guide = {
           <li><strong>Add to ledger</strong> records it with the details above the button. Change them first if they are wrong.</li>
           <li><strong>Match payment</strong> links it to an entry that you have already, so that it counts once.</li>
           <li><strong>Keep separate</strong> says that it only looks like another payment.</li>
-          <li><strong>Ignore transaction</strong> leaves it out. You can restore it from <strong>History</strong>.</li>
-        </ul>`,
+          <li><strong>Ignore</strong> leaves it out. You can restore it from <strong>History</strong>.</li>
+        </ul>
+        <h2>When the bank takes a payment back</h2>
+        <p>Choose <strong>Keep</strong> if you did pay, or <strong>Remove from ledger</strong> if you didn’t.</p>
+        <h2>The next payment to the same payee</h2>
+        <p>Lumeto remembers your choices and uses them by itself. To change that, open Settings, then <a href="#docs/settingsServices">Connections</a>, press <strong>Manage</strong> beside the account and look at its <strong>Transaction mappings</strong>.</p>`,
     },
     {
       id: 'linkedBankEmptyState',
       title: 'Nothing to Review',
       text: `
-        <p>Nothing here waits for you. Payments that Lumeto isn’t sure about, or that your bank has changed, appear by themselves.</p>`,
+        <p>Nothing here waits for you. Payments that are still pending enter your ledger once the bank has booked them. Those that Lumeto isn’t sure about, or that your bank has changed, appear by themselves.</p>`,
     },
     {
       id: 'linkedBankFetch',

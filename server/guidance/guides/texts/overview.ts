@@ -14,14 +14,15 @@ export const overview: Guide = {
         <h2>What counts</h2>
         <ul>
           <li><strong>Assets</strong> are your money, your investments and Rava Devi, your reserve.</li>
-          <li><strong>Liabilities</strong> are what you owe on credit cards and loans.</li>
+          <li><strong>Liabilities</strong> are the debt on your credit cards, and what you owe on loans.</li>
         </ul>`,
     },
     {
       id: 'mainAccount',
       title: 'Main Account',
       text: `
-        <p>The large figure is the money that is free to spend now. What you have put aside, for your reserve or in a sinking fund, is already taken off.</p>
+        <p>The large figure is your balance: the money that is available to spend now, in all your bank accounts together. What you have put aside, for your reserve or in a sinking fund, is already taken off.</p>
+        <p>A purchase on a credit card lowers it only once you <a href="#docs/manualEntry">repay the card</a>.</p>
         <h2>The three figures below</h2>
         <p>They cover the months and years chosen in the <a href="#docs/toolBar">tool bar</a>.</p>
         <ul>
@@ -29,13 +30,17 @@ export const overview: Guide = {
           <li><strong>Fixed</strong> is spending in your fixed categories, such as rent.</li>
           <li><strong>Expenditures</strong> is all other spending.</li>
         </ul>
-        <p>You decide in <a href="#docs/settingsCategories">Settings</a> which categories are fixed.</p>`,
+        <p>What you pay towards a loan counts in neither of the last two. You decide in <a href="#docs/settingsCategories">Settings</a> which categories are fixed.</p>
+        <h2>Your opening balance</h2>
+        <p>Every ledger begins with the row <strong>Baseline</strong>: the money you had when you set up Lumeto. It counts towards your balance, and not as income. Payments from before that day are in it already: if you add one later, correct <strong>Baseline</strong> by its amount.</p>
+        <h2>When the balance is wrong</h2>
+        <p>Look first for payments that are missing or stand there twice. If the balance has been wrong from the start, edit <strong>Baseline</strong> by the difference. It may be below zero, as with an overdraft.</p>`,
     },
     {
       id: 'investments',
       title: 'Investment Portfolio',
       text: `
-        <p>The portfolio shows what your brokerage accounts are worth, and what they have gained or lost.</p>
+        <p>The portfolio shows what the stocks and shares in your brokerage accounts are worth, and your profit or loss.</p>
         <h2>Link a brokerage</h2>
         <p>Open Settings, then <a href="#docs/settingsServices">Connections</a>. Lumeto can only read the account: it never trades and never moves money.</p>
         <h2>When it is brought up to date</h2>
@@ -45,9 +50,9 @@ export const overview: Guide = {
       id: 'restEasyReserve',
       title: 'Rava Devi',
       text: `
-        <p>Rava Devi is your reserve: money put aside for emergencies and for plans, with the interest it has earned.</p>
+        <p>Rava Devi is your reserve: savings for emergencies, a rainy day and your plans, with the interest they have earned.</p>
         <h2>Put money aside, or take it out</h2>
-        <p>Choose <strong>Rava Devi</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>R</kbd>. Both stand in the ledger with the badge <strong>RE</strong>.</p>
+        <p>Choose <strong>Rava Devi</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>R</kbd>. Then choose <strong>Emergency Fund</strong>, and <strong>Deposit</strong> or <strong>Withdraw</strong>. Both stand in the ledger with the badge <strong>RE</strong>.</p>
         <h2>Watch it grow</h2>
         <p>Its <a href="#docs/page-ffd37abb-f33d-4cc2-8e45-b8c28fa28615">graph</a> shows the reserve over time. To save for one thing with a target, use a <a href="#docs/sinkingFund">sinking fund</a>.</p>`,
     },
@@ -69,13 +74,17 @@ export const overview: Guide = {
         <h2>Search and filter</h2>
         <p><strong>Search</strong> looks through names, descriptions, amounts, cards and dates. <strong>Filters</strong> narrow the ledger by category, card, region and more. <strong>Match Any</strong> shows what fits one of your filters, <strong>Match All</strong> only what fits every one.</p>
         <h2>Keep a set of filters</h2>
-        <p>Give it a name under <strong>Filter Presets</strong> and save it. Choose it there later and apply it.</p>`,
+        <p>Give it a name under <strong>Filter Presets</strong> and save it. Choose it there later and apply it.</p>
+        <h2>See everything again</h2>
+        <p><strong>Rest Filters</strong> takes back your search and all filters, and shows the present month.</p>
+        <h2>Log out</h2>
+        <p>Click <strong>Logout</strong>, the last button, to sign out. After your next login your ledger is as you left it.</p>`,
     },
     {
       id: 'notifications',
       title: 'Notifications',
       text: `
-        <p>Everything that Lumeto has told you stays here, newest first, so that you can read it again.</p>
+        <p>Every message and alert that Lumeto has shown you stays here, newest first, so that you can read it again.</p>
         <h2>Open the list</h2>
         <p>Click the bell in the tool bar.</p>`,
     },
@@ -93,7 +102,7 @@ export const overview: Guide = {
       id: 'recentChanges',
       title: 'Recent Changes',
       text: `
-        <p>Recent Changes lists every change to your money, newest first: what was added, edited or deleted, and when.</p>
+        <p>Recent Changes, your financial audit, lists every change to your money, newest first: what was added, edited or deleted, and when.</p>
         <h2>Open the list</h2>
         <p>Click the clock in the tool bar, or press <kbd>Ctrl</kbd> <kbd>E</kbd>. <strong>Next</strong> leads to older changes.</p>`,
     },

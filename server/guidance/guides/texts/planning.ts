@@ -4,7 +4,7 @@ const budgets: Guide = {
   id: 'budgets',
   title: 'Budgets',
   text: `
-    <p>A budget sets how much you want to spend in some of your categories, and tells in time when it runs short.</p>
+    <p>A budget sets a monthly limit for your expenses in some categories, and tells in time when it runs short.</p>
     <h2>Create a budget</h2>
     <ol>
       <li>Open the budget workspace with the arrows beside the tabs, or press <kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>B</kbd>.</li>
@@ -26,7 +26,7 @@ const budgets: Guide = {
       id: 'budgetPreviewRows',
       title: 'Budgets at a Glance',
       text: `
-        <p>Each bar fills as you spend. <strong>On Track</strong> means that there is money left, <strong>Near Limit</strong> that it is little, <strong>Over Budget</strong> that it is gone.</p>
+        <p>Each bar fills as you spend. <strong>On Track</strong> means that there is money left, <strong>Near Limit</strong> that it is little, <strong>Over Budget</strong> that you overspend.</p>
         <h2>Choose what stands here</h2>
         <p>Open a budget’s settings in the workspace and switch <strong>Keep on Preview</strong> on or off.</p>`,
     },
@@ -55,7 +55,7 @@ const sinkingFund: Guide = {
   id: 'sinkingFund',
   title: 'Sinking Funds',
   text: `
-    <p>A sinking fund saves for one thing, such as a holiday. You give it a target and put money into it whenever you like.</p>
+    <p>A sinking fund is a savings pot for one of your goals, such as a holiday. You give it a target and put money into it whenever you like.</p>
     <h2>Create a fund</h2>
     <p>Click <strong>New Fund</strong>, enter a name and a target, and press <strong>Create</strong>.</p>
     <h2>Put money in, or take it back</h2>
@@ -158,7 +158,7 @@ export const planning: Guide = {
       id: 'loans',
       title: 'Loans',
       text: `
-        <p>Lumeto follows each loan month by month: what you owe, what the interest costs, and when you will be free of it.</p>
+        <p>Lumeto follows each loan, be it a mortgage, a car loan or a student loan, month by month: what you owe, what the interest costs, and when you will be free of it.</p>
         <h2>Open the workspace</h2>
         <p>Choose <strong>Loans</strong> below the graphs, then the arrows beside the tabs.</p>`,
       topics: [...loanTopics, ...loanForms],

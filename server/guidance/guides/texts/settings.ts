@@ -12,9 +12,14 @@ export const settings: Guide = {
       id: 'settingsAccount',
       title: 'Account',
       text: `
-        <p>Change your name, your e-mail address, your password and your usual region, and choose what Lumeto tells you about.</p>
+        <p>Change your profile: your name, your email address, your password and your usual region, and choose what Lumeto tells you about.</p>
         <h2>Change your password</h2>
         <p>Enter the current one, then the new one twice. It needs at least 8 characters, with a capital letter and a number.</p>
+        <p>If you forgot it, choose <strong>Forgot Password</strong> on the sign-in page: you get a code to reset it. <strong>Trust This Device</strong> there spares you the next logins on this computer.</p>
+        <h2>Your currency</h2>
+        <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
+        <h2>Emails</h2>
+        <p><strong>Transaction Emails</strong> tell what your linked banks have added to the ledger, and <strong>Monthly Report Emails</strong> that a new report is there.</p>
         <h2>Delete your account</h2>
         <p>This removes your ledger, your plans and your linked accounts for good. Lumeto asks for your password first.</p>`,
     },
@@ -35,9 +40,14 @@ export const settings: Guide = {
         <ol>
           <li>Choose your bank and press <strong>Connect Bank</strong>.</li>
           <li>Approve the request on your bank’s page, then return to Lumeto.</li>
+          <li>Press <strong>Manage</strong> beside the account and choose the <strong>Lumeto card</strong> that it belongs to.</li>
         </ol>
         <h2>Choose what is imported</h2>
-        <p><strong>Automatic sync</strong> asks the bank for news by itself. <strong>Automatic import</strong> also adds what is clear to your ledger; the rest waits in <a href="#docs/linkedBankWorkspace">Bank Activity</a>.</p>`,
+        <p><strong>Automatic sync</strong> asks the bank for news by itself. <strong>Automatic import</strong> also adds what is clear to your ledger; the rest waits in <a href="#docs/linkedBankWorkspace">Bank Activity</a>.</p>
+        <h2>When access has expired</h2>
+        <p>Banks share your data for a limited time. Then press <strong>Reconnect</strong> and give your consent again. <strong>Recover missed days</strong> brings what was paid in between.</p>
+        <h2>Disconnect a bank</h2>
+        <p>Press <strong>Manage</strong>, then <strong>Disconnect</strong>. Your ledger stays as it is; payments that still wait for your review are lost, so Lumeto asks first.</p>`,
     },
     {
       id: 'settingsCategories',
@@ -47,7 +57,7 @@ export const settings: Guide = {
         <h2>The three groups</h2>
         <ul>
           <li><strong>Flexible</strong>: what changes from day to day, such as groceries.</li>
-          <li><strong>Fixed</strong>: what comes back regularly, such as rent.</li>
+          <li><strong>Fixed</strong>: what comes back regularly, such as rent and utilities.</li>
           <li><strong>Irregular</strong>: what comes now and then, such as gifts and repairs.</li>
         </ul>`,
     },
@@ -55,13 +65,35 @@ export const settings: Guide = {
       id: 'settingsInterface',
       title: 'Interface',
       text: `
-        <p>Choose a light or dark look, or let Lumeto follow your computer. Switch off whatever you don’t use.</p>`,
+        <p>Choose the theme: light mode, dark mode, or the appearance of your computer. Switch off whatever you don’t use, from budgets to tooltips.</p>`,
+    },
+    {
+      id: 'settingsShortcuts',
+      title: 'Keyboard Shortcuts',
+      text: `
+        <p>Most of Lumeto can be reached from the keyboard. Hold <kbd>Ctrl</kbd>, on a Mac <kbd>Command</kbd>, and press the other keys of the shortcut.</p>
+        <h2>Add something</h2>
+        <ul>
+          <li><kbd>Ctrl</kbd> <kbd>T</kbd>: spending</li>
+          <li><kbd>Ctrl</kbd> <kbd>I</kbd>: income</li>
+          <li><kbd>Ctrl</kbd> <kbd>U</kbd>: a credit card repayment</li>
+          <li><kbd>Ctrl</kbd> <kbd>G</kbd>: a loan repayment</li>
+          <li><kbd>Ctrl</kbd> <kbd>R</kbd>: money for your reserve</li>
+        </ul>
+        <h2>Find something</h2>
+        <ul>
+          <li><kbd>Ctrl</kbd> <kbd>F</kbd>: search</li>
+          <li><kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>F</kbd>: filters</li>
+          <li><kbd>Ctrl</kbd> and <kbd>1</kbd> to <kbd>12</kbd>: a month, and <kbd>0</kbd> for all of them</li>
+        </ul>
+        <h2>See them all</h2>
+        <p>Open Settings, then <strong>Shortcuts</strong>. The list holds those for planning, too, and names only keys that work in your workspace.</p>`,
     },
     {
       id: 'helpCentre',
       title: 'Help Centre',
       text: `
-        <p>If these guides don’t answer your question, write to us: <strong>Open Mailer</strong> begins a message to our support.</p>
+        <p>If these guides don’t answer your question, contact us: <strong>Open Mailer</strong> begins a message to our support.</p>
         <h2>Be shown around</h2>
         <p>Choose a <a href="#docs/productTour">tour</a> of all of Lumeto, or of one part of it.</p>`,
     },
@@ -69,15 +101,25 @@ export const settings: Guide = {
       id: 'bugReport',
       title: 'Report a Bug',
       text: `
-        <p>Tell us what went wrong, and what you did before it happened.</p>
+        <p>Tell us about an error, a crash or another problem: what went wrong, and what you did before it happened.</p>
+        <h2>Try this first</h2>
+        <p>Right-click anywhere and choose <strong>Reload App</strong>.</p>
         <h2>What is sent</h2>
         <p>Your title and description are sent as you type them, so leave out names and amounts. Lumeto adds technical details that help us find the cause, without exact amounts.</p>`,
+    },
+    {
+      id: 'settingsReview',
+      title: 'Review Lumeto',
+      text: `
+        <p>Rate Lumeto with one to five stars and say what you think of it. You can change your review at any time.</p>
+        <h2>Who can read it</h2>
+        <p>Your review may stand on our website, under the name “Lumeto member”. Leave out everything personal.</p>`,
     },
     {
       id: 'changelog',
       title: 'What’s New',
       text: `
-        <p>See what has changed in each version of Lumeto. Click the version number in Settings to open it.</p>`,
+        <p>See the new features of each version of Lumeto. Click the version number in Settings to open it.</p>`,
     },
   ],
 };

@@ -20,11 +20,15 @@ export const transactions: Guide = {
         <ul>
           <li><strong>SUB</strong> is a <a href="#docs/transactionSubscriptions">subscription</a>.</li>
           <li><strong>DPA</strong> is a payment whose cost is spread over several months.</li>
+          <li><strong>CR</strong> is a repayment to a <a href="#docs/manualEntry">credit card</a>, and <strong>CA</strong> a cash advance from one.</li>
+          <li><strong>LOAN</strong> is a payment towards a <a href="#docs/loans">loan</a>.</li>
           <li><strong>SF</strong> was paid from a <a href="#docs/sinkingFund">sinking fund</a>.</li>
           <li><strong>RE</strong> is money that went into <a href="#docs/restEasyReserve">Rava Devi</a>, or came out of it.</li>
+          <li><strong>Group</strong> holds several payments to one merchant on one day. Click it to see each.</li>
         </ul>
+        <p>The row <strong>Baseline</strong> is your <a href="#docs/mainAccount">opening balance</a>.</p>
         <h2>Change a row</h2>
-        <p>Open the menu at the end of a row to edit or delete the payment. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <p>Open the menu at the end of a row to edit or delete the payment, for example one of two duplicates. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
         <h2>Find a payment</h2>
         <p>Press <kbd>Ctrl</kbd> <kbd>F</kbd> and type. The search covers the months and years in the tool bar, so choose all of them when you don’t know when something was paid.</p>`,
     },
@@ -32,15 +36,19 @@ export const transactions: Guide = {
       id: 'manualEntry',
       title: 'Manual Entry',
       text: `
-        <p>Add a payment by hand: spending, income, a card repayment, a loan repayment, or money for your reserve.</p>
+        <p>Add a payment by hand: an expense, income such as wages, a salary or a pension, a card repayment, a loan repayment, or money for your reserve.</p>
+        <p>Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
         <h2>Add a payment</h2>
         <ol>
           <li>Choose its kind under <strong>Ledger</strong> in the tool bar.</li>
-          <li>Fill in the merchant, the amount, the date, the category and the card.</li>
+          <li>Fill in the merchant, the amount, the date, the category and the card. The description has room for notes.</li>
           <li>Press the button that names what you add.</li>
         </ol>
+        <h2>Credit cards</h2>
+        <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
+        <p>If a shop gives you a refund onto the card, edit the purchase and lower its amount.</p>
         <h2>Spread the cost</h2>
-        <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months. Enter the amount first, then the number of months.</p>
+        <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months, such as an annual insurance bill or a purchase in instalments. Enter the amount first, then the number of months.</p>
         <h2>Pay from a sinking fund</h2>
         <p>Choose the fund with the payment. This works with debit cards, and only up to what the fund holds.</p>`,
     },
@@ -48,7 +56,7 @@ export const transactions: Guide = {
       id: 'transactionSubscriptions',
       title: 'Subscriptions',
       text: `
-        <p>Lumeto can watch the payments that come back, and tell what they cost you each month.</p>
+        <p>Lumeto can watch payments that repeat, such as bills, memberships and other recurring direct debits, and tell what they cost you each month.</p>
         <h2>See them all</h2>
         <p>Open <strong>Subscriptions</strong> above the ledger. The figure at the top is what they take each month.</p>
         <h2>Track one, or stop</h2>
@@ -69,7 +77,7 @@ export const transactions: Guide = {
       id: 'brokerageActivity',
       title: 'Brokerage Activity',
       text: `
-        <p>When your brokerage reports a change that Lumeto can’t explain by itself, it waits here for you.</p>
+        <p>When your brokerage reports dividends, fees, a sale or a change that Lumeto can’t explain, it waits here for you.</p>
         <h2>Review a change</h2>
         <p>Choose <strong>Brokerage activity</strong> under <strong>Reconciliation</strong> above the ledger. Say what the change was, and confirm the exact amount from your brokerage statement. Until then your main account keeps its last verified amount.</p>`,
     },
