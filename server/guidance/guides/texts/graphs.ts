@@ -21,7 +21,7 @@ export const graphs: Guide = {
           <li><strong>Strongest Month</strong> and <strong>Pressure Point</strong> name the best and the hardest month.</li>
         </ul>
         <h2>Include DPA</h2>
-        <p>Tick it to see payments that are spread over several months in the months they are spread over.</p>`,
+        <p>Tick it to see payments that are spread over several months in the months they are spread over. Without the tick they count whole when you bought something.</p>`,
     },
     {
       id: 'page-ffd37abb-f33d-4cc2-8e45-b8c28fa28615',

@@ -21,7 +21,7 @@ export const overview: Guide = {
       id: 'mainAccount',
       title: 'Main Account',
       text: `
-        <p>The large figure is your balance: the money that is available to spend now, in all your bank accounts together. What you have put aside, for your reserve or in a sinking fund, is already taken off.</p>
+        <p>The large figure is your balance: the money that is available to spend now, in all your bank accounts together. What you have put aside or paid into a linked brokerage is already taken off.</p>
         <p>A purchase on a credit card lowers it only once you <a href="#docs/manualEntry">repay the card</a>.</p>
         <h2>The three figures below</h2>
         <p>They cover the months and years chosen in the <a href="#docs/toolBar">tool bar</a>.</p>
@@ -96,7 +96,8 @@ export const overview: Guide = {
         <h2>Open a report</h2>
         <p>Click the bars in the tool bar, or press <kbd>Ctrl</kbd> <kbd>J</kbd>. Choose another month at the top.</p>
         <h2>Read the score</h2>
-        <p><strong>Score breakdown</strong> shows how each area contributed. The sections below give the figures behind it.</p>`,
+        <p><strong>Score breakdown</strong> shows how each area contributed. The sections below give the figures behind it.</p>
+        <p>The report compares a month only with those that your ledger knows whole, so your first one may stand alone.</p>`,
     },
     {
       id: 'recentChanges',

@@ -26,7 +26,7 @@ const budgets: Guide = {
       id: 'budgetPreviewRows',
       title: 'Budgets at a Glance',
       text: `
-        <p>Each bar fills as you spend. <strong>On Track</strong> means that there is money left, <strong>Near Limit</strong> that it is little, <strong>Over Budget</strong> that you overspend.</p>
+        <p>Each bar fills as you spend, so that you notice before you overspend. <strong>On Track</strong> means that there is money left, <strong>Near Limit</strong> that it is little, <strong>Over Budget</strong> that it is gone.</p>
         <h2>Choose what stands here</h2>
         <p>Open a budget’s settings in the workspace and switch <strong>Keep on Preview</strong> on or off.</p>`,
     },
@@ -126,7 +126,7 @@ const loanForms: readonly Guide[] = [
     id: 'loanInterestModel',
     title: 'Loan Interest',
     text: `
-      <p>Choose a fixed rate if your interest stays the same. With an adjustable one, enter each rate with the months it holds for.</p>`,
+      <p>Choose a fixed rate if your interest stays the same. With an adjustable (variable) one, enter each rate with the months it holds for.</p>`,
   },
   {
     id: 'loanRefinance',

@@ -13,7 +13,7 @@ export const transactions: Guide = {
       id: 'transactionLedger',
       title: 'Transaction Ledger',
       text: `
-        <p>The ledger lists every payment, income and transfer of the months chosen in the tool bar. The figure above it tells what they come to.</p>
+        <p>The ledger lists every payment, income and transfer of the months chosen in the tool bar. The figure above it tells what they come to, with your opening balance if it is among them.</p>
         <h2>Read a row</h2>
         <p>A row shows the merchant, its category and card, and the amount. Money in is green and has a plus sign. Each day starts with its date and its total. Click a row to see all about it.</p>
         <h2>What the badges mean</h2>
@@ -44,9 +44,10 @@ export const transactions: Guide = {
           <li>Fill in the merchant, the amount, the date, the category and the card. The description has room for notes.</li>
           <li>Press the button that names what you add.</li>
         </ol>
+        <p>The form begins with today’s date. Another date stays for your next entries, until you close the form.</p>
         <h2>Credit cards</h2>
         <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
-        <p>If a shop gives you a refund onto the card, edit the purchase and lower its amount.</p>
+        <p>If a shop gives you a refund onto the card, edit the purchase and lower its amount. Refunds that a linked bank or a file reports lower what you owe on the card.</p>
         <h2>Spread the cost</h2>
         <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months, such as an annual insurance bill or a purchase in instalments. Enter the amount first, then the number of months.</p>
         <h2>Pay from a sinking fund</h2>
