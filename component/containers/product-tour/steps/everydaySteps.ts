@@ -29,6 +29,7 @@ export const transactionSteps: readonly TourStep[] = [
       'SF: paid from a sinking fund',
       'CR: credit card repayment',
       'CA: cash advance',
+      'LOAN: loan payment',
       'RE: Rava Devi movement',
       'SUB: subscription',
     ].join('\n'),

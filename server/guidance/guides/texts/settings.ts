@@ -13,11 +13,13 @@ export const settings: Guide = {
       title: 'Account',
       text: `
         <p>Change your profile: your name, your email address, your password and your usual region, and choose what Lumeto tells you about.</p>
+        <h2>Change your email address</h2>
+        <p>Enter the new one and press <strong>Verify</strong>. Enter the code that you get, then save your changes.</p>
         <h2>Change your password</h2>
         <p>Enter the current one, then the new one twice. It needs at least 8 characters, with a capital letter and a number.</p>
         <p>If you forgot it, choose <strong>Forgot Password</strong> on the sign-in page: you get a code to reset it. <strong>Trust This Device</strong> there spares you the next logins on this computer.</p>
         <h2>Your currency</h2>
-        <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
+        <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany, dollars in the United States. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
         <h2>Emails</h2>
         <p><strong>Transaction Emails</strong> tell what your linked banks have added to the ledger, and <strong>Monthly Report Emails</strong> that a new report is there.</p>
         <h2>Delete your account</h2>

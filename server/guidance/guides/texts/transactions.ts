@@ -36,7 +36,7 @@ export const transactions: Guide = {
       id: 'manualEntry',
       title: 'Manual Entry',
       text: `
-        <p>Add a payment by hand: an expense, income such as wages, a salary or a pension, a card repayment, a loan repayment, or money for your reserve.</p>
+        <p>Add a payment by hand: an expense, income such as a salary, wages, a bonus or a pension, a card repayment, a loan repayment, or money for your reserve.</p>
         <p>Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
         <h2>Add a payment</h2>
         <ol>
@@ -57,11 +57,13 @@ export const transactions: Guide = {
       id: 'transactionSubscriptions',
       title: 'Subscriptions',
       text: `
-        <p>Lumeto can watch payments that repeat, such as bills, memberships and other recurring direct debits, and tell what they cost you each month.</p>
+        <p>Lumeto can watch payments that repeat, such as bills, standing orders and other recurring payments, and tell what they cost you each month.</p>
         <h2>See them all</h2>
         <p>Open <strong>Subscriptions</strong> above the ledger. The figure at the top is what they take each month.</p>
         <h2>Track one, or stop</h2>
-        <p>Open the menu at the end of a row and choose <strong>Track Subscription</strong>. Point at the badge <strong>SUB</strong> to see what a subscription costs on average and when it was last renewed.</p>`,
+        <p>Open the menu at the end of a row and choose <strong>Track Subscription</strong>. Point at the badge <strong>SUB</strong> to see what a subscription costs on average and when it was last renewed.</p>
+        <h2>When you cancel one</h2>
+        <p>Cancel it with its provider first, then point at <strong>SUB</strong> and press <strong>Cancel</strong>. Lumeto warns you if it is charged again.</p>`,
     },
     {
       id: 'merchantIcons',
