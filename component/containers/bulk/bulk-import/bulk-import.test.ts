@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { getMerchantCategoryValue } from './session/merchantChoices';
+import { sampleStatement } from './session/testing';
 import {
   all,
   categorise,
@@ -79,6 +80,9 @@ test('an upload that is answered late was no failure', async () => {
   server.isBusy = new Promise((resolve) => (answer = resolve));
   vi.useFakeTimers();
   click('#bulkImportUpload');
+  void container.closeModal();
+  expect(texts('#bulkImportCloseConfirmText')).toEqual([expect.stringContaining("The upload isn't through yet")]);
+  click('#bulkImportCloseKeep');
   await vi.advanceTimersByTimeAsync(15_000);
   vi.useRealTimers();
   expect(said.at(-1)).toBe('No answer has come from the server yet. If you upload this file again, nothing is added twice.');
@@ -86,6 +90,22 @@ test('an upload that is answered late was no failure', async () => {
   answer();
   await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 9 transactions/));
   expect(texts('#bulkImportUpload')).toEqual(['Uploaded']);
+});
+
+test('who uploads once more as no answer comes reads how many payments came in', async () => {
+  await load(sampleStatement.replace('-€12.00', '-12.00'));
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['10 transactions']));
+  server.isBusy = new Promise(() => {});
+  vi.useFakeTimers();
+  click('#bulkImportUpload');
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  server.isBusy = Promise.resolve();
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 10 transactions\. 2 transactions are older/));
 });
 
 test('each step says what is missing, and keeps what was decided when one goes back', async () => {

@@ -114,7 +114,7 @@ export class BulkImport extends Container implements ImportWorkspace {
   #findLoss(step: string): Loss | null {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
-    const isPending = session.upload === 'open' && session.step !== 'headers';
+    const isPending = session.upload !== 'uploaded' && session.step !== 'headers';
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
     if (session.upload === 'uploaded')
@@ -123,7 +123,8 @@ export class BulkImport extends Container implements ImportWorkspace {
         text: 'Your payments are in the ledger. The next file from this bank is then mapped in one click.',
         canSave,
       };
-    const pending = isPending ? 'These transactions are not uploaded yet. ' : '';
+    const uploading = "The upload isn't through yet, and your choices are lost if it fails. ";
+    const pending = session.upload === 'uploading' ? uploading : isPending ? 'These transactions are not uploaded yet. ' : '';
     const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };
   }

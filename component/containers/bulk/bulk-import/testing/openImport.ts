@@ -108,7 +108,8 @@ export function openImport(): void {
       const { transactions } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
       await server.isBusy;
-      return { body: { success: true, insertedCount: transactions.length, knownCount: 0, totalAmount: 1, olderCount: 2 } };
+      const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
+      return { body: { success: true, insertedCount, knownCount, totalAmount: 1, olderCount: 2 } };
     });
     document.body.innerHTML = page;
     container = new BulkImport(document.body);

@@ -8,6 +8,9 @@ import type { ImportWorkspace } from '../workspace';
 
 const noAnswer = 'No answer has come from the server yet. If you upload this file again, nothing is added twice.';
 
+/** Sent once without an answer: the server may have their payments already. */
+const unanswered = new WeakSet<ImportSession>();
+
 /** What one request may carry, with some room for what goes around it. */
 const maxBytes = 5 * 1024 * 1024 - 4096;
 
@@ -41,7 +44,7 @@ export async function uploadReviewTransactions(
   workspace.refresh();
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
   const request = () => service.importBulkTransactions(body);
-  let isSentAgain = false;
+  let isSentAgain = unanswered.has(session);
   let answer: ReturnType<typeof request> | undefined;
   let isAnswered = false;
   const finish = (stored: object) => {
@@ -71,6 +74,7 @@ export async function uploadReviewTransactions(
   });
   if (reply.success) return finish(reply);
   session.upload = 'open';
+  if (!isAnswered) unanswered.add(session);
   if (workspace.session === session) workspace.refresh();
   // Thousands of rows may need longer on a slow line than a change is waited for.
   const late = isAnswered ? null : await answer?.catch(() => null);
