@@ -25,6 +25,7 @@ test.each([
   ['Payment to JOHN LEWIS 4711', 'John Lewis', true],
   ["SAINSBURY'S BANK", 'Sainsburys Bank', true],
   ['CREDIT AGRICOLE', 'Crédit Agricole', true],
+  ['AMERICAN EXPRESS 3773', 'Amex', true],
   ['JOHN LEWISHAM', 'John Lewis', false],
   ['THE CAR SHOP', 'Car', false],
   ['anything', null, false],
@@ -58,6 +59,8 @@ test.each<[string, Partial<CardPayment>, string | null]>([
   ['AMEX REWARDS', { isOut: false, isCredit: false }, null],
   // Onto the card itself.
   ['PAYMENT RECEIVED', { ...onto, card: 'Amex' }, 'repayment Amex'],
+  ['CAPITAL ONE MOBILE PYMT', { ...onto, card: 'Amex' }, 'repayment Amex'],
+  ['CREDIT FOR STATEMENT OFFER', { ...onto, card: 'Amex' }, 'Income Amex?'],
   ['J SMITH', { ...onto, card: 'Amex' }, 'repayment Amex?'],
   ['IKEA', { ...onto, card: 'Amex', isShop: true }, 'Income Amex?'],
   ['CORNER CAFE REFUND', { ...onto, card: 'Amex' }, 'Income Amex?'],

@@ -48,8 +48,21 @@ export type CardMovement = { card: string; isSure: boolean } & (
 );
 
 /** A purchase may be called a card payment, and that pays no bill. */
-const bill = phrases('(?<!(?<!credit )card |contactless |mobile )payment', 'thank you', 'repayment', 'direct debit');
-const moneyBack = phrases('refund', 'refunded', 'reversal', 'reversed', 'cashback', 'fee', 'interest');
+const bill = phrases(
+  '(?<!(?<!credit )card |contactless |mobile )payment',
+  'thank you',
+  'repayment',
+  'direct debit',
+  'ddr',
+  'autopay',
+  'pymt',
+);
+/** What a card's issuer writes for money that reached it, and nobody for a purchase. */
+const received = phrases('payment received', 'thank you', 'direct debit');
+const moneyBack = phrases(
+  ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
+  ...['statement credit', 'credit for'],
+);
 const cash = phrases('cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance refund');
 const cardAccount = phrases('credit card', 'card services');
 /** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
@@ -83,6 +96,11 @@ export function namesIssuer(payee: string, reference = ''): boolean {
   return says(payee, issuer) || says(reference, cardAccount);
 }
 
+/** Whether a card's own account tells of a bill that was paid. */
+export function isBillReceived(payee: string): boolean {
+  return says(payee, received);
+}
+
 /** Whether a payment's text tells of something by its name, in whole words; names of three letters say too little. */
 export function mentions(text: string, name: string | null): boolean {
   const key = wordsOf(name ?? '').join('');
@@ -109,10 +127,14 @@ function isLasting(word: string): boolean {
 }
 
 function wordsOf(text: string): string[] {
-  return text
-    .toLowerCase()
-    .normalize('NFKD')
-    .replace(/['’]|\p{M}/gu, '')
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean);
+  return (
+    text
+      .toLowerCase()
+      .normalize('NFKD')
+      .replace(/['’]|\p{M}/gu, '')
+      // Most people call it so, and the bank itself never does.
+      .replace(/\bamerican\s+express\b/g, 'amex')
+      .split(/[^\p{L}\p{N}]+/u)
+      .filter(Boolean)
+  );
 }

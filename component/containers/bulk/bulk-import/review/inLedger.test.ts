@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ReviewTransaction } from './reviewRows';
-import { findInLedger, getInLedgerNote, getOtherCardNote } from './inLedger';
+import { findBillsToldTwice, findInLedger, getInLedgerNote, getOtherCardNote } from './inLedger';
 
 const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
   ledger,
@@ -69,6 +69,15 @@ test('a bill that the other account’s file brought is found, though that one e
   const bill = [entry('CreditRepay', '30/04/2026', 500, { card: 'Visa', id: 7 })];
   const rows = [row(1, 'creditRepayment', '02/05/2026', 50_000, 'Visa'), row(2, 'spending', '20/05/2026', 320, 'Visa')];
   expect(findInLedger(rows, bill, new Set([7]))).toEqual([rows[0]]);
+});
+
+test('a file of several accounts tells of a bill as paid and as received, and the one that was received stays out', () => {
+  const bill = (index: number, date: string, accountCard: string) => ({
+    ...row(index, 'creditRepayment', date, 50_000, 'Visa'),
+    accountCard,
+  });
+  const rows = [bill(1, '02/05/2026', 'Giro'), bill(2, '04/05/2026', 'Visa'), bill(3, '20/05/2026', 'Visa')];
+  expect(findBillsToldTwice(rows)).toEqual([rows[1]]);
 });
 
 test('a file that comes in again under another card is noticed, two equal fares on two cards are not', () => {

@@ -1,7 +1,7 @@
 import { FinancialState } from '#core/state/financialState';
 import { daysBetween, parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { toPence, type Pence } from '#domain/money';
+import { fromPence, toPence, type Pence } from '#domain/money';
 import type { LedgerMode } from '../session/attributes';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -61,6 +61,19 @@ export function findInLedger(
     found.add(transaction);
   }
   return transactions.filter((transaction) => found.has(transaction));
+}
+
+/**
+ * A file of several accounts tells of a card's bill twice, as paid by one and as received by the other. Answers those that
+ * were received.
+ */
+export function findBillsToldTwice(transactions: readonly ReviewTransaction[]): ReviewTransaction[] {
+  const bills = transactions.filter(({ mode, pence }) => mode === 'creditRepayment' && pence);
+  const isReceived = ({ card, accountCard }: ReviewTransaction) => accountCard === card;
+  const paid = bills
+    .filter((bill) => !isReceived(bill))
+    .map(({ date, pence, card }) => ({ ledger: 'CreditRepay' as const, date, amount: fromPence(pence!), card, name: card, category: '' }));
+  return paid.length ? findInLedger(bills.filter(isReceived), paid) : [];
 }
 
 export function getInLedgerNote(found: readonly ReviewTransaction[]): string {

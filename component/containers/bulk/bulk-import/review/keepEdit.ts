@@ -44,7 +44,6 @@ function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: 
 /** A column may name accounts by their numbers, which are no cards until one is chosen for them. */
 function nameAccount(session: ImportSession, { card }: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
   if (card === before.card || !before.card || UserState.CARDS.ALL.includes(before.card)) return [];
-  const alike = transactions.filter((each) => each.card === before.card);
-  for (const each of alike) editRow(session, each, { card });
-  return alike;
+  session.accountCards.set(before.card, card);
+  return transactions.filter((each) => each.card === before.card);
 }

@@ -7,13 +7,13 @@ import type { ReviewTransaction } from './reviewRows';
 type Answer = Omit<KnownPayment, 'index'>;
 
 /** Why a payment stays out of the ledger. */
-export type Reason = 'file' | 'ledger' | 'brokerage';
+export type Reason = 'file' | 'ledger' | 'brokerage' | 'otherAccount';
 
 /** Which payments of a file are counted already, as far as the server and the ledger say so. */
 export class KnownPayments {
   /** Null for those that are new, and while the answer is on its way. */
   readonly #answers = new Map<string, Answer | null>();
-  #bills: ReadonlySet<number> = new Set();
+  #bills: ReadonlyMap<number, Reason> = new Map();
   /** Rows of the ledger that came from files. */
   entries: ReadonlySet<number> = new Set();
 
@@ -24,12 +24,16 @@ export class KnownPayments {
     if (this.session.otherPayments.has(rowIndex)) return null;
     const answer = this.#answers.get(equals.text);
     if (answer?.numbers.includes(before)) return answer.isPaidIn ? 'brokerage' : 'file';
-    return this.#bills.has(rowIndex) ? 'ledger' : null;
+    return this.#bills.get(rowIndex) ?? null;
   }
 
-  /** A card's bill is told by both accounts, and by the card's own bank: once the ledger has it, it stays out. */
-  keepBills(found: readonly ReviewTransaction[]): void {
-    this.#bills = new Set(found.filter(({ mode }) => mode === 'creditRepayment').map(({ rowIndex }) => rowIndex));
+  /** A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out. */
+  keepBills(found: readonly ReviewTransaction[], toldTwice: readonly ReviewTransaction[]): void {
+    const inLedger = found.filter(({ mode }) => mode === 'creditRepayment');
+    this.#bills = new Map([
+      ...toldTwice.map(({ rowIndex }) => [rowIndex, 'otherAccount'] as const),
+      ...inLedger.map(({ rowIndex }) => [rowIndex, 'ledger'] as const),
+    ]);
   }
 
   /** From now on it counts behind all its equals, those of the ledger and those of the file. */
@@ -60,6 +64,10 @@ export class KnownPayments {
 const reasons: Record<Reason, [one: string, many: string]> = {
   file: ['came in with an earlier file and stays out', 'came in with an earlier file and stay out'],
   ledger: ['stands in your ledger already and stays out', 'stand in your ledger already and stay out'],
+  otherAccount: [
+    'pays the same bill as another row of this file and stays out',
+    'pay the same bills as other rows of this file and stay out',
+  ],
   brokerage: ['is counted by your linked brokerage and stays out', 'are counted by your linked brokerage and stay out'],
 };
 

@@ -23,7 +23,7 @@ export function showNotes({ fileNotes, coming, known, alike, isUploaded }: Revie
   const out = known.size === 0 ? '' : known.size === 1 ? ', 1 stays out' : `, ${known.size} stay out`;
   for (const id of ['bulkImportReviewMeta', 'bulkImportReviewToolbarMeta']) element(id).textContent = count + out;
   // What can be done about it here, as long as it can.
-  const staysOut = (['file', 'ledger', 'brokerage'] as const).map((reason) =>
+  const staysOut = (['file', 'ledger', 'otherAccount', 'brokerage'] as const).map((reason) =>
     getKnownNote(
       reason,
       [...known].filter((each) => each[1] === reason).map(([transaction]) => transaction),

@@ -11,7 +11,7 @@ import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { findInLedger } from './inLedger';
+import { findBillsToldTwice, findInLedger } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
@@ -121,7 +121,7 @@ export class ReviewPage implements ImportPage {
     const isUploaded = upload === 'uploaded';
     // By then all of them are there.
     const found = isUploaded ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
-    if (upload === 'open') this.#known?.keepBills(found);
+    if (upload === 'open') this.#known?.keepBills(found, findBillsToldTwice(this.#transactions));
     this.#knownOnes = new Map(
       this.#transactions.flatMap((transaction) => {
         const reason = this.#known?.findReason(transaction);

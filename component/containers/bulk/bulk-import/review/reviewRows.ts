@@ -20,7 +20,9 @@ export interface ReviewTransaction extends ReviewRowEdits {
   merchantHash: string;
   category: string;
   value: CsvValue | null;
-  /** Taken for a card's bill because of its name alone. */
+  /** Of the account that tells of it; a card's bill is mostly told by another one. */
+  accountCard: string;
+  /** Taken for a card's bill though its text doesn't say so. */
   isDoubtfulBill: boolean;
   inFile: PaymentInFile;
 }
@@ -53,6 +55,7 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
     merchantHash: value ? getMerchantChoice(session, value).hash : '',
     category: value ? getMerchantCategoryValue(session, value, current.mode, movement?.isMoneyBack) : '',
     value,
+    accountCard: rows.getAccountCard(row),
     isDoubtfulBill: movement?.isDoubtful === true && current.mode === 'creditRepayment',
   };
 }
@@ -78,12 +81,12 @@ export function getOlderNote(count: number): string {
   return describeOlder(count === 1 ? '1 transaction is' : `${count} transactions are`, FinancialState.TRANSACTION.LIST, UserState.CURRENCY);
 }
 
-/** A restaurant may be called like a card. */
+/** A restaurant may be called like a card, and not everything that reaches a card pays its bill. */
 export function getBillNote(transactions: readonly ReviewTransaction[]): string {
   const [first, ...others] = transactions.filter(({ isDoubtfulBill }) => isDoubtfulBill);
   if (!first) return '';
   const which = others.length
     ? `${others.length + 1} transactions, the first from ${first.merchant}, are`
     : `Transaction ${first.index} (${first.merchant}) is`;
-  return `${which} taken for a payment of your card ${first.card}. If something was bought there, edit it.`;
+  return `${which} taken for a payment of your card ${first.card}. If it is a purchase or money back, edit it.`;
 }

@@ -97,6 +97,19 @@ test('a payment from a current account pays the card that it names, unless a sho
   expect(read(session)[3]).toBe('AQUA RESTAURANT|spending|Monzo|');
 });
 
+test('an account that the file names by its number is a credit card’s once the review says so', () => {
+  const session = openFile('4711', ['PAYMENT RECEIVED,250.00', 'CAFE,-3.00'], paidAndReceived);
+  session.accountCards.set('4711', 'Amex');
+  expect(read(session)).toEqual(['PAYMENT RECEIVED|creditRepayment|Amex|Credit Repayment', 'CAFE|spending|Amex|']);
+});
+
+test('money onto a card that may be no bill is named', () => {
+  const session = openFile('Amex', ['J SMITH,40.00', 'CAFE,-3.00'], purchasesAndBills);
+  expect(getBillNote(getReviewTransactions(session, new MappedRows(session)))).toBe(
+    'Transaction 1 (J SMITH) is taken for a payment of your card Amex. If it is a purchase or money back, edit it.',
+  );
+});
+
 test('what a condition asks of the merchant’s own text holds, and so does the name that the bank gave an uploaded payment', () => {
   const session = openFile('Monzo', ['AMEX PAYMENT,-500.00', 'ACME,2400.00'], paidAndReceived);
   const [{ inFile }] = getReviewTransactions(session, new MappedRows(session));
@@ -114,4 +127,9 @@ test('a card’s statement lists purchases where nothing is marked, also after a
   ]);
   expect(read(openFile('Amex', ['CAFE,12.50', 'SHOP,3.20'], purchasesAndBills))).toEqual(['CAFE|spending|Amex|', 'SHOP|spending|Amex|']);
   expect(read(openFile('Monzo', ['ACME,12.50'], paidAndReceived))).toEqual(['ACME|income|Monzo|']);
+  // Nothing was bought, so that no amount has the minus of a purchase.
+  expect(read(openFile('Amex', ['FEE REVERSAL,12.00', 'PAYMENT - THANK YOU,250.00'], purchasesAndBills))).toEqual([
+    'FEE REVERSAL|income|Amex|Refund',
+    'PAYMENT - THANK YOU|creditRepayment|Amex|Credit Repayment',
+  ]);
 });

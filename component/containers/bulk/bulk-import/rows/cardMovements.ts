@@ -12,7 +12,7 @@ export interface CardMovement {
   mode: LedgerMode;
   card: string;
   isMoneyBack: boolean;
-  /** The file's text alone doesn't tell a card's bill from a shop of that name. */
+  /** The file's text alone doesn't tell a card's bill from a shop of that name, or from money back. */
   isDoubtful: boolean;
 }
 
@@ -47,9 +47,9 @@ export class CardMovements {
     const movement = tell(value, { isOut, isCredit, card, isShop });
     // An upload has no field for cash from a card.
     if (!movement || movement.action === 'cash_advance') return null;
-    const isDoubtful = !isCredit && !movement.isSure;
+    const isDoubtful = !movement.isSure;
     // Who the merchants are is only asked behind the first page.
-    if (isDoubtful && (isKnown || this.session.step === 'headers')) return null;
+    if (isDoubtful && !isCredit && (isKnown || this.session.step === 'headers')) return null;
     const isMoneyBack = movement.ledger === 'Income';
     return { mode: isMoneyBack ? 'income' : 'creditRepayment', card: movement.card, isMoneyBack, isDoubtful };
   }

@@ -57,7 +57,7 @@ export class MappedRows {
   /** What an attribute of a row is, in the file's own words but for merchants and categories. */
   getText(attribute: string, row: number): string {
     if (attribute === 'category') return this.getCategory(row);
-    if (attribute === 'card') return this.getCardMovement(row)?.card ?? this.getLineCard(row);
+    if (attribute === 'card') return this.getCardMovement(row)?.card ?? this.getAccountCard(row);
     if (attribute === 'ledger') return ledgerModes[this.getLedgerMode(row)!]?.label ?? '';
     const source = this.#findSource(attribute, row);
     if (!source) return '';
@@ -105,10 +105,16 @@ export class MappedRows {
     return this.#findSource('ledger', row)?.mode ?? null;
   }
 
-  /** The card that the lines lead to: that of the account. */
+  /** What the lines lead to for the account's card, as the file has it. */
   getLineCard(row: number): string {
     const { header, text } = this.#findSource('card', row) ?? {};
     return text ?? header?.rowValues[row] ?? '';
+  }
+
+  /** The card of the account, also where the file names that by its number. */
+  getAccountCard(row: number): string {
+    const card = this.getLineCard(row);
+    return this.session.accountCards.get(card) ?? card;
   }
 
   /** What a condition asks of the merchant's own text holds against everything that is known of cards. */
@@ -116,7 +122,7 @@ export class MappedRows {
     const source = this.#findSource('ledger', row);
     const value = this.getMerchantValue(row);
     if (!source?.mode || !value || (source.matches && source.header === this.merchantHeader)) return null;
-    return this.#movements.find(value, source.mode, this.getLineCard(row));
+    return this.#movements.find(value, source.mode, this.getAccountCard(row));
   }
 
   #findBought(): ReadonlySet<CsvValue | null> {

@@ -1,5 +1,6 @@
 import { UserState } from '#core/state/userState';
 import { parseDay, type Day } from '#domain/dates';
+import { isBillReceived } from '#domain/ledger/bankPayments';
 import { hasSigns, type AmountReading } from '../reading/amounts';
 import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
 import { ledgerModes } from './attributes';
@@ -138,7 +139,8 @@ function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
 
 /**
  * As `matchValues`. A credit card's file without any sign or mark lists purchases: the condition that leads to Spending then
- * holds for all of them, whatever last month's marks made of their signs.
+ * holds for all of them, whatever last month's marks made of their signs. Where a bill was paid, amounts without a sign are
+ * those that reached the card.
  */
 export function matchCondition(session: ImportSession, header: CsvHeader, condition: BlockCondition): boolean[] | null {
   if (!isAmountCondition(condition.value) || !listsPurchases(session, header)) return matchValues(session, header, condition);
@@ -152,7 +154,8 @@ function listsPurchases(session: ImportSession, header: CsvHeader): boolean {
   return (
     UserState.CARDS.CREDIT.includes(card) &&
     !hasSigns(cellsOf(header)) &&
-    getConnectionSources(session, ledgerModes.spending.target).some(isConditionSource)
+    getConnectionSources(session, ledgerModes.spending.target).some(isConditionSource) &&
+    !session.headers.some((each) => getConnectionTargets(session, each.id).includes('merchant') && cellsOf(each).some(isBillReceived))
   );
 }
 

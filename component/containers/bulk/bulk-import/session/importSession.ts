@@ -64,6 +64,8 @@ export interface ImportSession {
   redoStack: HistoryEntry[];
   /** By the key of the merchant's text in the file, whichever column it stands in. */
   merchants: Map<string, MerchantChoice>;
+  /** Cards of accounts that the file names otherwise, mostly by their numbers. */
+  accountCards: Map<string, string>;
   /** By row; what wasn't changed there goes on following the lines. */
   reviewEdits: Map<number, Partial<ReviewRowEdits>>;
   /** Rows that read like a payment of an earlier file but are another one, with their numbers among its equals. */
@@ -93,6 +95,7 @@ export function createImportSession(): ImportSession {
     undoStack: [],
     redoStack: [],
     merchants: new Map(),
+    accountCards: new Map(),
     reviewEdits: new Map(),
     otherPayments: new Map(),
     upload: 'open',
