@@ -3,27 +3,32 @@ const month =
 const year = '(?:\\d{4}|\\d{2})';
 const date = '(?:0[1-9]|[12]\\d|3[01])';
 const day = new RegExp(
-  `(?<![\\w/.-])(?:on )?(?:\\d{1,2}[ -]?(?:${month})(?:[ -]?${year})?|\\d{1,2}([/.-])\\d{1,2}\\1${year}|\\d{4}-\\d{2}-\\d{2}|${date}/${date}$)(?: \\d{1,2}:\\d{2}(?::\\d{2})?)?(?![\\w/])`,
+  `(?<![\\w/.-])(?:on )?(?:\\d{1,2}[ -]?(?:${month})(?:[ -]?${year})?|\\d{1,2}([/.-])\\d{1,2}\\1${year}|\\d{4}-\\d{2}-\\d{2}|${date}/${date}$|2\\d(?:0[1-9]|1[0-2])${date})(?: \\d{1,2}:\\d{2}(?::\\d{2})?)?(?![\\w/])`,
   'gi',
 );
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
 const sum = /(?<!\w)(?:rate )?\d+\.\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
+/** Names one payment alone. */
+const reference = /(?<!\w)\d{12,}(?!\w)/;
 const longNumber = /(?<!\w)\d{4,}(?!\w)/g;
 
 /**
- * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA".
- * Without them, every visit to one café reads alike. Other texts stay as they are.
+ * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where
+ * "CD" is how it was paid, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
+ * Without them, every visit to one café reads alike. Of other texts only the gaps and line ends go.
  */
 export function tidyMerchantText(text: string): string {
-  if (text.search(day) < 0) return text;
-  const lasting = text
+  const line = text.replace(/\s+/g, ' ');
+  if (line.search(day) < 0 && !reference.test(line)) return line;
+  const lasting = line
+    .replace(/^'/, '')
     .replace(day, ' ')
     .replace(sum, ' ')
     .replace(longNumber, ' ')
+    .replace(/- +-/g, '-')
     .split(',')
     .map((part) => part.replace(/\s+/g, ' ').trim())
-    .filter(Boolean)
-    .join(', ')
-    .replace(/^['\s]+/, '');
-  return /\p{L}/u.test(lasting) ? lasting : text;
+    .filter((part) => part && !/^cd?$/i.test(part))
+    .join(', ');
+  return /\p{L}/u.test(lasting) ? lasting : line;
 }

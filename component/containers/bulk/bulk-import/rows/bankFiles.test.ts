@@ -68,10 +68,10 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
   {
     name: 'day and card number in the text, empty lines, commas at the end',
     text: `\nDate,Type,Description,Value,Balance,Account Number\n
-28/12/2026,POS,"'1234 27DEC26 CD , COSTA COFFEE , LONDON GB",-3.40,100.00,"'601234-12345678",
+28/12/2026,POS,"'1234 27DEC26 C , COSTA COFFEE , LONDON GB",-3.40,100.00,"'601234-12345678",
 27/12/2026,POS,"'1234 24DEC26 CD , COSTA COFFEE , LONDON GB",-2.10,103.40,"'601234-12345678",`,
     mapping: { merchant: 'Description', date: 'Date', amount: 'Value' },
-    read: ['28/12/2026 CD, COSTA COFFEE, LONDON GB spending -340', '27/12/2026 CD, COSTA COFFEE, LONDON GB spending -210'],
+    read: ['28/12/2026 COSTA COFFEE, LONDON GB spending -340', '27/12/2026 COSTA COFFEE, LONDON GB spending -210'],
   },
   {
     name: 'sums in the text, and 0.00 where money went the other way',
@@ -81,6 +81,28 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     mapping: { merchant: 'Merchant', date: 'Date', amount: 'Money Out', ledger: 'ledgerSpending' },
     read: ['28/12/2026 CARD PAYMENT TO COSTA COFFEE spending 340', '28/12/2026 BANK GIRO CREDIT ACME spending 0'],
     notes: ['Delete "0.00" under View. 1 row has its amount in "Money In". Import this file once more for it.'],
+  },
+  {
+    name: 'days without any sign, numbers of single payments and line ends in the text',
+    text: `Date,Text,Amount
+28/12/2026,Kortköp 261227 ICA NARA,-89.00
+28/12/2026,UPI-SWIGGY-SWIGGY@ICICI-123456789012-PAYMENT,-4.50
+27/12/2026,"ACME\nSALARY",2000.00`,
+    mapping: { merchant: 'Text', date: 'Date', amount: 'Amount' },
+    read: [
+      '28/12/2026 Kortköp ICA NARA spending -8900',
+      '28/12/2026 UPI-SWIGGY-SWIGGY@ICICI-PAYMENT spending -450',
+      '27/12/2026 ACME SALARY income 200000',
+    ],
+  },
+  {
+    name: 'fees beside the amounts',
+    text: `Completed Date,Description,Amount,Fee,Currency
+2026-12-28 04:00:00,Cash,-300.00,2.00,GBP
+2026-12-28 04:00:00,Costa,-3.40,0.00,GBP`,
+    mapping: { merchant: 'Description', date: 'Completed Date', amount: 'Amount' },
+    read: ['28/12/2026 Cash spending -30000', '28/12/2026 Costa spending -340'],
+    notes: ['"Fee" has £2.00 that "Amount" may leave out: add it to the amount of "Cash" in the review.'],
   },
   {
     name: 'what a purchase abroad cost beside its local sum, card checks of nothing',
@@ -180,8 +202,11 @@ test('the last check advises the same where no day can be read', () => {
 });
 
 test('a file with two columns of amounts comes in twice, and says so until it has', () => {
-  const out = open(britishFile, { ...britishColumns, amount: 'Debit Amount', ledger: 'ledgerSpending' });
-  expect(out.notes).toEqual(['Delete "Blank" under View. 1 row has its amount in "Credit Amount". Import this file once more for it.']);
+  const out = open(`${britishFile}\n,,Total,123.40,50.00,`, { ...britishColumns, amount: 'Debit Amount', ledger: 'ledgerSpending' });
+  expect(out.notes).toEqual([
+    'Delete "Blank" under View. 1 row has its amount in "Credit Amount". Import this file once more for it.',
+    '1 row has no date that can be read: delete "Blank" under View.',
+  ]);
   const paid = (date: string, amount: number): LedgerEntry => ({ ledger: 'Spending', date, amount, name: '', category: '' });
   FinancialState.TRANSACTION.LIST = [paid('28/12/2026', 3.4), paid('27/12/2026', 120)];
   const into = open(britishFile, { ...britishColumns, amount: 'Credit Amount', ledger: 'ledgerIncome' });

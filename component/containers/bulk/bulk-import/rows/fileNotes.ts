@@ -13,13 +13,13 @@ import type { ImportSession } from '../session/importSession';
 import { getImportRegions } from '../session/labels';
 import type { MappedRows } from './mappedRows';
 import { findMixedSigns } from './mixedSigns';
-import { findOtherAmounts } from './otherAmounts';
+import { findFees, findOtherAmounts } from './otherAmounts';
 import type { UnaskedRow } from './sortedRows';
 
 /** What somebody has to know of the file before its payments can be right, until it is put right. */
 export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {
   const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
-  return [...notes, findUnaskedRows(session, rows), findMixedSigns(session, rows)].filter(Boolean);
+  return [...notes, findFees(session, rows), findUnaskedRows(session, rows), findMixedSigns(session, rows)].filter(Boolean);
 }
 
 /** Another country's bank has amounts of its own, and few of its files name their currency. */

@@ -12,7 +12,7 @@ interface Signs {
 export function findMixedSigns({ reviewEdits }: ImportSession, rows: MappedRows): string {
   const seen = new Map<LedgerMode, Signs>();
   for (const row of rows.visible) {
-    const mode = reviewEdits.get(row)?.mode ?? rows.getLedgerMode(row);
+    const mode = reviewEdits.get(row)?.mode ?? rows.getLineMode(row);
     const { pence, foreign } = rows.getAmount(row);
     const amount = pence ?? foreign;
     if (!mode || !amount) continue;
@@ -28,7 +28,7 @@ export function findMixedSigns({ reviewEdits }: ImportSession, rows: MappedRows)
   if (mixed) {
     const [mode, { below, above }] = mixed;
     const odd = below.length < above.length ? below : above;
-    return `${ledgerModes[mode].label} gets ${below.length} amounts below zero and ${above.length} above. ${advice(odd)}`;
+    return `${ledgerModes[mode].label} gets ${below.length} ${below.length === 1 ? 'amount' : 'amounts'} below zero and ${above.length} above. ${advice(odd)}`;
   }
   const [income, spending] = [seen.get('income'), seen.get('spending')];
   if (!income?.below.length || !spending?.below.length) return '';

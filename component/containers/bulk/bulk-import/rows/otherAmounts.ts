@@ -1,7 +1,8 @@
+import { formatMoney } from '#core/amounts';
 import { FinancialState } from '#core/state/financialState';
 import { parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { toPence, type Pence } from '#domain/money';
+import { fromPence, toPence, type Pence } from '#domain/money';
 import { quoteValues } from '../reading/valueKey';
 import { getAmountReadings } from '../session/columnReadings';
 import type { CsvHeader, ImportSession } from '../session/importSession';
@@ -16,9 +17,12 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
   const amounts = rows.getColumn('amount');
   if (!amounts) return '';
   const isEmpty = emptyRows(amounts);
-  const empty = Array.from({ length: session.rowCount }, (_, row) => row).filter(isEmpty);
+  // Totals below the payments fill both columns.
+  const hasDays = rows.getColumn('date') !== undefined;
+  const payments = Array.from({ length: session.rowCount }, (_, row) => row).filter((row) => !hasDays || rows.getDay(row) !== null);
+  const empty = payments.filter(isEmpty);
   if (!empty.length) return '';
-  const other = findOtherColumn(session, amounts, empty);
+  const other = findOtherColumn(session, amounts, payments, empty);
   const coming = rows.visible.filter(isEmpty);
   const texts = new Set(coming.map((row) => amounts.values[amounts.valueIndexes[row]].label));
   const advice = coming.length ? `Delete ${quoteValues([...texts])} under View.` : '';
@@ -28,6 +32,20 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
   return `${advice} ${where} in "${other.label}". Import this file once more for ${left === 1 ? 'it' : 'them'}.`.trim();
 }
 
+/** What a bank took for a payment stands in a column of its own, and mostly isn't part of the amount beside it. */
+export function findFees({ headers, reviewEdits }: ImportSession, rows: MappedRows): string {
+  const fees = headers.find(({ label }) => /^fees?$/i.test(label));
+  const amounts = rows.getColumn('amount');
+  if (!fees || !amounts || fees === amounts) return '';
+  const readings = getAmountReadings(fees);
+  const feeOf = (row: number) => Math.abs(readings[fees.valueIndexes[row]].pence ?? 0);
+  const charged = rows.visible.filter((row) => feeOf(row) && reviewEdits.get(row)?.pence === undefined);
+  if (!charged.length) return '';
+  const money = formatMoney(fromPence(charged.reduce((sum, row) => sum + feeOf(row), 0)));
+  const names = quoteValues([...new Set(charged.map((row) => rows.getText('merchant', row)))]);
+  return `"${fees.label}" has ${money} that "${amounts.label}" may leave out: add it to the amount of ${names} in the review.`;
+}
+
 /** Whether a row has nothing, or 0.00, in a column of amounts. */
 function emptyRows(header: CsvHeader): (row: number) => boolean {
   const readings = getAmountReadings(header);
@@ -35,14 +53,19 @@ function emptyRows(header: CsvHeader): (row: number) => boolean {
 }
 
 /** The column that is filled where the amounts are empty, and only there. */
-function findOtherColumn(session: ImportSession, amounts: CsvHeader, empty: readonly number[]): CsvHeader | undefined {
+function findOtherColumn(
+  session: ImportSession,
+  amounts: CsvHeader,
+  payments: readonly number[],
+  empty: readonly number[],
+): CsvHeader | undefined {
   const isNeeded = new Set(empty);
   return getVisibleHeaders(session).find((header) => {
     if (header === amounts) return false;
     const isEmpty = emptyRows(header);
     const readings = getAmountReadings(header);
     let filled = 0;
-    for (let row = 0; row < session.rowCount; row += 1) {
+    for (const row of payments) {
       if (isEmpty(row)) continue;
       if (!isNeeded.has(row) || readings[header.valueIndexes[row]].pence === null) return false;
       filled += 1;
