@@ -1,6 +1,5 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
 import { workspaceUncovered } from '#containers/shared-ui/workspaceUncovered';
-import { startAtLedger } from '#containers/transaction/views/showLedger';
 import { Platform } from '#core/constants';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -94,7 +93,6 @@ export class Intro extends Container {
       if (!success) throw new Error(message || 'Unable to save intro.');
       UserState.HAS_SEEN_INTRO = true;
       await this.closeIntro();
-      startAtLedger();
       void celebrate();
     } catch (failure) {
       console.warn('Unable to save intro completion.', failure);

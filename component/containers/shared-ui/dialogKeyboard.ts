@@ -39,6 +39,11 @@ function focusNear(element: HTMLElement): void {
     element.parentElement?.querySelector<HTMLElement>(tabStops)?.focus();
 }
 
+/** A shortcut opens things from nowhere: whoever leaves them goes on at the ledger, and not behind their place in the page. */
+export function startAtLedger(): void {
+  if (document.activeElement === document.body) document.getElementById('transactionContent')?.focus({ preventScroll: true });
+}
+
 /** The topmost comes last; it alone takes keys. */
 const holders: DialogKeyboard[] = [];
 
@@ -72,6 +77,7 @@ export class DialogKeyboard {
     holders.splice(holders.indexOf(this), 1);
     if (this.dialog.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
     if (this.returnFocus instanceof HTMLElement) focusNear(this.returnFocus);
+    if (holders.length === 0) startAtLedger();
     this.dialog = null;
   }
 

@@ -1,5 +1,5 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
-import { startAtLedger } from '#containers/transaction/views/showLedger';
+import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { EventBus, type Topics } from '#core/eventBus';
 
 interface Typed {
