@@ -70,6 +70,8 @@ test('the browser has no part in other keys, but for those that move the caret',
   });
   for (const keys of ['F5', 'Shift+Escape', 'Control+w', 'Control+Shift+T', 'Control+Shift+Delete', 'Control+Shift+Y'])
     await page.keyboard.press(keys);
+  await page.click('#toolbarSearchToggle');
+  await page.waitForSelector('#searchSpending:focus');
   for (const keys of ['Control+ArrowLeft', 'Control+Shift+End', 'Control+y']) await page.keyboard.press(keys);
   expect((await left.jsonValue()).filter((key) => key !== 'Control' && key !== 'Shift')).toEqual(['ArrowLeft', 'End', 'y']);
 });

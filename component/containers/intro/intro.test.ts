@@ -14,7 +14,7 @@ const state = () => element('introContainer').dataset.introState;
 const skip = () => element<HTMLButtonElement>('introSkipButton');
 
 function start(): void {
-  document.body.innerHTML = `<button id="below"></button>${page}`;
+  document.body.innerHTML = `<button id="below"></button><div id="transactionContent" tabindex="0"></div>${page}`;
   intro = new Intro(document.body);
   intro.onInit();
 }
@@ -50,6 +50,7 @@ test('welcomes a newcomer until they jump in, once', async () => {
   expect(requests).toEqual(['/intro/seen']);
   expect(UserState.HAS_SEEN_INTRO).toBe(true);
   expect([element('introContainer').inert, getComputedStyle(element('introContainer')).display]).toEqual([true, 'none']);
+  expect(document.activeElement).toBe(element('transactionContent'));
   await vi.waitFor(() => expect(document.querySelector('[data-confetti-canvas]')).not.toBeNull());
 
   start();

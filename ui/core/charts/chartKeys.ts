@@ -42,8 +42,7 @@ export function chartKeys(walk: Walk = alongLine): Plugin {
   const follow = (chart: Chart, event: KeyboardEvent) => {
     const active = chart.getActiveElements();
     if ((event.key === 'Enter' || event.key === ' ') && active.length > 0) {
-      // A held key is one click: the second would take back the first.
-      if (!event.repeat) chart.options.onClick?.({ native: event } as unknown as ChartEvent, active, chart);
+      chart.options.onClick?.({ native: event } as unknown as ChartEvent, active, chart);
       event.preventDefault();
       return;
     }

@@ -110,7 +110,7 @@ export class MerchantResolver {
   #awaitList(event: KeyboardEvent, input: HTMLInputElement): void {
     const lookup = this.#lookups.get(input);
     if (!lookup?.isPending || event.isComposing || SuggestionDropdown.hasChoice(input)) return;
-    if (!event.repeat && lookup.isAwaited) return this.clearLookup(input);
+    if (lookup.isAwaited) return this.clearLookup(input);
     event.preventDefault();
     event.stopImmediatePropagation();
     SuggestionDropdown.close(input);

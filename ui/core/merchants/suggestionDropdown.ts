@@ -128,7 +128,7 @@ function handleKey(event: KeyboardEvent): void {
   } else if (event.key === 'Enter') {
     if (isOvertaken(open)) return dismiss(open);
     event.preventDefault();
-    if (!event.repeat) pick(open.active);
+    pick(open.active);
   }
 }
 
