@@ -129,7 +129,9 @@ function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): V
   }
   const change = (other: StoredRecord) => Math.abs(record.amount / other.amount - 1);
   const mayStillChange = (other: StoredRecord) => other.entryId !== null && (other.dismissed === null || change(other) <= USUAL_CHANGE);
-  const likely = open.filter((other) => isFresh(other) || mayStillChange(other));
+  // What was ignored takes its own booking along, and not just the next payment to the same shop.
+  const isAnother = (other: StoredRecord) => other.state === 'ignored' && change(other) > USUAL_CHANGE;
+  const likely = open.filter((other) => (isFresh(other) && !isAnother(other)) || mayStillChange(other));
   // What is pending may still change: its booking tells.
   if (likely.length === 0 || record.status === 'pending') return null;
   const linked = likely.filter(({ entryId }) => entryId !== null);

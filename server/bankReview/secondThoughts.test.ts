@@ -74,6 +74,18 @@ test.each(['reconcile', 'ignore'])('of a payment that is shown twice either copy
   }
 });
 
+test('a payment that was ignored, and goes on the day of another one at the same shop, doesn’t take that along', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay } = home;
+  says.current = [pay('J SMITH', -8152)];
+  await sync();
+  await answer(home, 'ignore');
+  says.current = [pay('J SMITH', -4760)];
+  await sync();
+  await answer(home, 'import', { ...details, amount: '47.60' });
+  expect(await amounts(home)).toEqual([47.6]);
+});
+
 test('a pending payment that is booked for much more is asked about once', async () => {
   const home = await openHousehold();
   const { says, sync, pay, read, decide } = home;

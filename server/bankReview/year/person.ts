@@ -28,8 +28,8 @@ export class Person {
       behind(entryId: number): Happening | undefined;
       /** Another row of the ledger is about the same payment. */
       standsTwice(importId: string): boolean;
-      /** How many payments there were like this one, and the rows that banks have told of for them. */
-      alike(happening: Happening): { payments: number; rows: number[] };
+      /** How many payments there were like this one, how many records tell of them, and the rows of these. */
+      alike(happening: Happening): { payments: number; records: number; rows: number[] };
       brokerageAccountId: string;
       loanId: number;
     },
@@ -112,7 +112,7 @@ export class Person {
     const { payments } = this.truth.alike(happening);
     const same = candidates.find(({ bankImportId: other, ledgerId }) => {
       // Of equal payments nobody can say which is which, only how many there were.
-      if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.countAlike(happening) >= payments;
+      if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.truth.alike(happening).records > payments;
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
       return behind === happening || (behind !== undefined && looksLike(behind, happening.refundOf));

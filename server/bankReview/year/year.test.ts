@@ -20,6 +20,7 @@ const DAYS = 365;
 const LAST_DAYS = 25;
 /** The current account's bank is away for two weeks. */
 const [REMOVED_ON, LINKED_AGAIN_ON] = [150, 164];
+const TOLD = `WHERE user_id = ? AND role IS NULL AND import_state NOT IN ('superseded', 'ignored') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
@@ -81,9 +82,9 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     );
   const alike = (happening: Happening) => {
     const payments = life.filter((other) => looksLike(other, happening)).length;
-    const linked = payments > 1 ? selectRecords(store, 'WHERE user_id = ? AND entry_id IS NOT NULL AND role IS NULL', user.id) : [];
-    const rows = linked.filter(({ importId }) => looksLike(meaningOf(importId), happening)).map(({ entryId }) => entryId!);
-    return { payments, rows };
+    const told =
+      payments > 1 ? selectRecords(store, TOLD, user.id).filter(({ importId }) => looksLike(meaningOf(importId), happening)) : [];
+    return { payments, records: told.length, rows: told.flatMap(({ entryId }) => entryId ?? []) };
   };
   const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, alike, brokerageAccountId, loanId });
   let recovered = '';
