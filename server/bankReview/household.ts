@@ -1,11 +1,12 @@
 import { currencies, isRegion } from '#domain/currencies';
-import { monthIndexOfDay, type Day } from '#domain/dates';
+import type { Day } from '#domain/dates';
 import type { AccountSide, NamedCard } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
 import { readCards } from '#server/ledger/cards';
 import type { Loan } from '#server/planning/loans/agreement';
+import { dueMonth } from '#server/planning/loans/dueMonth';
 import { loanSchedule } from '#server/planning/loans/schedule';
 import { readLoanPayments, readLoans, type LoanPayment } from '#server/planning/loans/storedLoans';
 
@@ -101,14 +102,14 @@ export class Household {
     return (this.knownLoans ??= readLoans(this.store, this.userId));
   }
 
-  /** What a loan's agreement asks for in the month of a day, whatever was paid in it. */
+  /** What a loan's agreement asks for in the month that a payment of this day is for, whatever else was paid for it. */
   loanDue(loan: Loan, day: Day): Pence {
-    const month = monthIndexOfDay(day);
+    const month = dueMonth(loan, day);
     const key = `${loan.id} ${month}`;
     const known = this.dues.get(key);
     if (known !== undefined) return known;
     this.loanPayments ??= readLoanPayments(this.store, this.userId);
-    const earlier = (this.loanPayments.get(loan.id) ?? []).filter((payment) => monthIndexOfDay(payment.day) < month);
+    const earlier = (this.loanPayments.get(loan.id) ?? []).filter((payment) => dueMonth(loan, payment.day) < month);
     const due = loanSchedule(loan, earlier, day).find((each) => each.month === month)?.due ?? 0;
     this.dues.set(key, due);
     return due;

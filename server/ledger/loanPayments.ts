@@ -5,6 +5,7 @@ import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import type { Loan } from '#server/planning/loans/agreement';
+import { dueMonth } from '#server/planning/loans/dueMonth';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { loanState } from '#server/planning/loans/state';
 import { readLoanPayments, readLoans, storeRecordedFrom, type LoanPayment } from '#server/planning/loans/storedLoans';
@@ -28,7 +29,7 @@ export function checkLoanPayment(context: ServerContext, userId: number, payment
   if (status === 'upcoming' || payment.day < startDay) throw new Refusal(`${loan.name} takes payments from ${formatDay(startDay)} on.`);
   if ((payment.overpaid_pence ?? 0) > payment.pence) throw new Refusal('The overpayment is higher than the whole payment.');
 
-  const surplus = (records: readonly LoanPaymentRecord[]) => surplusOf(loanSchedule(loan, records, today), records);
+  const surplus = (records: readonly LoanPaymentRecord[]) => surplusOf(loanSchedule(loan, records, today));
   const others = payments.filter(({ id }) => id !== before?.id);
   const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaid_pence ?? 0 };
   const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
@@ -50,8 +51,8 @@ function recordedFrom(
   record: LoanPaymentRecord & { id?: number },
   today: Day,
 ): number | null {
-  const month = monthIndexOfDay(record.day);
-  const standing = payments.filter(({ id, day }) => id !== record.id || monthIndexOfDay(day) === month);
+  const month = dueMonth(loan, record.day);
+  const standing = payments.filter(({ id, day }) => id !== record.id || dueMonth(loan, day) === month);
   const known = standing.some(isRegular) ? (loan.recordedFrom ?? null) : null;
-  return isRegular(record) && month === monthIndexOfDay(today) ? (known ?? month) : known;
+  return isRegular(record) && monthIndexOfDay(record.day) === monthIndexOfDay(today) ? (known ?? month) : known;
 }

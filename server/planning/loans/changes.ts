@@ -102,7 +102,7 @@ function findLoan({ store }: ServerContext, userId: number, id: unknown): Found 
 /** Lower interest may make what was paid more than the loan: that money would be gone. */
 function refuseSurplus(context: ServerContext, userId: number, { loan, payments }: Found): void {
   const changed = findLoan(context, userId, loan.id).loan;
-  const surplus = (each: Loan) => surplusOf(loanSchedule(each, payments, today(context)), payments);
+  const surplus = (each: Loan) => surplusOf(loanSchedule(each, payments, today(context)));
   const lost = surplus(changed) - surplus(loan);
   if (lost > 0) throw new Refusal(`With these terms ${fromPence(lost).toFixed(2)} more was paid than the loan needs.`);
 }

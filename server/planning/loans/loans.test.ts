@@ -79,6 +79,17 @@ test.each([
   expect([await read(user, id), await readWorth(user)]).toEqual([before, worth]);
 });
 
+test('a deleted payment leaves the month unpaid for which it came late', async () => {
+  const on = openYear();
+  const { id } = (await on(15, 1).post('/insert/loan/new', { ...SMALL, startDate: '31/12/2025' })).loan;
+  const { rowId: repaymentId } = await pay(on(2, 2), id, '02/02/2026', 50);
+  await pay(on(2, 3), id, '02/03/2026', 50);
+  const owed = async () => (await read(on(15, 3), id)).summary.currentOutstandingBalance;
+  expect(await owed()).toBe(1100);
+  await on(15, 3).post('/delete/loan/repayments', { repaymentId });
+  expect(await owed()).toBe(1150);
+});
+
 test('a mistake that is long gone doesn’t come back with the next payment', async () => {
   const on = openYear();
   const { id } = (await on(15, 1).post('/insert/loan/new', SMALL)).loan;

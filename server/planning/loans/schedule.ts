@@ -1,6 +1,7 @@
 import { monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
+import { dueMonth } from './dueMonth';
 
 export interface LoanPaymentRecord {
   day: Day;
@@ -48,20 +49,23 @@ const DAYS_MORE = 7;
  * those to come go by the agreement where nothing is recorded yet.
  */
 export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
-  const recorded = sumByMonth(payments);
+  const recorded = sumByMonth(loan, payments);
   const regularMonths = [...recorded].filter(([, { due }]) => due > 0).map(([month]) => month);
   const firstRecorded = regularMonths.length > 0 ? Math.min(loan.recordedFrom ?? Infinity, ...regularMonths) : Infinity;
   const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(today)];
   const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
-  const paidAhead = sum([...recorded].filter(([month]) => month > now).map(([, { due, extra }]) => due + extra));
+  const paidAfter = (end: number): Pence => sum([...recorded].filter(([month]) => month > end).map(([, { due, extra }]) => due + extra));
+  const paidAhead = paidAfter(now);
 
   const opening = openingMonth(loan, start, recorded.get(start));
   if (start === now) opening.owed = Math.max(0, opening.balance - paidAhead);
   const months = [opening];
   let { balance } = opening;
   let agreed = 0;
+  /** Last month's instalment, while it may still be on its way. */
+  let awaited = 0;
   let lastTerms = '';
-  for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
+  for (let month = start + 1; (balance > 0 && month <= lastMonth) || (awaited > 0 && month <= now); month += 1) {
     const terms = termsOf(loan, month);
     if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
     lastTerms = terms.key;
@@ -70,14 +74,15 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
     let rest = balance + interest;
     const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
     const due = isLast ? rest : Math.min(agreed, rest);
-    const { due: regular, extra, count } = recorded.get(month) ?? nothing;
+    const { due: regular, extra, count, late } = recorded.get(month) ?? nothing;
     const beyondRest = regular + extra - rest;
     if (regular > 0 && isLendersCounting(beyondRest, (loan.pence * terms.rate) / 365, month - start, terms.monthsLeft === 1)) {
       interest += beyondRest;
       rest += beyondRest;
     }
-    const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
-    const given = regular + extra + (month < now ? assumed : 0);
+    const assumed = regular > 0 || (month >= firstRecorded && month < dueMonth(loan, today)) ? 0 : due;
+    if (month >= firstRecorded && month < now) awaited = assumed;
+    const given = regular + extra + (month < Math.min(now, firstRecorded) ? assumed : 0);
     const paid = Math.min(rest, regular + extra + assumed);
     balance = rest - paid;
 
@@ -95,11 +100,12 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
       recorded: regular + extra,
       balance,
       // This month's interest is owed with or without its payment: whoever deletes that gains nothing.
-      owed: month < now ? balance : Math.max(0, rest - regular - extra - paidAhead),
+      owed: month < now ? balance + late + awaited : Math.max(0, rest + awaited - regular - extra - paidAhead),
       instalment: agreed,
       surplus: Math.max(0, given - rest),
     });
   }
+  if (balance === 0) months[months.length - 1].surplus += paidAfter(months[months.length - 1].month);
   return months;
 }
 
@@ -120,31 +126,37 @@ export function loanPlan(loan: Loan): LoanMonth[] {
 /** What is owed on a day, up to today. */
 export function outstandingOn(loan: Loan, schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  return schedule.findLast(({ month }) => month <= monthIndexOfDay(day))?.owed ?? 0;
+  const last = schedule.findLast(({ month }) => month <= monthIndexOfDay(day));
+  if (!last) return 0;
+  return last.month < monthIndexOfDay(day) ? last.balance : last.owed;
 }
 
 /** Money that was paid on a loan which needed no more. */
-export function surplusOf(schedule: readonly LoanMonth[], payments: readonly LoanPaymentRecord[]): Pence {
-  const { month: end, balance } = schedule[schedule.length - 1];
-  const late = balance > 0 ? [] : payments.filter(({ day }) => monthIndexOfDay(day) > end);
-  return sum(schedule.map(({ surplus }) => surplus)) + sum(late.map(({ pence }) => pence));
-}
+export const surplusOf = (schedule: readonly LoanMonth[]): Pence => sum(schedule.map(({ surplus }) => surplus));
 
 interface MonthsPayments {
   due: Pence;
   extra: Pence;
   /** Payments with a due part. */
   count: number;
+  /** Was paid when the month was over. */
+  late: Pence;
 }
 
-const nothing: MonthsPayments = { due: 0, extra: 0, count: 0 };
+const nothing: MonthsPayments = { due: 0, extra: 0, count: 0, late: 0 };
 
-function sumByMonth(payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
+function sumByMonth(loan: Loan, payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
   const months = new Map<number, MonthsPayments>();
   for (const { day, pence, overpaidPence = 0 } of payments) {
-    const { due, extra, count } = months.get(monthIndexOfDay(day)) ?? nothing;
+    const month = dueMonth(loan, day);
+    const { due, extra, count, late } = months.get(month) ?? nothing;
     const regular = pence - overpaidPence;
-    months.set(monthIndexOfDay(day), { due: due + regular, extra: extra + overpaidPence, count: count + (regular > 0 ? 1 : 0) });
+    months.set(month, {
+      due: due + regular,
+      extra: extra + overpaidPence,
+      count: count + (regular > 0 ? 1 : 0),
+      late: late + (monthIndexOfDay(day) > month ? pence : 0),
+    });
   }
   return months;
 }

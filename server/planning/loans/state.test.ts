@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { addMonths } from '#domain/dates';
+import { addMonths, lastDayOfPreviousMonth } from '#domain/dates';
 import type { Loan } from './agreement';
-import { loanSchedule, type LoanPaymentRecord } from './schedule';
+import { loanSchedule, outstandingOn, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
 
 const car: Loan = {
@@ -42,4 +42,26 @@ test.each<[string, LoanPaymentRecord[], number, object]>([
   ['half a year behind at its end', paid(12, 42_804), 20250301, { status: 'overdue', isArchived: false }],
 ])('a loan %s', (_when, payments, today, state) => {
   expect(loanState(car, payments, today)).toMatchObject(state);
+});
+
+/** £1,200.00 at 0 %, due on the last of each month; 31 January and 28 February 2026 are Saturdays. */
+const monthsEnd: Loan = { ...car, pence: 120_000, phases: [{ id: 1, startDay: 20251130, months: 12, periods: [{ rate: 0 }] }] };
+const instalments = [
+  20251231, 20260202, 20260302, 20260331, 20260430, 20260601, 20260630, 20260731, 20260901, 20260930, 20261102, 20261130,
+];
+
+test('an instalment that a weekend moves into the next month counts for the one in which it was due', () => {
+  const on = (today: number, count: number) => {
+    const payments = instalments.slice(0, count).map((day) => ({ day, pence: 10_000 }));
+    const schedule = loanSchedule(monthsEnd, payments, today);
+    const { status, completedDate } = loanState(monthsEnd, payments, today);
+    const owedBefore = outstandingOn(monthsEnd, schedule, lastDayOfPreviousMonth(today));
+    return [status, outstandingOn(monthsEnd, schedule, today), owedBefore, schedule.length - 1, completedDate];
+  };
+  expect(on(20260201, 1), 'on its way').toEqual(['active', 110_000, 110_000, 12, null]);
+  expect(on(20260202, 2), 'booked').toEqual(['active', 100_000, 110_000, 12, null]);
+  expect(on(20260206, 1), 'missed').toEqual(['active', 110_000, 110_000, 13, null]);
+  expect(on(20261201, 11), 'the last one on its way').toEqual(['active', 10_000, 10_000, 13, null]);
+  expect(on(20261206, 11), 'the last one missed').toEqual(['overdue', 10_000, 10_000, 13, null]);
+  expect(on(20261201, 12), 'all paid').toEqual(['archived', 0, 0, 12, '30/11/2026']);
 });

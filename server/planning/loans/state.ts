@@ -2,6 +2,7 @@ import { dateOf, daysInMonth, formatDay, makeDay, monthIndexOfDay, type Day } fr
 import type { LoanRecord } from '#domain/loans';
 import { fromPence, sumOf } from '#domain/money';
 import { lastAgreedMonth, overpaymentModeOf, type Loan } from './agreement';
+import { dueMonth } from './dueMonth';
 import { loanSchedule, outstandingOn, type LoanMonth, type LoanPaymentRecord } from './schedule';
 
 /** Where a loan stands today. Finished always means archived, with a date and nothing owed. */
@@ -15,7 +16,7 @@ export function loanState(
   const [first, ...refinances] = loan.phases;
   const hasBegun = first.startDay <= today;
   const isFinished = hasBegun && owed === 0;
-  const isOverdue = owed > 0 && monthIndexOfDay(today) > lastAgreedMonth(loan);
+  const isOverdue = owed > 0 && dueMonth(loan, today) > lastAgreedMonth(loan);
   return {
     id: loan.id,
     name: loan.name,

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { addMonths, makeDay } from '#domain/dates';
+import { addDays, addMonths, daysBetween, daysInMonth, firstDayOfMonth, isWeekend, makeDay, monthOf, yearOf } from '#domain/dates';
+import { holidayName } from '#domain/markets/holidays';
 import type { Loan, LoanPhase } from './agreement';
+import { dueMonth } from './dueMonth';
 import { knowLoan, loanFigures } from './figures';
 import { loanSchedule, outstandingOn, surplusOf, type LoanPaymentRecord } from './schedule';
 
@@ -57,12 +59,31 @@ function calendar({ phases, overpaymentMode }: Loan): (month: number) => Terms {
 
 const monthIn = (day: number): number => Math.floor(day / 10_000) * 12 + (Math.floor(day / 100) % 100) - 1;
 
+interface Made {
+  pence: number;
+  overpaid: number;
+  count: number;
+}
+
+/** What was paid for each month. Where a loan began at a month's end, the next month's first days still belong to it. */
+function paidFor({ phases }: Loan, payments: readonly LoanPaymentRecord[]): Map<number, Made> {
+  const months = new Map<number, Made>();
+  for (const { day, pence, overpaidPence = 0 } of payments) {
+    const starts = phases.map(({ startDay }) => startDay).filter((start) => monthIn(start) < monthIn(day));
+    const due = starts.findLast((start) => start % 100 > 26 || start % 100 < 6) ?? 15;
+    const month = monthIn(day) - (day % 100 < 6 && due % 100 > 26 && monthIn(due) + 1 < monthIn(day) ? 1 : 0);
+    const made = months.get(month) ?? { pence: 0, overpaid: 0, count: 0 };
+    months.set(month, { pence: made.pence + pence, overpaid: made.overpaid + overpaidPence, count: made.count + 1 });
+  }
+  return months;
+}
+
 function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: number): Column[] {
   const termsIn = calendar(loan);
   const start = monthIn(loan.phases[0].startDay);
   const end = monthIn(loan.phases.at(-1)!.startDay) + loan.phases.at(-1)!.months;
-  const regular = payments.filter(({ pence, overpaidPence = 0 }) => pence > overpaidPence);
-  const first = Math.min(...regular.map(({ day }) => monthIn(day)));
+  const months = paidFor(loan, payments);
+  const first = Math.min(...months.keys());
   const columns: Column[] = [{ balance: loan.pence, interest: 0, paid: 0 }];
   let usual = 0;
   for (let month = start + 1; columns.at(-1)!.balance > 0 && month <= Math.max(end + 120, now); month += 1) {
@@ -70,8 +91,8 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const { rate, left, isNew, fixed, lowers } = termsIn(month);
     if (isNew) usual = fixed ?? annuity(balance, rate, left);
     let interest = Math.round((balance * rate) / 12);
-    const made = payments.find(({ day }) => monthIn(day) === month);
-    const extra = made?.overpaidPence ?? 0;
+    const made = months.get(month);
+    const extra = made?.overpaid ?? 0;
     const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
     const due = made && made.pence > extra ? made.pence - extra : month >= first && month < now ? 0 : agreed;
     // Off by what counting interest by the day explains, and by a penny for each instalment that was rounded up.
@@ -81,7 +102,7 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     if (isClear) interest += more;
     const paid = Math.min(balance + interest, due + extra);
     const rest = balance + interest - paid;
-    if (made && made.pence - extra >= interest) usual = made.pence - extra;
+    if (made && made.pence - extra >= interest && (made.count === 1 || made.pence - extra <= usual * 1.05)) usual = made.pence - extra;
     if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
     columns.push({ balance: rest, interest, paid });
   }
@@ -162,13 +183,13 @@ test('no payment of 300 loans can be deleted to anybody’s gain', () => {
     const worth = (records: readonly LoanPaymentRecord[], recordedFrom: number | null = null) => {
       const schedule = loanSchedule({ ...loan, recordedFrom }, records, TODAY);
       const paid = records.reduce((sum, { pence }) => sum + pence, 0);
-      return { worth: -paid - outstandingOn(loan, schedule, TODAY), surplus: surplusOf(schedule, records) };
+      return { worth: -paid - outstandingOn(loan, schedule, TODAY), surplus: surplusOf(schedule) };
     };
     const before = worth(payments);
     if (before.surplus > 0) continue;
     for (const payment of payments) {
       const others = payments.filter((each) => each !== payment);
-      expect(worth(others, monthIn(payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(before.worth);
+      expect(worth(others, dueMonth(loan, payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(before.worth);
     }
   }
 });
@@ -194,7 +215,37 @@ test.each<[string, Loan, number, number, number, number]>([
 ])('the last of twelve instalments: %s', (_what, loan, regular, last, owed, surplus) => {
   const payments = Array.from({ length: 12 }, (_, index) => ({ day: addMonths(20250705, index), pence: index < 11 ? regular : last }));
   const schedule = loanSchedule(loan, payments, 20260630);
-  expect([outstandingOn(loan, schedule, 20260630), surplusOf(schedule, payments)]).toEqual([owed, surplus]);
+  expect([outstandingOn(loan, schedule, 20260630), surplusOf(schedule)]).toEqual([owed, surplus]);
+});
+
+/** What a lender who counts interest by the day asks for, booked on the next working day. */
+function lendersPayments({ pence, phases: [{ startDay, months, periods }] }: Loan, dueDate: number): LoanPaymentRecord[] {
+  const [{ rate }] = periods;
+  const level = annuity(pence, rate, months);
+  let [balance, before] = [pence, startDay];
+  return Array.from({ length: months }, (_, index) => {
+    const first = addMonths(firstDayOfMonth(startDay), index + 1);
+    let day = addDays(first, Math.min(dueDate, daysInMonth(yearOf(first), monthOf(first))) - 1);
+    while (isWeekend(day) || holidayName('UK', day)) day = addDays(day, 1);
+    const owed = balance + Math.round((balance * rate * daysBetween(before, day)) / 365);
+    const paid = index < months - 1 ? level : owed;
+    [balance, before] = [owed - paid, day];
+    return { day, pence: paid };
+  });
+}
+
+test('a loan closes with its lender’s last payment, on whatever day of the month it is due', () => {
+  for (let seed = 0; seed < 310; seed += 1) {
+    const roll = dice(seed);
+    const dueDate = (seed % 31) + 1;
+    const startDay = makeDay(2018 + roll(6), [1, 3, 5, 7, 8, 10, 12][roll(7)], dueDate);
+    const phases = [{ id: 1, startDay, months: 12 + roll(48), periods: [{ rate: roll(1500) / 10_000 }] }];
+    const loan: Loan = { ...small, pence: 100_000 + roll(3_000_000), phases };
+    const payments = lendersPayments(loan, dueDate);
+    const { day } = payments[payments.length - 1];
+    const schedule = loanSchedule(loan, payments, day);
+    expect([outstandingOn(loan, schedule, day), surplusOf(schedule)], `from ${startDay} to ${day}`).toEqual([0, 0]);
+  }
 });
 
 /** £10,000 at 6 % over a year: printed tables say £860.66 a month. */
