@@ -42,6 +42,8 @@ export type ToPage =
   /** The one that the last menu was asked for. */
   | { kind: 'replace-word'; text: string }
   | { kind: 'reply'; id: number; value?: unknown }
+  /** The reply itself is to be fetched, gzipped, from a path of the page's own address. */
+  | { kind: 'large-reply'; id: number; path: string }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'notice'; channel: string; values: unknown[] }
   /** Whether the page's own rim may change the window's size. */
@@ -49,6 +51,21 @@ export type ToPage =
 
 /** Begins a message to the page that is gzipped, in base64: one large text takes the browser seconds. */
 export const PACKED = 'gzip,';
+
+type Reply = Extract<ToPage, { kind: 'reply' }>;
+
+/** What is large in a reply is the server's answer, a text already: it follows the rest as it stands. */
+export function writeLargeReply({ value, ...reply }: Reply): string {
+  const { body, ...others } = (value ?? {}) as { body?: unknown };
+  return typeof body === 'string' ? `${JSON.stringify({ ...reply, value: others })}\n${body}` : JSON.stringify({ ...reply, value });
+}
+
+export function readLargeReply(text: string): Reply {
+  const end = text.indexOf('\n');
+  if (end < 0) return JSON.parse(text) as Reply;
+  const { value, ...reply } = JSON.parse(text.slice(0, end)) as Reply;
+  return { ...reply, value: { ...(value as object), body: text.slice(end + 1) } };
+}
 
 /** A page can send any text, so only the shape counts; what the values mean is the host's business. */
 export function readMessage(text: string): FromPage | null {

@@ -1,5 +1,5 @@
 import type { BridgeTransport } from '#bridge/channels';
-import { PACKED, type FromPage, type ToPage } from '../wire.ts';
+import { PACKED, readLargeReply, type FromPage, type ToPage } from '../wire.ts';
 import type { PointerHold } from './pointerHold.ts';
 
 interface Call {
@@ -17,12 +17,12 @@ export class Transport implements BridgeTransport {
     private readonly post: (message: FromPage) => void,
     private readonly hold: PointerHold,
     answers: string,
-    private readonly receiveOther: (message: Exclude<ToPage, { kind: 'reply' | 'failure' | 'notice' }>) => void,
+    private readonly receiveOther: (message: Exclude<ToPage, { kind: 'reply' | 'large-reply' | 'failure' | 'notice' }>) => void,
   ) {
     addEventListener(answers, (event) => {
       event.stopImmediatePropagation();
       const { detail } = event as CustomEvent<string>;
-      if (detail.startsWith(PACKED)) void unpack(detail.slice(PACKED.length)).then((message) => this.receive(message));
+      if (detail.startsWith(PACKED)) void unpack(bytesOf(detail.slice(PACKED.length))).then((message) => this.receive(message));
       else this.receive(JSON.parse(detail) as ToPage);
     });
   }
@@ -49,6 +49,8 @@ export class Transport implements BridgeTransport {
   private receive(message: ToPage): void {
     if (message.kind === 'notice') {
       for (const listener of [...(this.listeners.get(message.channel) ?? [])]) listener(...message.values);
+    } else if (message.kind === 'large-reply') {
+      void this.fetchReply(message.id, message.path);
     } else if (message.kind === 'reply' || message.kind === 'failure') {
       const call = this.calls.get(message.id);
       this.calls.delete(message.id);
@@ -58,9 +60,20 @@ export class Transport implements BridgeTransport {
       this.receiveOther(message);
     }
   }
+
+  private async fetchReply(id: number, path: string): Promise<void> {
+    try {
+      this.receive(await unpack(await fetch(path, { cache: 'no-store' })));
+    } catch {
+      this.receive({ kind: 'failure', id, message: 'The reply could not be fetched.' });
+    }
+  }
 }
 
-async function unpack(text: string): Promise<ToPage> {
-  const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
-  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).json();
+function bytesOf(text: string): Response {
+  return new Response(Uint8Array.from(atob(text), (character) => character.charCodeAt(0)));
+}
+
+async function unpack({ body }: Response): Promise<ToPage> {
+  return readLargeReply(await new Response(body!.pipeThrough(new DecompressionStream('gzip'))).text());
 }

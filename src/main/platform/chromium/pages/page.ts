@@ -1,22 +1,22 @@
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
-import { toHostUrl, toPageUrl } from '../../address.ts';
+import { isPageUrl, pageOrigin, toHostUrl, toPageUrl } from '../../address.ts';
 import { Emitter } from '../../emitter.ts';
-import type { ClaimedKey, EditCommand, Navigation, PageEvents, PageRules, PlatformPage } from '../../types.ts';
-import { PACKED, readMessage, type FromPage, type HeldPointer, type ToPage } from '../../wire.ts';
+import type { ClaimedKey, EditCommand, Navigation, PageEvents, PageRules, PlatformPage, SchemeReply } from '../../types.ts';
+import { PACKED, readMessage, writeLargeReply, type FromPage, type HeldPointer, type ToPage } from '../../wire.ts';
 import type { Browser } from '../browser/browser.ts';
 import { handleEvent, type ProtocolEvent } from '../browser/protocol.ts';
 import { DeveloperTools } from './developerTools.ts';
 import { Frame, FrameTree } from './frames.ts';
 import { Keys } from './keys.ts';
+import { LargeReplies } from './largeReplies.ts';
 import type { PageScript } from './pageScript.ts';
 
 /** Runs in the page, where it leaves nothing behind. */
 const DELIVER = '(name, detail) => void dispatchEvent(new CustomEvent(name, { detail }))';
 
 /** The page stands still while it takes a text: about 2 ms for each 10,000 characters. */
-const LONGEST_PLAIN_TEXT = 12 * 1024;
-const pack = async (text: string): Promise<string> => PACKED + (await promisify(gzip)(text, { level: 1 })).toString('base64');
+const LONGEST_TEXT = 12 * 1024;
 
 /** A page that dies again so soon would keep the computer busy. */
 const STEADY_MS = 10_000;
@@ -57,6 +57,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   locatePointer: (place: HeldPointer) => Promise<void> = async () => {};
   title = '';
   private readonly keys = new Keys(this);
+  private readonly largeReplies = new LargeReplies();
   private rules = REFUSE_EVERYTHING;
   private destroyed = false;
   /** Settles when the next document will run its scripts. The page takes these in their order, so the last one stands for all. */
@@ -133,8 +134,22 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     if (contextId === null) return;
     const text = JSON.stringify(message);
     // Replies may overtake each other; notices must not.
-    if (message.kind !== 'reply' || text.length <= LONGEST_PLAIN_TEXT) this.deliver(text, contextId);
-    else void pack(text).then((packed) => this.deliver(packed, contextId));
+    if (message.kind !== 'reply' || text.length <= LONGEST_TEXT) this.deliver(text, contextId);
+    else void this.postPacked(message.id, writeLargeReply(message), contextId);
+  }
+
+  private async postPacked(id: number, text: string, contextId: number): Promise<void> {
+    const packed = await promisify(gzip)(text, { level: 1 });
+    // The development server's page could fetch nothing from here.
+    const canFetch = isPageUrl(toPageUrl(this.frames.frameOfContext(contextId)?.url ?? ''));
+    if (packed.length > LONGEST_TEXT && canFetch)
+      this.post({ kind: 'large-reply', id, path: this.largeReplies.keep(packed, contextId) }, contextId);
+    else this.deliver(PACKED + packed.toString('base64'), contextId);
+  }
+
+  /** What waits under an address for the document that a frame shows. */
+  takeReply(url: string, frameId: string): SchemeReply | null {
+    return this.largeReplies.take(url.slice(pageOrigin.length), (contextId) => this.frames.frameOfContext(contextId)?.id === frameId);
   }
 
   /** Reaches the page's own script before any other script of a document runs. */

@@ -35,7 +35,7 @@ export class RequestGate {
       // A page that is busy, or has only just begun, takes its scripts late: a document that came sooner would have no bridge.
       if (resourceType === 'Document') await this.findPage(frameId)?.prepared;
       if (!isPageUrl(request.url)) await this.browser.send('Fetch.continueRequest', { requestId });
-      else await this.answer(requestId, request);
+      else await this.answer(requestId, request, this.findPage(frameId)?.takeReply(request.url, frameId));
     } catch {
       // The page has gone, or moved on, while its request was looked at.
     }
@@ -49,11 +49,13 @@ export class RequestGate {
     );
   }
 
-  private async answer(requestId: string, { url, headers }: PausedRequest['request']): Promise<void> {
-    const reply = await this.serve({ url: toHostUrl(url), headers: lowerCaseNames(headers) }).catch((error: Error) => {
-      console.error('A file of the page could not be read:', error.message);
-      return null;
-    });
+  private async answer(requestId: string, { url, headers }: PausedRequest['request'], waiting?: SchemeReply | null): Promise<void> {
+    const readFile = () =>
+      this.serve({ url: toHostUrl(url), headers: lowerCaseNames(headers) }).catch((error: Error) => {
+        console.error('A file of the page could not be read:', error.message);
+        return null;
+      });
+    const reply = waiting ?? (await readFile());
     if (!reply) {
       await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
       return;
