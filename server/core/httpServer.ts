@@ -1,4 +1,5 @@
 import Fastify, { type FastifyInstance, type FastifyReply } from 'fastify';
+import { writeReply } from './replyText';
 
 const MAX_BODY_BYTES = 5 * 1024 * 1024;
 const DEEPEST = 100;
@@ -49,6 +50,7 @@ export function createServer({ https, explain }: HttpOptions): FastifyInstance {
     ...(https ? { https } : {}),
   }) as unknown as FastifyInstance;
 
+  server.setReplySerializer((reply) => writeReply(reply as object));
   // Clients name the type also on requests without a body.
   const parseJson = server.getDefaultJsonParser('error', 'error');
   server.removeContentTypeParser('application/json');

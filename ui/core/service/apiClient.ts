@@ -5,6 +5,7 @@ import { settings } from '#settings';
 import { bindBridge } from '../hostBridge';
 import { getStored, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
+import { readReply } from './replyText';
 import { isTourActive, isTourRequest, refuseTourWrite } from './tourGate';
 import { pause } from '../motion/motion';
 
@@ -94,7 +95,7 @@ export class ApiClient {
       const isUnchanged = responseMetadata && response.status === 304;
       // A write that the server accepted without a word has happened all the same.
       const isSilentSuccess = isWrite && response.ok && text.trim() === '';
-      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : parseReply(text), url);
+      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : await parseReply(text), url);
       const { status, headers } = response;
       return {
         status,
@@ -231,9 +232,9 @@ function readRetryAfter(header: string | null): number {
   return Math.max(0, Date.parse(text) - Date.now() || 0);
 }
 
-function parseReply(text: string): unknown {
+async function parseReply(text: string): Promise<unknown> {
   try {
-    return JSON.parse(text);
+    return await readReply(text);
   } catch {
     return { success: false, message: 'Invalid server response' };
   }
