@@ -5,6 +5,7 @@ import { loadContainers } from '#core/containers/containerHost';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
+import { removeRepliesOfOtherDays } from '#core/service/serviceCache';
 import { hydrateState } from '#core/state/hydration';
 import { tryStored } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
@@ -32,6 +33,7 @@ function startServices(entries: readonly ServiceEntry[]): void {
 function announceWorkspace(): void {
   EventBus.emit('LinkedBank:CheckRenewal');
   EventBus.emit('Review:SessionReady');
+  requestIdleCallback(removeRepliesOfOtherDays);
 }
 
 /** From a successful sign-in to the revealed workspace. */

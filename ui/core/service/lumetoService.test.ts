@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
-import { keepCachesOnlyFor } from '#core/service/serviceCache';
+import { keepCachesOnlyFor, removeRepliesOfOtherDays } from '#core/service/serviceCache';
 import { noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
@@ -60,6 +60,21 @@ test('a full store costs the cache, never the reply', async () => {
   });
   answerRequests(() => ({ body: { success: true, data: [] } }));
   expect(await service.processTransactions(query)).toEqual({ success: true, data: [] });
+});
+
+test('replies of earlier days make room, and all others stay', async () => {
+  answerRequests(() => ({ body: { success: true, data: [], config: {} } }));
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 1) });
+  await service.processTransactions(query);
+  await service.getBootConfig();
+  vi.setSystemTime(new Date(2026, 2, 2));
+  await service.processTransactions({ ...query, month: [3] });
+  const kept = () => Object.keys(localStorage).filter((key) => key.startsWith('cache.'));
+  expect(kept()).toHaveLength(3);
+  removeRepliesOfOtherDays();
+  expect(kept()).toHaveLength(2);
+  expect(kept()).toContain('cache.bootstrap.config');
+  vi.useRealTimers();
 });
 
 test('one user never finds what another left in the cache', async () => {

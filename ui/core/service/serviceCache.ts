@@ -2,7 +2,7 @@ import { dayOf } from '#domain/dates';
 import { isRecord, parseJson } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { clearResourceCaches, getStored, removeStored, storeWhenIdle, tryStored } from '../state/storage';
+import { clearResourceCaches, getStored, removeStored, removeStoredByPrefix, storeWhenIdle, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
 
 /** A reply under the versions of the resources it was made from, as they stood when it was asked for. */
@@ -31,6 +31,12 @@ export function resolveCacheVersionSignature(names: readonly ResourceName[]): st
   const signature = names.map((name) => `${name}:${Number(versions[name]) || 0}`);
   if (names.some((name) => dailyResources.includes(name))) signature.push(`day:${dayOf(new Date())}`);
   return signature.join('|');
+}
+
+/** Replies of earlier days are never read again. In a full store they would outlive those that are. */
+export function removeRepliesOfOtherDays(): void {
+  const today = String(dayOf(new Date()));
+  removeStoredByPrefix('cache.', (text) => (/^\{"version":"[^"]*\|day:(\d+)"/.exec(text)?.[1] ?? today) !== today);
 }
 
 export function readCachedReply(key: string, signature: string): ApiReply | null {

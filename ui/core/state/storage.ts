@@ -130,13 +130,14 @@ export function removeStored(key: string): void {
   localStore().removeItem(key);
 }
 
-export function removeStoredByPrefix(prefix: string): void {
+/** All entries of that beginning, or those whose value `isMeant`. */
+export function removeStoredByPrefix(prefix: string, isMeant: (value: string) => boolean = () => true): void {
   if (!prefix) return;
-  for (const key of waiting.keys()) if (key.startsWith(prefix)) waiting.delete(key);
+  for (const [key, value] of waiting) if (key.startsWith(prefix) && isMeant(value)) waiting.delete(key);
   const store = localStore();
   for (let position = store.length - 1; position >= 0; position--) {
     const key = store.key(position);
-    if (key?.startsWith(prefix)) store.removeItem(key);
+    if (key?.startsWith(prefix) && isMeant(store.getItem(key) ?? '')) store.removeItem(key);
   }
 }
 
