@@ -75,17 +75,15 @@ export async function measureBankReview(folder) {
     await page.reload();
     await isReady();
     await page.waitForTimeout(3000);
-    const results = {
-      'review opened': await page.evaluate(timeOpening, '#reconciliationActivitySelect'),
-      'frame, scrolling': await page.evaluate(scrollOn, 12_000),
-      'history opened': await page.evaluate(timeOpening, '[data-bank_sync_filter=history]'),
-      'the same, history': await page.evaluate(scrollOn, 20_000),
-      'records counted': await page.evaluate(readCounts),
-    };
-    const lines = Object.entries(results).map(([name, time]) => `  ${name.padEnd(20)}${String(Math.round(time)).padStart(9)}`);
-    console.log(
-      `The bank review with ${WAITING} records and ${HISTORY} in the history, in ms (aims: opened within 200, of which 180 are the fade, no frame over 50):\n${lines.join('\n')}`,
-    );
+    const results = [
+      ['review opened', await page.evaluate(timeOpening, '#reconciliationActivitySelect'), 'at most 200, of which 180 are the fade'],
+      ['frame, scrolling', await page.evaluate(scrollOn, 12_000), 'at most 50'],
+      ['history opened', await page.evaluate(timeOpening, '[data-bank_sync_filter=history]'), 'at most 200'],
+      ['the same, history', await page.evaluate(scrollOn, 20_000), 'at most 50'],
+      ['records counted', await page.evaluate(readCounts), ''],
+    ];
+    const lines = results.map(([name, time, aim]) => `  ${name.padEnd(20)}${String(Math.round(time)).padStart(9)}   ${aim}`.trimEnd());
+    console.log(`The bank review with ${WAITING} records and ${HISTORY} in the history, in ms:\n${lines.join('\n')}`);
   } finally {
     await close();
   }

@@ -2,11 +2,14 @@ import { askServer } from '../../test/steps/askServer.mjs';
 
 const ROWS = 20_000;
 
-/** Gives so many payments a region of their own, so that the dialog finds exactly those. */
-async function gatherPayments(page, count, region) {
+export async function findPayments(page) {
   const { transaction } = await askServer(page, 'GET /api/transactions/bootstrap');
-  const ids = transaction.filter(({ ledger, dpa }) => ledger === 'Spending' && !dpa).map(({ id }) => id);
-  const change = { ledger: 'Spending', operation: 'update', ids: ids.slice(0, count), updates: { region } };
+  return transaction.filter(({ ledger, dpa }) => ledger === 'Spending' && !dpa).map(({ id }) => id);
+}
+
+/** Gives payments another region, as another device would. */
+export async function movePayments(page, ids, region) {
+  const change = { ledger: 'Spending', operation: 'update', ids, updates: { region } };
   const send = (chosenFrom) => askServer(page, 'POST /api/transaction/bulk', { ...change, chosenFrom });
   // The refusal of an old selection names the newest version.
   const { resourceVersions } = await send(0);
@@ -30,7 +33,7 @@ async function choosePayments(region) {
   // The last one holds subscriptions, and would make one of every payment.
   byId('bulkEditNewCategory').selectValue(byId('bulkEditNewCategory').options.at(-2).value);
   await pause(2000);
-  return Number.parseInt(byId('bulkEditPreviewCount').textContent, 10);
+  return Number(byId('bulkEditPreviewCount').textContent.replace(/\D/g, ''));
 }
 
 /** Runs in the page: files the chosen payments anew, and gives the time until the ledger shows it and until the server has it. */
@@ -58,8 +61,9 @@ async function refile() {
 }
 
 export async function measureBulk(page) {
+  // One of their own, so that the dialog finds exactly these.
   const region = 'Iceland';
-  await gatherPayments(page, ROWS, region);
+  await movePayments(page, (await findPayments(page)).slice(0, ROWS), region);
   const count = await page.evaluate(choosePayments, region);
   return { count, ...(await page.evaluate(refile)) };
 }

@@ -3,9 +3,26 @@ import { join } from 'node:path';
 import { measureEntry } from './entry.mjs';
 import { measureBudgets } from './budgets.mjs';
 import { measureBulk } from './bulk.mjs';
+import { measureReading } from './reading.mjs';
 import { openLumeto } from './running.mjs';
 
-const SIZES = [1000, 10_000, 50_000];
+/** Others can be asked for: npm run bench -- 200000 */
+const asked = process.argv.slice(2).map(Number);
+const SIZES = asked.length > 0 ? asked : [1000, 10_000, 50_000];
+/** In ms with 50,000 payments. */
+const AIMS = {
+  'change of month': 200,
+  'month of 40 budgets': 200,
+  'all years': 200,
+  'letter of a search': 16,
+  'ledger read anew': 16,
+  'payment entered': 100,
+  'the same, saved': 2000,
+  'longest frame of it': 50,
+  'frame while typing': 50,
+  'longest frame': 50,
+  'the same, graphs': 50,
+};
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 /** Runs in the page from its first moment: when somebody was signed in, and when the ledger could be read. */
@@ -34,6 +51,27 @@ async function timeChange([id, value, type]) {
   await new Promise((resolve) => setTimeout(resolve, 2500));
   list.disconnect();
   return drawn && drawn - start;
+}
+
+/** Runs in the page: types a search, and gives the time that the frame takes in which its rows appear. */
+async function timeLetter(text) {
+  const field = document.getElementById('searchSpending');
+  let drawn = null;
+  const list = new MutationObserver(() => (drawn ??= performance.now()));
+  list.observe(document.getElementById('transactionContent'), { childList: true });
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  const start = performance.now();
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  // Comes when the frame is done.
+  const { port1, port2 } = new MessageChannel();
+  const end = await new Promise((resolve) => {
+    port1.onmessage = () => resolve(performance.now());
+    port2.postMessage(null);
+  });
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  list.disconnect();
+  return Math.max(end, drawn ?? 0) - start;
 }
 
 /** Runs in the page: flies through the whole list and gives the length of every frame. */
@@ -81,13 +119,6 @@ async function redrawGraphs() {
   return longest;
 }
 
-/** Runs in the page: how long the whole ledger is on its way. */
-async function readWholeLedger() {
-  const start = performance.now();
-  const reply = await window.network.lumetoRequest({ url: 'https://api.lumeto.localhost/api/transactions/bootstrap', method: 'GET' });
-  return { time: performance.now() - start, rows: JSON.parse(reply.body).transaction.length };
-}
-
 /** Resident memory of the host and of the API server below it, in MB. */
 function hostMemory(pid) {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss=,args='], { encoding: 'utf8' })
@@ -120,23 +151,23 @@ async function measure(folder, size) {
     await change('monthSelectSpending', '0', 'change');
     const everything = await change('selectYear', '1', 'change');
     const letters = [];
-    for (const text of ['t', 'te', 'tes', 'tesc', 'tesco']) letters.push(await change('searchSpending', text, 'input'));
-    await change('searchSpending', '', 'input');
+    for (const text of ['t', 'te', 'tes', 'tesc', 'tesco', '']) letters.push(await page.evaluate(timeLetter, text));
     const frames = await page.evaluate(scrollThrough);
     const graphs = await page.evaluate(redrawGraphs);
-    const { time, rows } = await page.evaluate(readWholeLedger);
+    const reading = await measureReading(page);
     await change('selectYear', String(new Date().getFullYear()), 'change');
     const budgets = await measureBudgets(page);
     const bulk = await measureBulk(page);
     const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
     return {
-      rows,
+      rows: reading.rows,
       'sign-in to ledger': signIn,
-      'whole ledger sent': time,
+      'whole ledger sent': reading.time,
+      'ledger read anew': reading.stand,
       'change of month': median(months),
       'month of 40 budgets': median(budgets),
       'all years': everything,
-      'letter of a search': median(letters.filter((time) => time !== null)),
+      'letter of a search': Math.max(...letters),
       'payment entered': entry.row,
       'payments refiled': bulk.count,
       'the same, drawn': bulk.drawn,
@@ -158,8 +189,9 @@ export async function measureLedger(folder) {
   const results = [];
   for (const size of SIZES) results.push(await measure(folder, size));
   const write = (value) => String(typeof value === 'number' ? Math.round(value) : value).padStart(9);
-  const lines = Object.keys(results[0]).map((name) => `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}`);
-  console.log(
-    `The ledger, in ms where nothing else is said (aims at 50,000 rows: changes under 200, an entry under 100, 20,000 payments refiled under 2000, no frame over 50):\n${lines.join('\n')}`,
-  );
+  const lines = Object.keys(results[0]).map((name) => {
+    const aim = AIMS[name] ? `   at most ${AIMS[name]}` : '';
+    return `  ${name.padEnd(20)}${results.map((result) => write(result[name])).join('')}${aim}`;
+  });
+  console.log(`The ledger, in ms where nothing else is said, and the aims with 50,000 payments:\n${lines.join('\n')}`);
 }
