@@ -40,20 +40,25 @@ export function searchableText(entry: LedgerEntry): string {
   return [name, category, card, region, date, amountTexts(entry), ledger, sinkingFund, description].join('\n').toLowerCase();
 }
 
+/** The texts that a search asks for: a row has to hold one of them. */
+export function searchedTexts(search = ''): string[] {
+  return withoutDirection(search)
+    .toLowerCase()
+    .split(ALTERNATIVES)
+    .map((text) => withoutSign(text.trim()))
+    .filter(Boolean);
+}
+
 /**
  * Whether an entry holds the searched text. Who searches the same rows again and
  * again hands over a `textOf` that remembers what it once put together.
  */
 export function searchMatcher(
-  search = '',
+  search?: string,
   searchFields: readonly string[] = ['all'],
   textOf: (entry: LedgerEntry) => string = searchableText,
 ): (entry: LedgerEntry) => boolean {
-  const wanted = withoutDirection(search)
-    .toLowerCase()
-    .split(ALTERNATIVES)
-    .map((text) => withoutSign(text.trim()))
-    .filter(Boolean);
+  const wanted = searchedTexts(search);
   if (wanted.length === 0) return () => true;
 
   const fields = searchFields.filter((field) => Object.hasOwn(FIELDS, field)).map((field) => FIELDS[field]);

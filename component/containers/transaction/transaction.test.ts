@@ -170,6 +170,49 @@ test('a search that overtakes another view keeps its own rows, also where there 
   expect(headline()).toBe('11 matching entries');
 });
 
+test('of a long list the rows in view come first, and what comes in meanwhile is counted with the rest', async () => {
+  const two = (part: number) => String(part).padStart(2, '0');
+  const dates = Array.from({ length: 336 }, (_, index) => `${two(28 - (index % 28))}/${two(12 - Math.floor(index / 28))}/${year}`);
+  const rows = dates.flatMap((date, day) => [1, 2, 3].map((place) => row(day * 3 + place, { date })));
+  FinancialState.TRANSACTION.LIST = rows;
+  serverReady = new Promise(() => {});
+  $<HTMLInputElement>('#monthSelectSpending').value = '0';
+  start();
+  await vi.waitFor(() => expect(headline()).toBe('1,008 matching entries'));
+  const search = (text: string): void => {
+    $<HTMLInputElement>('#searchSpending').value = text;
+    EventBus.emit('Spending:Search');
+  };
+  const names = () => [...document.querySelectorAll('#transactionContent .editName')].map(({ textContent }) => textContent!);
+  const scroller = $('#transactionListScroll');
+  const lastRow = async () => {
+    scroller.scrollTop = scroller.scrollHeight;
+    await frame();
+    return [names().at(-1), [...document.querySelectorAll('.idList')].at(-1)!.textContent];
+  };
+
+  search('shop 2');
+  search('shop');
+  expect(names().slice(0, 3)).toEqual(['Shop 1', 'Shop 2', 'Shop 3']);
+  FinancialState.TRANSACTION.LIST = [row(5000, { name: 'Shop, new', date: `31/12/${year}` }), ...rows.slice(0, -1)];
+  EventBus.emit('Financial:SpendingList', { localOnly: true });
+  expect([names()[0], headline()]).toEqual(['Shop, new', '1,008 matching entries']);
+  for (let count = 0; count < 4; count++) await frame();
+  expect([names()[0], headline()]).toEqual(['Shop, new', '1,008 matching entries']);
+  await vi.waitFor(async () => expect(await lastRow()).toEqual(['Shop 1007', '1008']));
+
+  search('');
+  expect([names()[0], scroller.scrollTop]).toEqual(['Shop, new', 0]);
+  // News that ask for the same view anew take over from the search before it has listed the rest.
+  EventBus.emit('Financial:SpendingList');
+  await vi.waitFor(async () => expect(await lastRow()).toEqual(['Shop 1007', '1008']));
+  search('shop');
+  search('shop 100');
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(names().slice(0, 3)).toEqual(['Shop 100', 'Shop 1000', 'Shop 1001']);
+  await vi.waitFor(() => expect(headline()).toBe('9 matching entries'));
+});
+
 test('a ledger that can’t be read says so, and shows once it can', async () => {
   forgetApplied();
   FinancialState.TRANSACTION.LIST = [];

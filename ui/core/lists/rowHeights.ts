@@ -26,6 +26,7 @@ export class RowHeights {
 
   /** Rows keep their heights by position; `shift` rows were added in front. */
   resize(count: number, shift = 0): void {
+    if (count === this.#measured.length && shift === 0) return;
     const next = new Float64Array(count).fill(NaN);
     next.set(this.#measured.subarray(0, Math.max(0, count - shift)), shift);
     this.#measured = next;

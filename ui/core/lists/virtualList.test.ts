@@ -123,6 +123,24 @@ test('another list begins with the rows in view, at its top, and soon has those 
   await expect.poll(() => rowsInPage().length).toBeGreaterThan(first);
 });
 
+test('the first rows of a longer list leave the scroll bar as it is until all are there', async () => {
+  const list = show(texts(300));
+  view().scrollTop = 4000;
+  await frame();
+  list.begin(texts(60, 'New'), { moreFollow: true });
+  const [first] = rowsInPage();
+  expect([firstInView(), view().scrollTop, view().scrollHeight]).toEqual(['New 0 at 0', 0, 12_000]);
+  await frame();
+  list.update(texts(200, 'New'));
+  expect([first.isConnected, firstInView(), view().scrollHeight]).toEqual([true, 'New 0 at 0', 8000]);
+  await scrollTo(8000);
+  expect(rowsInPage().at(-1)?.textContent).toBe('New 199');
+  list.begin(texts(200, 'Low').map((row) => row.replace('40px', '10px')));
+  expect(rowsInPage().length).toBeGreaterThanOrEqual(40);
+  list.begin(texts(2, 'Last'));
+  expect([rowsInPage().length, view().scrollHeight]).toEqual([2, view().clientHeight]);
+});
+
 test('striped rows stay striped while scrolling', async () => {
   document.head.insertAdjacentHTML('beforeend', '<style id="stripes">.row:nth-child(even) { color: rgb(1, 2, 3) }</style>');
   show(texts(500));

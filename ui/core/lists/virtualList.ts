@@ -61,6 +61,9 @@ export class VirtualList {
   readonly #heights = new RowHeights();
   readonly #resizes = new ResizeObserver(() => this.refresh());
   #rows: RowSource;
+  /** What the list makes room for: more than its rows while only the first of them are known. */
+  #count: number;
+  #viewHeight = 0;
   #shown: ShownRow[] = [];
   /** Rows in the page whose height is yet to be read: each look at the layout costs. */
   #unmeasured: readonly ShownRow[] = [];
@@ -83,7 +86,8 @@ export class VirtualList {
     if (!this.#content.hasAttribute('tabindex')) this.#content.tabIndex = 0;
     this.#content.replaceChildren();
     this.#rows = toSource(rows);
-    this.#heights.resize(this.#rows.length);
+    this.#count = this.#rows.length;
+    this.#heights.resize(this.#count);
     this.#render();
     this.#scroller.addEventListener('scroll', this.#onScroll, { passive: true });
     this.#resizes.observe(this.#scroller);
@@ -98,16 +102,27 @@ export class VirtualList {
     this.#replaceRows(toSource(rows), 0, reset);
   }
 
-  /** Shows another list from its top. Somebody waits for the rows in view: those around them come a few frames later. */
-  begin(rows: VirtualRows): void {
-    this.#scroller.scrollTop = 0;
+  /**
+   * Shows another list from its top. Somebody waits for the rows in view: those around them come a few frames later.
+   * If these are only the first of the list, the scroll bar stays as it is until `update` brings them all.
+   */
+  begin(rows: VirtualRows, { moreFollow = false } = {}): void {
+    const source = toSource(rows);
     this.#isBrief = true;
-    this.#replaceRows(toSource(rows), 0);
+    this.#takeOver(source, Math.max(source.length, moreFollow ? this.#count : 0));
+    // The browser works out the whole page whenever it is asked for a place in it: the new rows stand there by then.
+    const [start, end] = this.#slice(true, { scrollTop: 0, clientHeight: this.#viewHeight });
+    this.#show(start, end);
+    this.#placeSpacers(start, end);
+    this.#scroller.scrollTop = 0;
+    this.#measure();
+    this.#render(true);
     void drawingTurn().then(() => this.#fillUp());
   }
 
   /** After rows changed their height. */
   refresh(): void {
+    this.#viewHeight = this.#scroller.clientHeight;
     this.#unmeasured = this.#shown;
     this.#measure();
     this.#render(this.#isBrief);
@@ -182,15 +197,20 @@ export class VirtualList {
   #replaceRows(rows: RowSource, addedInFront: number, reset = false): void {
     const view = { scroller: this.#scroller, content: this.#content };
     const places = placesInView(this.#shown, view);
-    this.#rows = rows;
-    this.#heights.resize(rows.length, addedInFront);
-    this.#isOutdated = true;
+    this.#takeOver(rows, rows.length, addedInFront);
     if (reset) this.#forget();
     this.#render(this.#isBrief);
     const moved = places.length ? movedSince(places, this.#shown, addedInFront, view) : 0;
     if (!moved) return;
     this.#scroller.scrollTop += moved;
     this.#render();
+  }
+
+  #takeOver(rows: RowSource, count: number, addedInFront = 0): void {
+    this.#rows = rows;
+    this.#count = count;
+    this.#heights.resize(count, addedInFront);
+    this.#isOutdated = true;
   }
 
   #fillUp(): void {
@@ -215,10 +235,10 @@ export class VirtualList {
    * The rows that belong into the page: the blocks in view, and what a quick turn of the wheel would reach. A reader
    * who flies through the list gets the first alone: more would not be ready within the frame.
    */
-  #slice(isJump: boolean): [start: number, end: number] {
+  #slice(isJump: boolean, view: Pick<HTMLElement, 'scrollTop' | 'clientHeight'> = this.#scroller): [start: number, end: number] {
     const { rows_in_block: size, blocks_in_cluster } = this.options;
-    const blocks = Math.ceil(this.#rows.length / size);
-    const { scrollTop, clientHeight } = this.#scroller;
+    const blocks = Math.ceil(this.#count / size);
+    const { scrollTop, clientHeight } = view;
     const blockAt = (distance: number) => Math.floor(this.#heights.rowAt(distance) / size);
     const fewest = isJump ? 1 : blocks_in_cluster;
     const margin = isJump ? 0 : clientHeight * 0.75;
@@ -226,7 +246,7 @@ export class VirtualList {
     const first = isMeasured ? Math.max(0, Math.min(blockAt(scrollTop - margin), blocks - fewest)) : 0;
     const last = isMeasured ? blockAt(scrollTop + clientHeight + margin) : 0;
     const end = Math.min(blocks, Math.max(last + 1, first + fewest));
-    return [first * size, Math.min(end * size, this.#rows.length)];
+    return [first * size, Math.min(end * size, this.#count)];
   }
 
   /** Measuring new rows can move the view on to others, hence the second and third look. */
@@ -254,7 +274,7 @@ export class VirtualList {
     this.#range = [start, end];
 
     const next: Partial<ShownRow>[] = [];
-    for (let index = start; index < end; index++) {
+    for (let index = start; index < Math.min(end, this.#rows.length); index++) {
       const { text, el } = reuse(index, () => String(this.#rows.markup(index) ?? ''));
       if (text) next.push({ index, text, el });
     }

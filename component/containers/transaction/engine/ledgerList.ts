@@ -16,8 +16,8 @@ export function hasLedgerList(): boolean {
   return document.getElementById(scrollId) !== null && document.getElementById(contentId) !== null;
 }
 
-/** Puts rows into the page. A new view starts at its top; the same one stays where the reader is. */
-export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
+/** Puts rows into the page. A new view starts at its top, perhaps with its first rows alone; the same one stays where the reader is. */
+export function showLedgerRows(rows: LedgerRows, isNewView: boolean, moreFollow = false): void {
   if (isNewView) OpenRows.forgetAll();
   const list = VirtualListRegistry.ID.TRANSACTION;
   // Among a tour's examples another row may bear its key.
@@ -34,7 +34,7 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean): void {
     return;
   }
   keepRowFocus(document.getElementById(contentId)!, () => {
-    if (isNewView) list.begin(rows);
+    if (isNewView) list.begin(rows, { moreFollow });
     else list.update(rows);
     // Rows that stayed have new neighbours, and what is open in them may say something else now.
     finishRows();

@@ -1,10 +1,11 @@
 import type { LedgerFilterState } from '#core/ledger/toolbarFilters';
 import { FinancialState } from '#core/state/financialState';
+import { sameList } from '#core/state/selections';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
-import { searchableText } from '#domain/ledger/search';
+import { searchableText, searchedTexts } from '#domain/ledger/search';
 import {
   getRestEasyTransactionEntries,
   shownKinds,
@@ -42,10 +43,47 @@ export function toProcessQuery(state: LedgerFilterState): ProcessTransactionsQue
   };
 }
 
+/** What a search found, and all that it was found in. */
+let last = { from: [] as unknown[], texts: [] as string[], found: [] as LedgerEntry[] };
+
+/** With each letter typed there is less to look through. */
+function lookInto(state: LedgerFilterState) {
+  const { LIST } = FinancialState.TRANSACTION;
+  const { search, ...view } = toLedgerQuery(state);
+  const texts = searchedTexts(search);
+  const from = [LIST, UserState.CARDS.CREDIT, UserState.CARDS.DEBIT, JSON.stringify(view)];
+  const isNarrower = texts.length > 0 && texts.every((text) => last.texts.some((part) => text.includes(part)));
+  return { from, texts, rows: isNarrower && sameList(from, last.from) ? last.found : LIST };
+}
+
 /** The rows that the server would answer with, from what the page holds. */
 export function findStoredEntries(state: LedgerFilterState): LedgerEntry[] {
   if (!shownKinds(state).ledger) return [];
-  return FinancialState.TRANSACTION.LIST.filter(ledgerRowsOf(state));
+  const { rows, ...search } = lookInto(state);
+  last = { ...search, found: rows.filter(ledgerRowsOf(state)) };
+  return last.found;
+}
+
+/** Each has at least two rows in the list, so that no window shows more. */
+const daysInView = 100;
+
+/**
+ * What `findStoredEntries` would begin with, and its last row, which tells how far the list goes: found at once, however
+ * many there are. Null where that would be all.
+ */
+export function findNewestEntries(state: LedgerFilterState): LedgerEntry[] | null {
+  if (!shownKinds(state).ledger) return null;
+  const { rows } = lookInto(state);
+  const isFound = ledgerRowsOf(state);
+  const newest: LedgerEntry[] = [];
+  let days = 0;
+  for (const row of rows) {
+    if (!isFound(row)) continue;
+    if (row.date !== newest.at(-1)?.date) days += 1;
+    if (days > daysInView) return [...newest, rows.findLast(isFound)!];
+    newest.push(row);
+  }
+  return null;
 }
 
 const ledgerRowsOf = (state: LedgerFilterState) => ledgerMatcher(toLedgerQuery(state), UserState.CARDS, textOf);

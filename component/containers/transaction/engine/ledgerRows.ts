@@ -23,9 +23,7 @@ interface Totals {
 interface Day {
   /** Where it begins in the list. */
   index: number;
-  /** Its part of the sorted entries. */
-  start: number;
-  end: number;
+  entries: LedgerEntry[];
   /** The running number of its first row, and how many rows it has: those of one name make one. */
   number: number;
   size: number;
@@ -50,15 +48,13 @@ interface LedgerRowsSetup {
 export class LedgerRows implements RowSource {
   readonly length: number;
   readonly #setup: LedgerRowsSetup;
-  readonly #entries: readonly LedgerEntry[];
   readonly #days: Day[] = [];
   readonly #names = new GroupNames();
   #held: { key: string; text: string } | null = null;
 
   constructor(entries: readonly LedgerEntry[], setup: LedgerRowsSetup) {
     this.#setup = setup;
-    this.#entries = sortTransactionEntries(entries, setup.order);
-    const last = this.#layOut();
+    const last = this.#layOut(splitIntoDays(entries));
     this.length = last ? endOf(last) : 1;
   }
 
@@ -67,19 +63,20 @@ export class LedgerRows implements RowSource {
     const day = this.#dayAt(index);
     if (!day) return this.#setup.emptyState().text;
     const place = index - day.index;
-    if (place === 0) return TransactionRowTemplates.daily(toListTotals(day.totals), this.#entries[day.start].date).text;
+    if (place === 0) return TransactionRowTemplates.daily(toListTotals(day.totals), day.entries[0].date).text;
     if (place > day.size) return this.#writeMonth(day);
     const entries = this.#rowsOf(day)[place - 1];
-    return this.#held && this.#keyOfRows(entries) === this.#held.key ? this.#held.text : this.#writeRows(entries).text;
+    return this.#held && this.#keyOfRows(entries, day) === this.#held.key ? this.#held.text : this.#writeRows(entries, day).text;
   }
 
   /** What opens from a row, of the list or of a group in it; undefined for one that has gone. */
   contentsOf(key: string, date: string): RowContents | undefined {
-    const day = this.#days.find(({ start }) => this.#entries[start].date === date);
-    const rows = day ? this.#rowsOf(day) : [];
+    const day = this.#days.find(({ entries }) => dayOf(entries[0].date) === dayOf(date));
+    if (!day) return undefined;
+    const rows = this.#rowsOf(day);
     const members = rows.flat().map((entry) => [entry]);
-    const found = [...rows, ...members].find((entries) => this.#keyOfRows(entries) === key);
-    return found && this.#writeRows(found).contents;
+    const found = [...rows, ...members].find((entries) => this.#keyOfRows(entries, day) === key);
+    return found && this.#writeRows(found, day).contents;
   }
 
   /** Keeps a row's element, and whatever is being typed into it, by leaving its markup as it is. */
@@ -94,38 +91,30 @@ export class LedgerRows implements RowSource {
   }
 
   /** Gives the last day. */
-  #layOut(): Day | undefined {
-    const entries = this.#entries;
-    const seen = new Map<string, Day>();
+  #layOut(days: readonly LedgerEntry[][]): Day | undefined {
     let month = emptyTotals();
-    let day: Day | undefined;
-    for (const [position, entry] of entries.entries()) {
-      if (!day || entry.date !== entries[day.start].date) {
-        day = {
-          index: day ? endOf(day) : 0,
-          start: position,
-          end: position,
-          number: day ? day.number + day.size : 1,
-          size: 0,
-          totals: emptyTotals(),
-          month: null,
-        };
-        this.#days.push(day);
+    let last: Day | undefined;
+    for (const [position, entries] of days.entries()) {
+      const number = last ? last.number + last.size : 1;
+      const day: Day = { index: last ? endOf(last) : 0, entries, number, size: 0, totals: emptyTotals(), month: null };
+      const names = new Set<string>();
+      for (const entry of entries) {
+        count(entry, day.totals);
+        const name = this.#nameOf(entry);
+        if (name === null) day.size++;
+        else names.add(name);
       }
-      count(entry, day.totals);
-      const name = this.#nameOf(entry);
-      if (name === null || seen.get(name) !== day) day.size++;
-      if (name !== null) seen.set(name, day);
-      day.end = position + 1;
+      day.size += names.size;
+      this.#days.push(day);
+      last = day;
 
-      const next = entries[day.end];
-      if (next?.date === entry.date) continue;
       addTotals(month, day.totals);
-      if (next && monthIndexOf(next.date) === monthIndexOf(entry.date)) continue;
+      const next = days[position + 1];
+      if (next && monthOf(next) === monthOf(entries)) continue;
       day.month = month;
       month = emptyTotals();
     }
-    return day;
+    return last;
   }
 
   /** Null for a row that is no part of a group. */
@@ -146,8 +135,10 @@ export class LedgerRows implements RowSource {
 
   #rowsOf(day: Day): LedgerEntry[][] {
     if (day.rows) return day.rows;
+    const { order } = this.#setup;
+    order.observe(day.entries);
     const groups = new Map<unknown, LedgerEntry[]>();
-    for (const entry of this.#entries.slice(day.start, day.end)) {
+    for (const entry of day.entries.sort((first, second) => order.compare(first, second))) {
       const name = this.#nameOf(entry) ?? entry;
       const group = groups.get(name);
       if (group) group.push(entry);
@@ -156,48 +147,58 @@ export class LedgerRows implements RowSource {
     return (day.rows = [...groups.values()]);
   }
 
-  #writeMonth({ start, month }: Day): string {
-    const index = monthIndexOf(this.#entries[start].date);
-    const showYear = yearOf(this.#entries[0]) !== yearOf(this.#entries.at(-1)!);
+  #writeMonth({ entries, month }: Day): string {
+    const index = monthOf(entries);
+    const showYear = yearOf(this.#days[0].entries) !== yearOf(this.#days.at(-1)!.entries);
     return TransactionRowTemplates.month(index % 12, toListTotals(month!), { showYear, year: Math.floor(index / 12) }).text;
   }
 
-  #writeRows(entries: readonly LedgerEntry[]): RowMarkup {
-    const rows = entries.map((entry) => ({ ...this.#setup.complete(entry), index: this.#keyOf(entry), displayIndex: '' }));
+  #writeRows(entries: readonly LedgerEntry[], day: Day): RowMarkup {
+    const rows = entries.map((entry) => ({ ...this.#setup.complete(entry), index: this.#keyOf(entry, day), displayIndex: '' }));
     const { draw, grouping } = listedKinds[rows[0].ledger];
     if (rows.length === 1 || !grouping) return draw(rows[0]);
     return TransactionRowTemplates.transactionGroupRow(rows.map(grouping.toItem), '');
   }
 
-  #keyOfRows(entries: readonly LedgerEntry[]): string {
-    const first = this.#keyOf(entries[0]);
+  #keyOfRows(entries: readonly LedgerEntry[], day: Day): string {
+    const first = this.#keyOf(entries[0], day);
     return entries.length > 1 ? groupKey(entries[0].date, first) : first;
   }
 
-  #keyOf(entry: LedgerEntry): string {
+  #keyOf(entry: LedgerEntry, { entries }: Day): string {
     // A place must never read like some other row's id.
-    return `${listedKinds[entry.ledger].key}_${entry.id || `new${this.#entries.length - this.#entries.indexOf(entry)}`}`;
+    return `${listedKinds[entry.ledger].key}_${entry.id || `new${dayOf(entry.date)}${entries.indexOf(entry)}`}`;
   }
 }
 
 const days = new Map<string, number>();
 
 /** Every view of the ledger asks for the same few thousand dates. */
-function dayOf({ date }: LedgerEntry): number {
+function dayOf(date: string): number {
   let day = days.get(date);
   if (day === undefined) days.set(date, (day = monthIndexOf(date ?? '') * 32 + getDatePart(date, 0)));
   return day;
 }
 
-/** Newest day first, and within a day as the rows were first seen. Rows without a readable date are left out. */
-function sortTransactionEntries(entries: readonly LedgerEntry[], order: SessionTransactionOrder): LedgerEntry[] {
-  order.observe(entries);
-  const compare = (first: LedgerEntry, second: LedgerEntry): number => dayOf(second) - dayOf(first) || order.compare(first, second);
-  const dated = entries.filter((entry) => !Number.isNaN(dayOf(entry)));
-  return dated.sort(compare);
+/** Newest day first. Rows without a readable date are left out. */
+function splitIntoDays(entries: readonly LedgerEntry[]): LedgerEntry[][] {
+  const found = new Map<number, LedgerEntry[]>();
+  let date: string | undefined;
+  let rows: LedgerEntry[] = [];
+  for (const entry of entries) {
+    if (entry.date !== date) {
+      date = entry.date;
+      const day = dayOf(date);
+      rows = found.get(day) ?? [];
+      if (!Number.isNaN(day)) found.set(day, rows);
+    }
+    rows.push(entry);
+  }
+  return [...found].sort(([first], [second]) => second - first).map(([, day]) => day);
 }
 
-const yearOf = ({ date }: LedgerEntry): number => Math.floor(monthIndexOf(date) / 12);
+const monthOf = ([{ date }]: readonly LedgerEntry[]): number => monthIndexOf(date);
+const yearOf = (day: readonly LedgerEntry[]): number => Math.floor(monthOf(day) / 12);
 const emptyTotals = (): Totals => ({ income: 0, spending: 0, reserve: 0 });
 
 const endOf = ({ index, size, month }: Day): number => index + 1 + size + (month ? 1 : 0);

@@ -29,7 +29,7 @@ import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import { announceCashFlow } from './cashFlowNews';
 import { IdleWork } from './idleWork';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
-import { findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
+import { findNewestEntries, findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
 import { LedgerRows } from './ledgerRows';
 import { LoanLedger } from './loanLedger';
 import { getRestEasyTransactionEntries, shownKinds } from './reserveRows';
@@ -66,6 +66,8 @@ interface Draft {
   ledgerEntries: readonly LedgerEntry[];
   entries: readonly LedgerEntry[];
   rows: LedgerRows;
+  /** Only its newest days, and in the next frame all of it. */
+  isBeginning?: boolean;
 }
 
 /** A burst of changes, such as a word being typed, asks the server once. */
@@ -153,7 +155,8 @@ export class TransactionEngine {
 
   /** After news about the listed rows, such as who their subscriptions are. */
   renderRowsAnew(): void {
-    if (this.#shown) this.#show(this.#compose(this.#shown.state, this.#shown.ledgerEntries));
+    const shown = this.#shown;
+    if (shown && !shown.isBeginning) this.#show(this.#compose(shown.state, shown.ledgerEntries));
   }
 
   #isCurrent(context?: RevealContext): boolean {
@@ -191,8 +194,8 @@ export class TransactionEngine {
   /** False when a newer load has taken over. */
   async #listStored(state: LedgerFilterState, context?: RevealContext): Promise<boolean> {
     const leaving = context ? this.#animation!.exit(context) : true;
-    // The new rows are put together while the old ones fade, and have begun to.
-    if (context?.animate) await framePainted();
+    // The old rows begin to fade, what is typed has its rows in view, and news leave the frame to whoever else hears of them.
+    if (context && (context.animate || this.#isShown(state) || this.#showNewest(state))) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
     if (!(await leaving) || !this.#isCurrent(context)) return false;
@@ -203,9 +206,23 @@ export class TransactionEngine {
     // Rows that move, and figures that count, in one frame would make it a long one.
     if (context?.animate) await framePainted();
     if (draft) this.#showSummary();
+    // No letter of a search has to wait for totals that it can't change.
+    if (!context?.animate) await framePainted();
     recountLedgerTotals();
     EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
     return true;
+  }
+
+  #isShown(state: LedgerFilterState): boolean {
+    return this.#shown?.from[0] === JSON.stringify(state);
+  }
+
+  /** The rows in view, where the rest of them would take longer than a frame. False where all are shown as quickly. */
+  #showNewest(state: LedgerFilterState): boolean {
+    const newest = this.#shown && findNewestEntries(state);
+    const draft = newest && this.#compose(state, newest);
+    if (draft) this.#showRows({ ...draft, isBeginning: true });
+    return Boolean(draft);
   }
 
   #apply(reply: ProcessTransactionsReply, state: LedgerFilterState): void {
@@ -262,7 +279,7 @@ export class TransactionEngine {
     const isNewView = draft.from[0] !== this.#shown?.from[0];
     this.#shown = draft;
     if (!hasLedgerList()) return;
-    showLedgerRows(draft.rows, isNewView);
+    showLedgerRows(draft.rows, isNewView, draft.isBeginning);
     this.#bankImports?.scheduleVisibilityCheck();
   }
 
