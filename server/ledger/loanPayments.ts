@@ -1,5 +1,5 @@
 import { signOfRegion } from '#domain/currencies';
-import { dayOf, formatDay, monthIndexOfDay, type Day } from '#domain/dates';
+import { dayOf, formatDay, type Day } from '#domain/dates';
 import { moneyText } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
@@ -54,5 +54,5 @@ function recordedFrom(
   const month = dueMonth(loan, record.day);
   const standing = payments.filter(({ id, day }) => id !== record.id || dueMonth(loan, day) === month);
   const known = standing.some(isRegular) ? (loan.recordedFrom ?? null) : null;
-  return isRegular(record) && monthIndexOfDay(record.day) === monthIndexOfDay(today) ? (known ?? month) : known;
+  return isRegular(record) && month === dueMonth(loan, today) ? (known ?? month) : known;
 }

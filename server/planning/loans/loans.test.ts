@@ -90,6 +90,20 @@ test('a deleted payment leaves the month unpaid for which it came late', async (
   expect(await owed()).toBe(1150);
 });
 
+test('what is owed in the first days of a month clears a loan that is due at the months’ ends', async () => {
+  const on = openYear();
+  const { id } = (await on(1, 1).post('/insert/loan/new', { ...CAR, startDate: '31/12/2025' })).loan;
+  await pay(on(2, 2), id, '02/02/2026', 531.85);
+  for (const day of [28, 2]) {
+    const user = on(day, day === 28 ? 2 : 3);
+    const { currentOutstandingBalance: owed } = (await read(user, id)).summary;
+    expect(owed).toBe(11_585.79);
+    expect(await pay(user, id, day === 28 ? '28/02/2026' : '02/03/2026', owed + 50)).toMatchObject({
+      message: 'This is more than is owed: £11,585.79 clears Car.',
+    });
+  }
+});
+
 test('a mistake that is long gone doesn’t come back with the next payment', async () => {
   const on = openYear();
   const { id } = (await on(15, 1).post('/insert/loan/new', SMALL)).loan;

@@ -29,6 +29,8 @@ export interface LoanMonth {
   instalment: Pence;
   /** Paid beyond what cleared the loan. */
   surplus: Pence;
+  /** Was paid when the month was over, in the first days of the next. */
+  late: Pence;
 }
 
 /** How long a path that clears too late, or never, is followed past the agreed end. */
@@ -52,7 +54,7 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
   const recorded = sumByMonth(loan, payments);
   const regularMonths = [...recorded].filter(([, { due }]) => due > 0).map(([month]) => month);
   const firstRecorded = regularMonths.length > 0 ? Math.min(loan.recordedFrom ?? Infinity, ...regularMonths) : Infinity;
-  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), monthIndexOfDay(today)];
+  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), dueMonth(loan, today)];
   const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
   const paidAfter = (end: number): Pence => sum([...recorded].filter(([month]) => month > end).map(([, { due, extra }]) => due + extra));
   const paidAhead = paidAfter(now);
@@ -62,10 +64,8 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
   const months = [opening];
   let { balance } = opening;
   let agreed = 0;
-  /** Last month's instalment, while it may still be on its way. */
-  let awaited = 0;
   let lastTerms = '';
-  for (let month = start + 1; (balance > 0 && month <= lastMonth) || (awaited > 0 && month <= now); month += 1) {
+  for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
     const terms = termsOf(loan, month);
     if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
     lastTerms = terms.key;
@@ -80,9 +80,8 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
       interest += beyondRest;
       rest += beyondRest;
     }
-    const assumed = regular > 0 || (month >= firstRecorded && month < dueMonth(loan, today)) ? 0 : due;
-    if (month >= firstRecorded && month < now) awaited = assumed;
-    const given = regular + extra + (month < Math.min(now, firstRecorded) ? assumed : 0);
+    const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
+    const given = regular + extra + (month < now ? assumed : 0);
     const paid = Math.min(rest, regular + extra + assumed);
     balance = rest - paid;
 
@@ -100,9 +99,10 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
       recorded: regular + extra,
       balance,
       // This month's interest is owed with or without its payment: whoever deletes that gains nothing.
-      owed: month < now ? balance + late + awaited : Math.max(0, rest + awaited - regular - extra - paidAhead),
+      owed: month < now ? balance : Math.max(0, rest - regular - extra - paidAhead),
       instalment: agreed,
       surplus: Math.max(0, given - rest),
+      late: month < monthIndexOfDay(today) ? late : 0,
     });
   }
   if (balance === 0) months[months.length - 1].surplus += paidAfter(months[months.length - 1].month);
@@ -126,9 +126,9 @@ export function loanPlan(loan: Loan): LoanMonth[] {
 /** What is owed on a day, up to today. */
 export function outstandingOn(loan: Loan, schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  const last = schedule.findLast(({ month }) => month <= monthIndexOfDay(day));
+  const last = schedule.findLast(({ month }) => month <= dueMonth(loan, day));
   if (!last) return 0;
-  return last.month < monthIndexOfDay(day) ? last.balance : last.owed;
+  return last.month === monthIndexOfDay(day) ? last.owed + last.late : last.owed;
 }
 
 /** Money that was paid on a loan which needed no more. */
@@ -139,7 +139,6 @@ interface MonthsPayments {
   extra: Pence;
   /** Payments with a due part. */
   count: number;
-  /** Was paid when the month was over. */
   late: Pence;
 }
 
@@ -177,6 +176,7 @@ function openingMonth({ pence }: Loan, month: number, { due: regular, extra }: M
     owed: balance,
     instalment: 0,
     surplus: recorded - paid,
+    late: 0,
   };
 }
 

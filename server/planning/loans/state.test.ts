@@ -61,7 +61,7 @@ test('an instalment that a weekend moves into the next month counts for the one 
   expect(on(20260201, 1), 'on its way').toEqual(['active', 110_000, 110_000, 12, null]);
   expect(on(20260202, 2), 'booked').toEqual(['active', 100_000, 110_000, 12, null]);
   expect(on(20260206, 1), 'missed').toEqual(['active', 110_000, 110_000, 13, null]);
-  expect(on(20261201, 11), 'the last one on its way').toEqual(['active', 10_000, 10_000, 13, null]);
+  expect(on(20261201, 11), 'the last one on its way').toEqual(['active', 10_000, 10_000, 12, null]);
   expect(on(20261206, 11), 'the last one missed').toEqual(['overdue', 10_000, 10_000, 13, null]);
   expect(on(20261201, 12), 'all paid').toEqual(['archived', 0, 0, 12, '30/11/2026']);
 });
