@@ -39,6 +39,8 @@ export interface CardPayment extends AccountSide {
   /** Whether the payee is known to sell things. */
   isShop: boolean;
   creditCards: readonly NamedCard[];
+  /** Debit cards and banks of the user's other accounts, which money may be on its way to as well. */
+  otherAccounts?: readonly string[];
 }
 
 /** Income is money back onto the card: a refund, or a fee that was waived. */
@@ -64,13 +66,19 @@ const moneyBack = phrases(
   ...['statement credit', 'credit for'],
 );
 const cash = phrases('cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance refund');
+const withdrawal = phrases('cash withdrawal', 'atm', 'cashback');
+const directDebit = phrases('direct debit');
+/** Nobody pays a bill so, or hardly ever. */
+const purchase = phrases('(?<!credit )card (?:payment|purchase)', 'contactless', 'visa (?:debit|payment|purchase)', 'point of sale');
+/** What a card's bank sells beside its card. */
+const otherBusiness = phrases('loans?', 'mortgages?', 'insurance', 'savings', 'isa', 'pension');
 const cardAccount = phrases('credit card', 'card services');
 /** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
 const issuer = phrases('(?<=. )(?:credit card|card services|bank|finance|financial|money|visa|mastercard)');
 
 /** What a payment onto, from or towards a credit card is; null where it has to do with none, or is a purchase. */
 export function tellCardMovement(payment: CardPayment): CardMovement | null {
-  const { isOut, isCredit, card, payee, reference = '', isShop, creditCards } = payment;
+  const { isOut, isCredit, card, payee, reference = '', isShop, creditCards, otherAccounts = [] } = payment;
   const text = `${payee} ${reference}`;
   if (isCredit && card) {
     // A fee for cash is a cost like others.
@@ -82,13 +90,28 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
     if (says(text, moneyBack) || (isShop && !isIssuer)) return { ledger: 'Income', card, isSure: false };
     return { ledger: 'CreditRepay', action: 'repayment', card, isSure: isBill };
   }
+  const named = creditCards
+    .map((each) => ({ card: each.card, names: each.names.filter((name) => mentions(text, name)) }))
+    .filter(({ names }) => names.length > 0);
+  if (named.length === 0) return null;
+  // "Amex Gold" says more than "Amex", and two cards of one bank are told apart by the user alone.
+  const countWords = ({ names }: NamedCard) => new Set(names.flatMap(wordsOf)).size;
+  const most = Math.max(...named.map(countWords));
+  const [first, ...others] = named.filter((each) => countWords(each) === most);
   const isIssuer = namesIssuer(payee, reference);
-  const named = creditCards.flatMap((each) => each.names.filter((name) => mentions(text, name)).map((name) => ({ card: each.card, name })));
-  if (named.length === 0 || (isShop && !isIssuer)) return null;
-  const [first] = named;
-  if (!isOut) return says(text, cash) ? { ledger: 'CreditRepay', action: 'cash_advance', card: first.card, isSure: false } : null;
-  const isNameAlone = named.some(({ name }) => wordsOf(payee).filter(isLasting).join('') === wordsOf(name).join(''));
-  return { ledger: 'CreditRepay', action: 'repayment', card: first.card, isSure: isIssuer || isNameAlone || says(text, bill) };
+  const isNameAlone = ['', ...first.names.map(tellingWords)].includes(tellingWords(payee));
+  if (!isOut) {
+    // What was paid too much comes back from the card's bank.
+    const isCash = (says(text, cash) || (isNameAlone && says(text, moneyBack))) && (isIssuer || !isShop);
+    return isCash ? { ledger: 'CreditRepay', action: 'cash_advance', card: first.card, isSure: false } : null;
+  }
+  // By direct debit one pays a shop's card, and no shopping.
+  const isOfShop = isShop && !isIssuer && !(isNameAlone && says(text, directDebit));
+  const isPurchase = !isNameAlone && says(text, purchase);
+  if (isOfShop || isPurchase || says(text, otherBusiness) || says(text, withdrawal)) return null;
+  const isOwnMove = !says(text, cardAccount) && otherAccounts.some((name) => mentions(text, name) || mentions(name, first.card));
+  const isSure = others.length === 0 && isNameAlone && !isOwnMove && (isIssuer || !(isShop || says(text, purchase)));
+  return { ledger: 'CreditRepay', action: 'repayment', card: first.card, isSure };
 }
 
 /** Whether a payment may go to the bank behind a shop's card and not to the shop: "TESCO BANK CREDIT CARD". */
@@ -99,6 +122,11 @@ export function namesIssuer(payee: string, reference = ''): boolean {
 /** Whether a card's own account tells of a bill that was paid. */
 export function isBillReceived(payee: string): boolean {
   return says(payee, received);
+}
+
+/** Whether a payment's text itself calls it a refund, or a fee that was waived. */
+export function saysMoneyBack(text: string): boolean {
+  return says(text, moneyBack);
 }
 
 /** Whether a payment's text tells of something by its name, in whole words; names of three letters say too little. */
@@ -121,9 +149,18 @@ function says(text: string, phrase: RegExp): boolean {
   return phrase.test(wordsOf(text).join(' '));
 }
 
-/** Numbers change from payment to payment. */
-function isLasting(word: string): boolean {
-  return !/\d/.test(word);
+/** These say how a bill was paid, or belong to any bank's name. Whatever else stands beside a card's name may be a shop's. */
+const COMMON = new Set(
+  'a ac account autopay bacs bank bill by card cards co company credit dd ddr debit direct faster finance financial from limited ltd mastercard money no online payment payments plc pymt ref reference refund repayment services standing order the to transfer uk visa'.split(
+    ' ',
+  ),
+);
+
+/** The words by which a payee is told from others; numbers change from payment to payment. */
+function tellingWords(payee: string): string {
+  return wordsOf(payee)
+    .filter((word) => !/\d/.test(word) && !COMMON.has(word))
+    .join('');
 }
 
 function wordsOf(text: string): string[] {

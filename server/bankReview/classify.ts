@@ -1,5 +1,5 @@
 import type { BankClassification, LoanRepaymentProposal } from '#domain/bankRecords';
-import { fitsPayment, mentions, namesIssuer, tellCardMovement, type CardMovement } from '#domain/ledger/bankPayments';
+import { fitsPayment, mentions, namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/bankPayments';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
@@ -48,7 +48,10 @@ function readMovement(household: Household, account: HouseholdAccount | undefine
   const { counterparty: payee, reference } = record;
   const creditCards = household.namedCards;
   const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
-  return tellCardMovement({ ...sideOf(account, record), card: account?.card, payee, reference, isShop, creditCards });
+  const others = [...household.accounts.values()].filter(({ id, isCredit }) => id !== record.accountId && !isCredit);
+  const debitCards = household.debitCards.filter((card) => card !== account?.card);
+  const otherAccounts = [...debitCards, ...others.map(({ institutionName }) => institutionName)];
+  return tellCardMovement({ ...sideOf(account, record), card: account?.card, payee, reference, isShop, creditCards, otherAccounts });
 }
 
 /** Whether something was bought from a payee on this account. A card's own bank sells nothing: it takes interest. */
@@ -111,9 +114,11 @@ function suggestIncome(
   const others = [...household.accounts.values()].filter(({ id }) => id !== record.accountId);
   const text = `${record.counterparty} ${record.reference}`;
   const isOwnMove = others.some((each) => mentions(text, each.institutionName) || mentions(text, each.name));
-  // Money from a shop is money back; what an employer pays says so.
-  const category = found || known ? REFUND : (household.incomeCategories.find((each) => mentions(text, each)) ?? '');
-  return { ...fill(household, account, record, { ...income, category }, found?.isSure !== false && !isOwnMove), isOwnMove };
+  // Money from a shop is money back, but for those who work there.
+  const said = household.incomeCategories.find((each) => mentions(text, each));
+  const category = said ?? (found || known ? REFUND : '');
+  const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
+  return { ...fill(household, account, record, { ...income, category }, isSure), isOwnMove };
 }
 
 const REFUND = 'Refund';

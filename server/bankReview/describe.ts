@@ -116,7 +116,7 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
         );
   const candidates = [
     ...records.filter((other) => other.state !== 'superseded').map((other) => recordCandidate(household, record, other)),
-    ...question.entries.flatMap((id) => entryCandidate(household, id)),
+    ...question.entries.flatMap((id) => entryCandidate(household, record, id)),
   ];
   const hasNewAmount = row !== undefined && record.amount !== record.agreedAmount && record.goneAt === null;
   const needsDateConfirmation = row === undefined && hasDoubtfulDate(record);
@@ -154,9 +154,12 @@ function recordCandidate(household: Household, record: StoredRecord, other: Stor
   };
 }
 
-function entryCandidate({ store, userId }: Household, id: number): BankReconciliationCandidate[] {
+function entryCandidate({ store, userId }: Household, { amount }: StoredRecord, id: number): BankReconciliationCandidate[] {
   const row = findEntry(store, userId, id);
   if (!row) return [];
+  // Another payment may have turned out to be the row; money back belongs to a purchase that has one.
+  const isRefund = amount > 0 && row.ledger === 'Spending';
+  if (!isRefund && statementOf(store, 'SELECT 1 FROM bank_records WHERE entry_id = ?').get(id)) return [];
   const { ledger, pence, day } = row;
   return [{ ledgerType: ledger, ledgerId: id, canSettle: false, canLink: true, amount: fromPence(pence), date: formatIsoDay(day) }];
 }

@@ -86,11 +86,8 @@ function answer(
 }
 
 function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
-  const { store } = desk.context;
-  const row = findEntry(store, desk.userId, entryId);
-  const isTaken = store.prepare('SELECT 1 FROM bank_records WHERE entry_id = ?').get(entryId) !== undefined;
+  const row = findEntry(desk.context.store, desk.userId, entryId);
   if (record.amount > 0 && row?.ledger === 'Spending') refund(desk, record, entryId, 'manual');
-  else if (isTaken) throw new Refusal('Another bank transaction belongs to this ledger entry.');
   else link(desk, record, entryId, { source: 'manual', isTyped: true });
 }
 

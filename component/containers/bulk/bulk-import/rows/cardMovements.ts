@@ -61,14 +61,15 @@ const told = new WeakMap<CsvValue, Map<string, Movement>>();
 
 /** A file has thousands of texts, and the preview asks about all of them after every line that is drawn. */
 function tell(value: CsvValue, payment: Pick<CardPayment, 'isOut' | 'isCredit' | 'card' | 'isShop'>): Movement {
-  const { CREDIT } = UserState.CARDS;
+  const { CREDIT, DEBIT } = UserState.CARDS;
   const answers = told.get(value) ?? new Map<string, Movement>();
   told.set(value, answers);
-  const key = [payment.isOut, payment.isShop, payment.card, ...CREDIT].join('\n');
+  const key = [payment.isOut, payment.isShop, payment.card, ...CREDIT, '', ...DEBIT].join('\n');
   const known = answers.get(key);
   if (known !== undefined) return known;
   const creditCards = CREDIT.map((card) => ({ card, names: [card] }));
-  const movement = tellCardMovement({ ...payment, payee: value.rawValue, creditCards });
+  const otherAccounts = DEBIT.filter((card) => card !== payment.card);
+  const movement = tellCardMovement({ ...payment, payee: value.rawValue, creditCards, otherAccounts });
   answers.set(key, movement);
   return movement;
 }
