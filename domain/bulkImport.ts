@@ -51,6 +51,13 @@ export interface KnownPayment {
   isPaidIn?: true;
 }
 
+/** What came back of a purchase by a bank's feed, which made its row cost less; the bank's file tells of both whole. */
+export interface RefundOfPurchase {
+  entryId: number;
+  date: string;
+  amount: number;
+}
+
 export interface ImportResult {
   insertedCount: number;
   /** Rows of the same file that an earlier upload had brought. */

@@ -1,4 +1,4 @@
-import type { AliasResolution, AliasRow, FilePayment, ImportedRow, ImportResult, KnownPayment } from '../bulkImport';
+import type { AliasResolution, AliasRow, FilePayment, ImportedRow, ImportResult, KnownPayment, RefundOfPurchase } from '../bulkImport';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
 
@@ -26,7 +26,7 @@ export const bulkImport = {
   'POST /api/bulk-import/known': {
     isQuery: true,
     body: form<{ payments: (FilePayment & { count: number })[] }>(),
-    answers: form<{ known: KnownPayment[]; entries: number[] }>(),
+    answers: form<{ known: KnownPayment[]; entries: number[]; refunds: RefundOfPurchase[] }>(),
   },
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,

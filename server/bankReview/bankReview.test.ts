@@ -207,12 +207,14 @@ test('a card’s bill and its payment are one row, whichever account tells first
 });
 
 test('a refund takes something off its purchase, and gives it back when it is removed', async () => {
-  const { says, sync, pay, rows, one, decide } = await openHousehold();
+  const { says, sync, pay, rows, one, decide, user } = await openHousehold();
   says.credit = [pay('IKEA LIMITED', -10_000)];
   await sync();
   says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
+  const { refunds } = await user.post('/api/bulk-import/known', { payments: [] });
+  expect(refunds, 'by which a file’s purchase of 100 is known').toEqual([{ entryId: expect.any(Number), date: '06/05/2026', amount: 25 }]);
   says.credit = [says.credit[0], { ...says.credit[1], amount: 3000 }];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 70]]);

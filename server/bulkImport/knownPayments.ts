@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
-import type { KnownPayment } from '#domain/bulkImport';
+import type { KnownPayment, RefundOfPurchase } from '#domain/bulkImport';
 import { mentions } from '#domain/ledger/bankPayments';
+import { fromPence } from '#domain/money';
 import { Household } from '#server/bankReview/household';
+import { selectRecords } from '#server/banks/records';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 
@@ -18,7 +20,13 @@ export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: R
   return PREFIX + createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40);
 }
 
-export function findKnownPayments(store: Store, userId: number, asked: unknown): { known: KnownPayment[]; entries: number[] } {
+interface CountedAlready {
+  known: KnownPayment[];
+  entries: number[];
+  refunds: RefundOfPurchase[];
+}
+
+export function findKnownPayments(store: Store, userId: number, asked: unknown): CountedAlready {
   const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
   // What was paid into a linked brokerage has left the main account by the brokerage's own word.
   const brokerageNames = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
@@ -37,5 +45,14 @@ export function findKnownPayments(store: Store, userId: number, asked: unknown):
     .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`)
     .pluck()
     .all(userId) as number[];
-  return { known, entries };
+  const refunds = selectRecords(store, "WHERE user_id = ? AND role = 'refund' AND entry_id IS NOT NULL", userId);
+  return {
+    known,
+    entries,
+    refunds: refunds.map(({ entryId, bookedOn, amount }) => ({
+      entryId: entryId!,
+      date: bookedOn.split('-').toReversed().join('/'),
+      amount: fromPence(amount),
+    })),
+  };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ReviewTransaction } from './reviewRows';
-import { findBillsToldTwice, findInLedger, getInLedgerNote, getOtherCardNote } from './inLedger';
+import { findBillsToldTwice, findInLedger, getInLedgerNote, getOtherCardNote, withRefunds } from './inLedger';
 
 const entry = (ledger: LedgerEntry['ledger'], date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
   ledger,
@@ -69,6 +69,15 @@ test('a bill that the other account’s file brought is found, though that one e
   const bill = [entry('CreditRepay', '30/04/2026', 500, { card: 'Visa', id: 7 })];
   const rows = [row(1, 'creditRepayment', '02/05/2026', 50_000, 'Visa'), row(2, 'spending', '20/05/2026', 320, 'Visa')];
   expect(findInLedger(rows, bill, new Set([7]))).toEqual([rows[0]]);
+});
+
+test('a purchase that a refund has lowered since is found by what it cost, and the refund too', () => {
+  const lowered = withRefunds(
+    [entry('Spending', '05/05/2026', 50, { card: 'Visa', id: 7 })],
+    [{ entryId: 7, date: '20/05/2026', amount: 30 }],
+  );
+  const rows = [row(1, 'spending', '05/05/2026', 8000, 'Visa'), row(2, 'income', '20/05/2026', 3000, 'Visa')];
+  expect(findInLedger([...rows, row(3, 'spending', '05/05/2026', 5000, 'Visa')], lowered)).toEqual(rows);
 });
 
 test('a file of several accounts tells of a bill as paid and as received, and the one that was received stays out', () => {

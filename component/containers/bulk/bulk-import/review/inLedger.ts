@@ -1,5 +1,6 @@
 import { FinancialState } from '#core/state/financialState';
 import { daysBetween, parseDay, type Day } from '#domain/dates';
+import type { RefundOfPurchase } from '#domain/bulkImport';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import type { LedgerMode } from '../session/attributes';
@@ -61,6 +62,19 @@ export function findInLedger(
     found.add(transaction);
   }
   return transactions.filter((transaction) => found.has(transaction));
+}
+
+/** The ledger as banks' files have it: a purchase costs what it did, and what came back is a payment of its own. */
+export function withRefunds(ledger: readonly LedgerEntry[], refunds: readonly RefundOfPurchase[] = []): readonly LedgerEntry[] {
+  if (!refunds.length) return ledger;
+  const byEntry = new Map<number, RefundOfPurchase[]>();
+  for (const refund of refunds) byEntry.set(refund.entryId, [...(byEntry.get(refund.entryId) ?? []), refund]);
+  return ledger.flatMap((entry) => {
+    const back = byEntry.get(entry.id ?? 0) ?? [];
+    const cost = back.reduce((sum, { amount }) => sum + toPence(amount), toPence(entry.amount));
+    const received = back.map(({ date, amount }) => ({ ...entry, id: undefined, ledger: 'Income' as const, date, amount }));
+    return back.length ? [{ ...entry, amount: fromPence(cost) }, ...received] : [entry];
+  });
 }
 
 /**

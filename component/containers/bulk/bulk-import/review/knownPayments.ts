@@ -1,5 +1,5 @@
 import type { LumetoService } from '#core/service/lumetoService';
-import type { KnownPayment } from '#domain/bulkImport';
+import type { KnownPayment, RefundOfPurchase } from '#domain/bulkImport';
 import type { ImportSession } from '../session/importSession';
 import type { EqualPayments } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
@@ -16,6 +16,7 @@ export class KnownPayments {
   #bills: ReadonlyMap<number, Reason> = new Map();
   /** Rows of the ledger that came from files. */
   entries: ReadonlySet<number> = new Set();
+  refunds: readonly RefundOfPurchase[] = [];
 
   constructor(private readonly session: ImportSession) {}
 
@@ -57,6 +58,7 @@ export class KnownPayments {
     if (this.session.upload !== 'open') return false;
     for (const { index, ...answer } of reply.known ?? []) this.#answers.set(asked[index].text, answer);
     this.entries = new Set(reply.entries);
+    this.refunds = reply.refunds ?? [];
     return true;
   }
 }

@@ -11,7 +11,7 @@ import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { findBillsToldTwice, findInLedger } from './inLedger';
+import { findBillsToldTwice, findInLedger, withRefunds } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
@@ -120,7 +120,8 @@ export class ReviewPage implements ImportPage {
   #show({ upload, otherPayments }: ImportSession): void {
     const isUploaded = upload === 'uploaded';
     // By then all of them are there.
-    const found = isUploaded ? [] : findInLedger(this.#transactions, FinancialState.TRANSACTION.LIST, this.#known?.entries);
+    const ledger = withRefunds(FinancialState.TRANSACTION.LIST, this.#known?.refunds);
+    const found = isUploaded ? [] : findInLedger(this.#transactions, ledger, this.#known?.entries);
     if (upload === 'open') this.#known?.keepBills(found, findBillsToldTwice(this.#transactions));
     this.#knownOnes = new Map(
       this.#transactions.flatMap((transaction) => {

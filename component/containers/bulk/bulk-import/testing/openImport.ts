@@ -96,7 +96,7 @@ export function openImport(): void {
         const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
         return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
       }
-      if (path.includes('bulk-import/known')) return { body: { success: true, known: server.known, entries: [] } };
+      if (path.includes('bulk-import/known')) return { body: { success: true, known: server.known, entries: [], refunds: [] } };
       if (path.includes('bulk-import/mappings')) {
         const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
         if (mapping) server.saveKeys.push(key);
