@@ -81,7 +81,7 @@ test('an upload that is answered late was no failure', async () => {
   vi.useFakeTimers();
   click('#bulkImportUpload');
   void container.closeModal();
-  expect(texts('#bulkImportCloseConfirmText')).toEqual([expect.stringContaining("The upload isn't through yet")]);
+  expect(texts('#bulkImportCloseConfirmText')).toEqual([expect.stringContaining('The upload isn’t through yet')]);
   click('#bulkImportCloseKeep');
   await vi.advanceTimersByTimeAsync(15_000);
   vi.useRealTimers();

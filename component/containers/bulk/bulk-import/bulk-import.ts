@@ -123,7 +123,7 @@ export class BulkImport extends Container implements ImportWorkspace {
         text: 'Your payments are in the ledger. The next file from this bank is then mapped in one click.',
         canSave,
       };
-    const uploading = "The upload isn't through yet, and your choices are lost if it fails. ";
+    const uploading = 'The upload isn’t through yet, and your choices are lost if it fails. ';
     const pending = session.upload === 'uploading' ? uploading : isPending ? 'These transactions are not uploaded yet. ' : '';
     const mapping = canSave ? `${step} will lose the current mapping changes.` : '';
     return { title: 'Unsaved progress', text: (pending + mapping).trim(), canSave };

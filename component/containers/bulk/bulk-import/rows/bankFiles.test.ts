@@ -99,10 +99,11 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     name: 'fees beside the amounts',
     text: `Completed Date,Description,Amount,Fee,Currency
 2026-12-28 04:00:00,Cash,-300.00,2.00,GBP
-2026-12-28 04:00:00,Costa,-3.40,0.00,GBP`,
+2026-12-28 04:00:00,Costa,-3.40,0.00,GBP
+2026-12-28 04:00:00,Plan fee,0.00,7.99,GBP`,
     mapping: { merchant: 'Description', date: 'Completed Date', amount: 'Amount' },
     read: ['28/12/2026 Cash spending -30000', '28/12/2026 Costa spending -340'],
-    notes: ['"Fee" has £2.00 that "Amount" may leave out: add it to the amount of "Cash" in the review.'],
+    notes: ['"Fee" has £9.99 that "Amount" may leave out, for "Cash", "Plan fee". Add it in the review, or type it in afterwards.'],
   },
   {
     name: 'what a purchase abroad cost beside its local sum, card checks of nothing',
@@ -172,7 +173,7 @@ test.each<[string, string, Mapping, string]>([
     'days that may be months',
     americanFile.replace('10/30', '12/01'),
     { merchant: 'Description', date: 'Posting Date', amount: 'Amount' },
-    '"12/04/2026" is read as 12 April. If it is 4 December, choose the bank\'s country under Region.',
+    '"12/04/2026" is read as 12 April. If it is 4 December, choose the bank’s country under Region.',
   ],
   [
     'days in words of another language',

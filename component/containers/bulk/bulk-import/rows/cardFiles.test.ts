@@ -8,6 +8,7 @@ import { getHeaderById } from '../session/items';
 import { setLabelBlockValues } from '../session/labels';
 import { changeMerchantChoice } from '../session/merchantChoices';
 import { column, sampleSession } from '../session/testing';
+import { getFileNotes } from './fileNotes';
 import { MappedRows } from './mappedRows';
 import { findMissingCategory, getMerchantGroups } from './merchantGroups';
 
@@ -127,6 +128,8 @@ test('a card’s statement lists purchases where nothing is marked, also after a
   ]);
   expect(read(openFile('Amex', ['CAFE,12.50', 'SHOP,3.20'], purchasesAndBills))).toEqual(['CAFE|spending|Amex|', 'SHOP|spending|Amex|']);
   expect(read(openFile('Monzo', ['ACME,12.50'], paidAndReceived))).toEqual(['ACME|income|Monzo|']);
+  const unsigned = openFile('Amex', ['CAFE,12.50'], purchasesAndBills);
+  expect(getFileNotes(unsigned, new MappedRows(unsigned))).toEqual([expect.stringMatching(/^No amount has a sign/)]);
   // Nothing was bought, so that no amount has the minus of a purchase.
   expect(read(openFile('Amex', ['FEE REVERSAL,12.00', 'PAYMENT - THANK YOU,250.00'], purchasesAndBills))).toEqual([
     'FEE REVERSAL|income|Amex|Refund',

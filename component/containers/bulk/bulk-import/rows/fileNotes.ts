@@ -8,8 +8,9 @@ import { findDoubtfulDay } from '../reading/days';
 import { quoteValues } from '../reading/valueKey';
 import { findForeignCurrency } from '../session/amountCurrency';
 import { cellsOf } from '../session/columnReadings';
-import { describeUnaskedValue, getConditionBlockConditionConfig } from '../session/conditions';
+import { assumesPurchases, describeUnaskedValue, getConditionBlockConditionConfig, getConditionBlockHeader } from '../session/conditions';
 import type { ImportSession } from '../session/importSession';
+import { getVisibleConditionBlocks, getVisibleConditions } from '../session/items';
 import { getImportRegions } from '../session/labels';
 import type { MappedRows } from './mappedRows';
 import { findMixedSigns } from './mixedSigns';
@@ -19,7 +20,13 @@ import type { UnaskedRow } from './sortedRows';
 /** What somebody has to know of the file before its payments can be right, until it is put right. */
 export function getFileNotes(session: ImportSession, rows: MappedRows): string[] {
   const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
-  return [...notes, findFees(session, rows), findUnaskedRows(session, rows), findMixedSigns(session, rows)].filter(Boolean);
+  return [
+    ...notes,
+    findFees(session, rows),
+    findAssumedPurchases(session),
+    findUnaskedRows(session, rows),
+    findMixedSigns(session, rows),
+  ].filter(Boolean);
 }
 
 /** Another country's bank has amounts of its own, and few of its files name their currency. */
@@ -56,6 +63,15 @@ export function findUnreadableDays(rows: MappedRows): string {
   if (!header || !rows.visible.length || rows.visible.some((row) => rows.getDay(row) !== null)) return '';
   const texts = quoteValues([...new Set(rows.visible.map((row) => rows.getText('date', row) || 'Blank'))]);
   return `No dates can be read in "${header.label}": ${texts}. Write them as ${formatDay(20261231)} in the file and open it again.`;
+}
+
+/** Either nothing came back onto the card, or nothing was bought: the amounts look alike. */
+function findAssumedPurchases(session: ImportSession): string {
+  const isAssumed = getVisibleConditionBlocks(session).some((block) => {
+    const header = getConditionBlockHeader(session, block);
+    return header && getVisibleConditions(session, block).some((condition) => assumesPurchases(session, header, condition));
+  });
+  return isAssumed ? 'No amount has a sign, so all are taken for purchases. If money came back, edit that payment in the review.' : '';
 }
 
 /** Next month's file may have kinds of payments that a saved mapping has never met. */

@@ -39,11 +39,13 @@ export function findFees({ headers, reviewEdits }: ImportSession, rows: MappedRo
   if (!fees || !amounts || fees === amounts) return '';
   const readings = getAmountReadings(fees);
   const feeOf = (row: number) => Math.abs(readings[fees.valueIndexes[row]].pence ?? 0);
-  const charged = rows.visible.filter((row) => feeOf(row) && reviewEdits.get(row)?.pence === undefined);
+  // A fee alone may stand beside an amount of nothing, which no condition asks for.
+  const read = [...rows.visible, ...rows.unasked.map(({ row }) => row).filter((row) => rows.getAmount(row).pence === 0)];
+  const charged = read.filter((row) => feeOf(row) && reviewEdits.get(row)?.pence === undefined);
   if (!charged.length) return '';
   const money = formatMoney(fromPence(charged.reduce((sum, row) => sum + feeOf(row), 0)));
   const names = quoteValues([...new Set(charged.map((row) => rows.getText('merchant', row)))]);
-  return `"${fees.label}" has ${money} that "${amounts.label}" may leave out: add it to the amount of ${names} in the review.`;
+  return `"${fees.label}" has ${money} that "${amounts.label}" may leave out, for ${names}. Add it in the review, or type it in afterwards.`;
 }
 
 /** Whether a row has nothing, or 0.00, in a column of amounts. */

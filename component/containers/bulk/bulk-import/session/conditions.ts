@@ -148,6 +148,13 @@ export function matchCondition(session: ImportSession, header: CsvHeader, condit
   return getAmountReadings(header).map((reading) => isSpending && Boolean(signedAmount(reading)));
 }
 
+/** Whether a condition holds only because a file without any sign is taken for a list of purchases. */
+export function assumesPurchases(session: ImportSession, header: CsvHeader, condition: BlockCondition): boolean {
+  const isAssumed = isAmountCondition(condition.value) && listsPurchases(session, header);
+  const holds = (matches: readonly boolean[] | null) => matches?.includes(true) === true;
+  return isAssumed && holds(matchCondition(session, header, condition)) && !holds(matchValues(session, header, condition));
+}
+
 function listsPurchases(session: ImportSession, header: CsvHeader): boolean {
   const [source = ''] = getConnectionSources(session, 'card');
   const card = getLabelBlock(session, source)?.value ?? '';
