@@ -41,7 +41,8 @@ export function leaveAtEscape(popup: HTMLElement, leave: () => void): void {
     const isInFront = popup.parentElement === layer() && (popup.style.zIndex === '2' || layer()?.childElementCount === 1);
     if (defaultPrevented || !isInFront || !(target instanceof Element)) return;
     const isHere = target === document.body || popup.contains(target) || target.closest('#toolBarContainer') !== null;
-    if (isHere && !target.matches('input:not([type="checkbox"])')) leave();
+    const isTyping = target instanceof HTMLInputElement && target.type !== 'checkbox' && target.value !== '';
+    if (isHere && !isTyping) leave();
   };
   UiElement.onEvent(window, 'keydown', `${popup.id}:escape`, follow, { key: 'Escape' });
 }

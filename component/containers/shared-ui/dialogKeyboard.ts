@@ -1,3 +1,5 @@
+import { isByKeyboard } from './control/focusMarks';
+
 const fields = 'button:enabled, input:enabled, select:enabled, textarea:enabled';
 /** Their tab stops lie in trees of their own. */
 const controls = ':is(custom-select, custom-date, custom-colour-picker):not([disabled])';
@@ -39,9 +41,13 @@ function focusNear(element: HTMLElement): void {
     element.parentElement?.querySelector<HTMLElement>(tabStops)?.focus();
 }
 
-/** A shortcut opens things from nowhere: whoever leaves them goes on at the ledger, and not behind their place in the page. */
+/**
+ * A shortcut opens things from nowhere: whoever leaves them by keyboard goes on at the ledger, and not behind their place
+ * in the page.
+ */
 export function startAtLedger(): void {
-  if (document.activeElement === document.body) document.getElementById('transactionContent')?.focus({ preventScroll: true });
+  if (document.activeElement === document.body && isByKeyboard())
+    document.getElementById('transactionContent')?.focus({ preventScroll: true });
 }
 
 /** The topmost comes last; it alone takes keys. */

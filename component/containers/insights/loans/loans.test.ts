@@ -122,7 +122,7 @@ test('without loans there is one way on, and with them the chosen one stays unti
   await follow();
   expect(byId('loanEmptyState').checkVisibility()).toBe(true);
   await userEvent.click(byId('addLoanFromEmptyState'));
-  expect(byId('loanWorkspaceTitle').textContent).toBe('New Loans');
+  expect([byId('loanWorkspaceTitle').textContent, document.activeElement]).toEqual(['New Loans', byId('newLoanName')]);
 
   loans = [car, kitchen];
   await follow();

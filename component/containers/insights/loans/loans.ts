@@ -8,6 +8,7 @@ import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { Retry } from '#core/service/retry';
+import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { leaveAtEscape } from '../expandedLayer';
 import { ExpandedWorkspace } from '../expandedWorkspace';
@@ -95,6 +96,7 @@ export class Loans extends Container {
     EventBus.subscribe('Loans:ToolbarAction', ({ action, portfolioView }) => {
       if (isPortfolioView(portfolioView)) this.#sections.portfolioView = portfolioView;
       if (isLoanOption(action)) this.#sections.loanOptionsToggle(action);
+      if (action === 'loans' && !isTourActive()) focusName();
     }),
     EventBus.subscribe('Loans:ProductTourCapture', (snapshot) => {
       snapshot.loans = { option: this.#sections.option, portfolioView: this.#sections.portfolioView, selected: this.#selected };
@@ -207,7 +209,7 @@ export class Loans extends Container {
     UiEvents.onClick('#expandLoanContainerIcon', () => this.#workspace.setExpanded(true));
     UiEvents.onClick('#addLoanFromEmptyState', () => {
       void this.#workspace.setExpanded(true);
-      document.getElementById('newLoanName')?.focus({ preventScroll: true });
+      focusName();
     });
     leaveAtEscape(document.getElementById('loanExpansionPopup')!, () => this.#workspace.setExpanded(false));
     UiEvents.onClick('#loansUnread, #loansRetry', () => this.setupLoans());
@@ -258,4 +260,8 @@ export class Loans extends Container {
     this.#sections.loanOptionsToggle('refinance');
     this.#refinance.begin(id);
   }
+}
+
+function focusName(): void {
+  document.getElementById('newLoanName')?.focus({ preventScroll: true });
 }
