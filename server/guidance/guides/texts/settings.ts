@@ -21,7 +21,7 @@ export const settings: Guide = {
         <h2>Your currency</h2>
         <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany, dollars in the United States. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
         <h2>Emails</h2>
-        <p><strong>Transaction Emails</strong> tell what your linked banks have added to the ledger, and <strong>Monthly Report Emails</strong> that a new report is there.</p>
+        <p><strong>Transaction Emails</strong> tell of new payments at your linked banks, and <strong>Monthly Report Emails</strong> of a new report.</p>
         <h2>Delete your account</h2>
         <p>This removes your ledger, your plans and your linked accounts for good. Lumeto asks for your password first.</p>`,
     },
@@ -105,7 +105,7 @@ export const settings: Guide = {
       text: `
         <p>Tell us about an error, a crash or another problem: what went wrong, and what you did before it happened.</p>
         <h2>Try this first</h2>
-        <p>Right-click anywhere and choose <strong>Reload App</strong>.</p>
+        <p>Save what you have begun, then right-click anywhere and choose <strong>Reload App</strong>.</p>
         <h2>What is sent</h2>
         <p>Your title and description are sent as you type them, so leave out names and amounts. Lumeto adds technical details that help us find the cause, without exact amounts.</p>`,
     },
