@@ -52,7 +52,7 @@ export const bulkImport: Guide = {
       title: 'Preview',
       text: `
         <p>The preview shows how your payments will look with the lines drawn so far. It follows every change.</p>
-        <p>An orange note says what you should know of the file: payments that stay out, amounts in another currency, or days that could be read in two ways. It stays, in the review too, until that is put right.</p>`,
+        <p>An orange note says what you should know of the file, such as payments that stay out, amounts without a sign or in another currency, and days that could be read in two ways. It stays, in the review too, until that is put right.</p>`,
     },
     {
       id: 'bulkImportReview',
