@@ -1,4 +1,6 @@
 const sliceLength = 250;
+/** Somebody may press a key at any moment, and the browser gives up to 50 ms. */
+const longestStandMs = 6;
 
 /**
  * Goes through a long list while the page has nothing else to do. A newer list
@@ -21,7 +23,8 @@ export class IdleWork<Item> {
   #continue(): void {
     cancelIdleCallback(this.#request);
     this.#request = requestIdleCallback((deadline) => {
-      while (this.#position < this.#list.length && deadline.timeRemaining() > 2) {
+      const end = performance.now() + longestStandMs;
+      while (this.#position < this.#list.length && deadline.timeRemaining() > 2 && performance.now() < end) {
         this.work(this.#list.slice(this.#position, this.#position + sliceLength));
         this.#position += sliceLength;
       }
