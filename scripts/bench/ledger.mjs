@@ -154,8 +154,8 @@ async function measure(folder, size) {
     for (const text of ['t', 'te', 'tes', 'tesc', 'tesco', '']) letters.push(await page.evaluate(timeLetter, text));
     const frames = await page.evaluate(scrollThrough);
     const graphs = await page.evaluate(redrawGraphs);
-    const reading = await measureReading(page);
     await change('selectYear', String(new Date().getFullYear()), 'change');
+    const reading = await measureReading(page);
     const budgets = await measureBudgets(page);
     const bulk = await measureBulk(page);
     const memory = await page.evaluate(() => performance.memory.usedJSHeapSize / 2 ** 20);
