@@ -120,8 +120,11 @@ test('keys lead nowhere that a dialog or the settings hide', async () => {
 });
 
 test('a silence that somebody asks for holds for its time', async () => {
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   EventBus.emit('Shortcuts:Suppress', { duration: 300 });
   EventBus.emit('Shortcuts:Suppress', { duration: 1 });
   expect(await type('f')).toEqual([[], []]);
-  await vi.waitFor(async () => expect(await type('f')).toEqual([['Shortcut:searchTransaction'], []]));
+  clock.mockReturnValue(Date.now() + 300);
+  expect(await type('f')).toEqual([['Shortcut:searchTransaction'], []]);
+  clock.mockRestore();
 });
