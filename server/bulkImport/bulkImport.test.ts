@@ -109,6 +109,7 @@ test('what went to a linked brokerage is counted by it, unless the person adds i
   const deposit = { ...coffee, originalMerchant: 'VANTAGE ISA 4711', count: 1 };
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
+  expect(await upload(rowsOf({ originalMerchant: 'VANTAGE ISA 4711' })), 'sent before that was known').toMatchObject({ insertedCount: 0 });
   expect(await upload([{ ...coffee, originalMerchant: 'VANTAGE ISA 4711', before: 1 }])).toMatchObject({ insertedCount: 1 });
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
 });

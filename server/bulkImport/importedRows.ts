@@ -21,7 +21,7 @@ import {
 } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { keyOfPayment } from './knownPayments';
+import { findDeposits, keyOfPayment } from './knownPayments';
 
 type Request = Record<string, unknown>;
 
@@ -29,6 +29,8 @@ interface ReadRow {
   entry: NewEntry;
   /** Names the payment: it comes in once, however many files hold it. */
   key: string;
+  /** The page may not have known yet that it stays out. Whoever adds it all the same numbers it behind its equals. */
+  isDeposit: boolean;
 }
 
 /** Adds all rows or, if one of them can't be stored, none. */
@@ -38,9 +40,11 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (!sent.length) throw new Refusal('No transactions to upload.');
   const cards = readCards(store, userId);
   const nameRow = nameRows();
+  const isDeposit = findDeposits(store, userId);
   const rows = sent.map((row, index) => {
     try {
-      return { entry: readEntry(row, cards), key: nameRow(row) };
+      const payment = { ...row, ...recordOf(row.inFile) };
+      return { entry: readEntry(row, cards), key: nameRow(row), isDeposit: !row.before && isDeposit(payment) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -49,7 +53,9 @@ export function importRows(context: ServerContext, userId: number, request: Requ
 
   const isKnown = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
   const seen = new Set<string>();
-  const fresh = rows.filter(({ key }) => !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined);
+  const fresh = rows.filter(
+    ({ key, isDeposit }) => !isDeposit && !seen.has(key) && seen.add(key) && isKnown.get(userId, key) === undefined,
+  );
   const totalAmount = fromPence(fresh.reduce((sum, { entry }) => sum + entry.pence, 0));
   const result = { insertedCount: fresh.length, knownCount: rows.length - fresh.length, totalAmount, olderCount: 0 };
   if (!fresh.length) return result;

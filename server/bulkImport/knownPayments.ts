@@ -20,6 +20,12 @@ export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: R
   return PREFIX + createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40);
 }
 
+/** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
+export function findDeposits(store: Store, userId: number): (payment: Record<string, unknown>) => boolean {
+  const names = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
+  return ({ ledger, originalMerchant }) => ledger === 'Spending' && names.some((name) => mentions(textOf(originalMerchant), name));
+}
+
 interface CountedAlready {
   known: KnownPayment[];
   entries: number[];
@@ -28,13 +34,12 @@ interface CountedAlready {
 
 export function findKnownPayments(store: Store, userId: number, asked: unknown): CountedAlready {
   const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
-  // What was paid into a linked brokerage has left the main account by the brokerage's own word.
-  const brokerageNames = new Household(store, userId).brokerages.flatMap(({ label, brokerageName }) => [label, brokerageName]);
+  const isDeposit = findDeposits(store, userId);
   const known = (Array.isArray(asked) ? asked.map(recordOf) : []).flatMap((payment, index): KnownPayment[] => {
     const isKnown = (before: number) => isStored.get(userId, keyOfPayment(payment, before)) !== undefined;
     const count = Math.min(Number(payment.count) || 1, MOST_EQUALS);
     const all = Array.from({ length: count }, (_, number) => number);
-    const isPaidIn = payment.ledger === 'Spending' && brokerageNames.some((name) => mentions(textOf(payment.originalMerchant), name));
+    const isPaidIn = isDeposit(payment);
     const numbers = isPaidIn ? all : all.filter(isKnown);
     if (!numbers.length) return [];
     let next = count;

@@ -61,7 +61,7 @@ export const bulkImport: Guide = {
         <p>Look through the payments before they enter your ledger. You can still correct each of them here.</p>
         <h2>Files that overlap</h2>
         <p>Payments that an earlier file brought stay out, however you changed them. If one is another payment that only looks the same, add it with <strong>+</strong>.</p>
-        <p>The same goes for a credit card’s bill that your ledger has already, and for what a linked brokerage counts.</p>
+        <p>The same goes for a credit card’s bill that your ledger or another row of the file has already, and for what a linked brokerage counts.</p>
         <h2>Several accounts in one file</h2>
         <p>Connect the column that names the account with <strong>Card Type</strong>. Choose a card for one payment here, and all others of that account follow.</p>
         <h2>Upload</h2>

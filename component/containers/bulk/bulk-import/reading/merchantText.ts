@@ -14,21 +14,21 @@ const longNumber = /(?<!\w)\d{4,}(?!\w)/g;
 
 /**
  * Some banks write the day, the card's number and the sum into the merchant's text, as in "1234 28DEC26 CD , COSTA", where
- * "CD" is how it was paid, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
+ * "CD" says how it was paid, or the payment's own number, as in "UPI-SWIGGY-123456789012-PAYMENT".
  * Without them, every visit to one café reads alike. Of other texts only the gaps and line ends go.
  */
 export function tidyMerchantText(text: string): string {
   const line = text.replace(/\s+/g, ' ');
   if (line.search(day) < 0 && !reference.test(line)) return line;
   const lasting = line
-    .replace(/^'/, '')
+    .replace(/^(?:'|card payment to )/i, '')
     .replace(day, ' ')
     .replace(sum, ' ')
     .replace(longNumber, ' ')
     .replace(/- +-/g, '-')
     .split(',')
     .map((part) => part.replace(/\s+/g, ' ').trim())
-    .filter((part) => part && !/^cd?$/i.test(part))
+    .filter((part) => part && !/^(?:cd?|fp)$/i.test(part))
     .join(', ');
   return /\p{L}/u.test(lasting) ? lasting : line;
 }

@@ -88,5 +88,5 @@ export function getBillNote(transactions: readonly ReviewTransaction[]): string 
   const which = others.length
     ? `${others.length + 1} transactions, the first from ${first.merchant}, are`
     : `Transaction ${first.index} (${first.merchant}) is`;
-  return `${which} taken for a payment of your card ${first.card}. If it is a purchase or money back, edit it.`;
+  return `${which} taken for a payment of your card ${first.card}. If ${others.length ? 'one' : 'it'} is a purchase or money back, edit it.`;
 }

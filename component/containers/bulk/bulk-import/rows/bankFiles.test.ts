@@ -79,7 +79,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
 28/12/2026,"CARD PAYMENT TO COSTA COFFEE,3.40 GBP, RATE 1.00/GBP ON 27-12-2026",3.40,0.00
 28/12/2026,BANK GIRO CREDIT ACME,0.00,2400.00`,
     mapping: { merchant: 'Merchant', date: 'Date', amount: 'Money Out', ledger: 'ledgerSpending' },
-    read: ['28/12/2026 CARD PAYMENT TO COSTA COFFEE spending 340', '28/12/2026 BANK GIRO CREDIT ACME spending 0'],
+    read: ['28/12/2026 COSTA COFFEE spending 340', '28/12/2026 BANK GIRO CREDIT ACME spending 0'],
     notes: ['Delete "0.00" under View. 1 row has its amount in "Money In". Import this file once more for it.'],
   },
   {
