@@ -18,8 +18,8 @@ export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], 
 }
 
 /**
- * The months that left most and least, of equal ones the earlier. A month alone is the one or the other, and of
- * several that are known in part nobody can say.
+ * The months that left most and least, of equal ones the earlier; none if all are alike. A month alone is the one or the
+ * other, and of several that are known in part nobody can say.
  */
 export function extremeMonths<Month extends MonthMoney>(
   active: readonly Month[],
@@ -30,8 +30,7 @@ export function extremeMonths<Month extends MonthMoney>(
   const [first, ...others] = whole.length === 0 && active.length === 1 ? active : whole;
   if (!first) return {};
   if (others.length === 0) return netOf(first) > 0 ? { best: first } : { worst: first };
-  return {
-    best: others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first),
-    worst: others.reduce((least, month) => (netOf(month) < netOf(least) ? month : least), first),
-  };
+  const best = others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first);
+  const worst = others.reduce((least, month) => (netOf(month) < netOf(least) ? month : least), first);
+  return best === worst ? {} : { best, worst };
 }

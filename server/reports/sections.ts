@@ -179,7 +179,12 @@ function activity({ facts }: Story): Section | null {
     title: rows.length > 1 && uses > rows.length / 2 ? `${entries}, most of them on ${card}` : entries,
     body: times > 1 ? `Nobody was paid more often than ${payee}: ${times} times.` : 'Nobody was paid more than once.',
     tone: 'quiet',
-    metrics: [{ ...figure('Tracked changes', rows.length, 'neutral', 'number'), context: 'entries in your ledger' }],
+    metrics: [
+      {
+        ...figure('Tracked changes', rows.length, 'neutral', 'number'),
+        context: rows.length === 1 ? 'entry in your ledger' : 'entries in your ledger',
+      },
+    ],
     points: largest ? [point('Largest payment', `${largest.name}, ${largest.date}`, toPence(largest.amount))] : [],
   };
 }

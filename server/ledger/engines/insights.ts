@@ -15,12 +15,13 @@ export function cashFlowInsights(
   const thisMonth = monthIndexOfDay(today);
   const active = activeMonths(flow, thisMonth);
   const { best, worst } = extremeMonths(active, thisMonth, firstWhole);
+  const whole = wholeMonths(active, thisMonth, firstWhole);
   return [
     netPosition(active, currency),
     coverage(active, isNarrowed),
-    direction(wholeMonths(active, thisMonth, firstWhole), currency),
-    monthCard('Strongest Month', best, active, currency),
-    monthCard('Pressure Point', worst, active, currency),
+    direction(whole, currency),
+    monthCard('Strongest Month', best, { active, whole }, currency),
+    monthCard('Pressure Point', worst, { active, whole }, currency),
   ];
 }
 
@@ -46,10 +47,15 @@ function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsig
   return { ...card, value: moneyText(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };
 }
 
-function monthCard(label: string, month: MonthFlow | undefined, active: readonly MonthFlow[], currency: string): CashFlowInsight {
+function monthCard(
+  label: string,
+  month: MonthFlow | undefined,
+  { active, whole }: Record<'active' | 'whole', readonly MonthFlow[]>,
+  currency: string,
+): CashFlowInsight {
   const card = { ...lineCard(label, []), action: null };
   if (!month && active.length === 0) return { ...card, value: moneyText(0, currency), hint: 'No active months' };
-  if (!month) return { ...card, value: 'No data', hint: 'Need 2 whole months for comparison' };
+  if (!month) return { ...card, value: 'No data', hint: whole.length > 1 ? 'All months were alike' : 'Need 2 whole months for comparison' };
   const [number, year] = [(month.month % 12) + 1, Math.floor(month.month / 12)];
   return {
     ...card,

@@ -18,7 +18,7 @@ export function forecastCourse(book: LedgerBook, today: Day, categories: readonl
   const spent = sumOf(days.slice(0, date + 1));
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index)
     .filter((index) => book.has(index) && index >= firstWholeMonth(book))
-    .map((index) => dailySpend(book, index, categories));
+    .map((index) => fitInto(lastDate, dailySpend(book, index, categories)));
   const daysKnown = date - firstDateOf(book, month) + 1;
   if (earlier.length === 0 && daysKnown < FEWEST_DAYS) return null;
   const usual = (on: number): number =>
@@ -33,4 +33,9 @@ export function forecastCourse(book: LedgerBook, today: Day, categories: readonl
     course[on] = spent + Math.max(Math.round(expected), entered);
   }
   return course;
+}
+
+/** Rent due on the 31st is due on the last day of a shorter month. */
+function fitInto(lastDate: number, days: readonly Pence[]): Pence[] {
+  return [...days.slice(0, lastDate), sumOf(days.slice(lastDate))];
 }

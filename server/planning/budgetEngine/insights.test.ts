@@ -155,6 +155,14 @@ test('a ledger that begins on the 10th has its first forecast a week later', () 
   expect(headlines).toEqual(['£230.00 left to spend', 'On course to finish £80.00 under budget']);
 });
 
+test('rent that is due at the months’ ends is still to come in a shorter month', () => {
+  const january = book(['31/01/2026', 500, 'Rent'], ['01/01/2026', 1, 'Fun']);
+  const rows = [january, book(['28/02/2026', 500, 'Rent']), book(['31/03/2026', 500, 'Rent'])];
+  const data = { plan: { 2026: { Rent: budget(600, 'Rent') } }, today: 20260420, book: new Map(rows.flatMap((month) => [...month])) };
+  const { narrative } = budgetInsights(data, query([4], [2026])).previewBurnInsights.Rent.monthly!;
+  expect(narrative).toBe('£0.00 of £600.00 spent by day 20. At this pace April ends at £500.00.');
+});
+
 test('a budget is judged by the months from the ledger’s first to the running one', () => {
   const rows = [book(['12/01/2026', 200, 'Food']), book(['12/02/2026', 240, 'Food']), book(['12/03/2026', 222.56, 'Food'])];
   const plan = { 2026: { Food: budget(200, 'Food') } };

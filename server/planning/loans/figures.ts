@@ -99,7 +99,9 @@ function instalmentOf({ loan, state, schedule }: KnownLoan, today: Day): Pence {
 /** Null as soon as one of the loans never clears. */
 function payoffOf(loans: readonly KnownLoan[]): string | null {
   const ends = loans.map(({ schedule }) => schedule[schedule.length - 1]);
-  return ends.length === 0 || ends.some(({ balance }) => balance > 0) ? null : monthKey(Math.max(...ends.map(({ month }) => month)));
+  return ends.length === 0 || ends.some(({ balance }) => balance > 0)
+    ? null
+    : monthKey(Math.max(...ends.map(({ month, late }) => (late > 0 ? month + 1 : month))));
 }
 
 function alertFor(loans: readonly KnownLoan[], now: number): { loan?: string } {

@@ -104,6 +104,14 @@ test('what is owed in the first days of a month clears a loan that is due at the
   }
 });
 
+test('a loan that is paid off in the first days of a month says so everywhere', async () => {
+  const on = openYear();
+  const { id } = (await on(1, 1).post('/insert/loan/new', { ...SMALL, startDate: '31/12/2025' })).loan;
+  await pay(on(2, 3), id, '02/03/2026', 1150);
+  const { summary } = await read(on(2, 3), id);
+  expect(summary).toMatchObject({ status: 'archived', completedDate: '2026-03-02', projectedPayoffDate: '2026-03' });
+});
+
 test('a mistake that is long gone doesn’t come back with the next payment', async () => {
   const on = openYear();
   const { id } = (await on(15, 1).post('/insert/loan/new', SMALL)).loan;

@@ -63,6 +63,8 @@ interface Made {
   pence: number;
   overpaid: number;
   count: number;
+  /** In which the last of it was paid. */
+  bookedIn: number;
 }
 
 /** What was paid for each month. Where a loan began at a month's end, the next month's first days still belong to it. */
@@ -73,7 +75,12 @@ function paidFor({ phases }: Loan, payments: readonly LoanPaymentRecord[]): Map<
     const due = starts.findLast((start) => start % 100 > 26 || start % 100 < 6) ?? 15;
     const month = monthIn(day) - (day % 100 < 6 && due % 100 > 26 && monthIn(due) + 1 < monthIn(day) ? 1 : 0);
     const made = months.get(month) ?? { pence: 0, overpaid: 0, count: 0 };
-    months.set(month, { pence: made.pence + pence, overpaid: made.overpaid + overpaidPence, count: made.count + 1 });
+    months.set(month, {
+      pence: made.pence + pence,
+      overpaid: made.overpaid + overpaidPence,
+      count: made.count + 1,
+      bookedIn: monthIn(day),
+    });
   }
   return months;
 }
@@ -171,7 +178,8 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
     expect(told(computed.baselineSchedule), `${loan.name} as agreed`).toEqual(rows(plan));
     expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(total(plan, 'interest') - total(actual, 'interest'), 6);
     expect(summary.projectedTotalCost, loan.name).toBe(total(actual, 'paid'));
-    const end = monthIn(loan.phases[0].startDay) + actual.length - 1;
+    const cleared = monthIn(loan.phases[0].startDay) + actual.length - 1;
+    const end = paidFor(loan, payments).get(cleared)?.bookedIn ?? cleared;
     const payoff = `${Math.floor(end / 12)}-${String((end % 12) + 1).padStart(2, '0')}`;
     expect(summary.projectedPayoffDate, loan.name).toBe(actual.at(-1)!.balance === 0 ? payoff : null);
   }
