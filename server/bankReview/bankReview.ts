@@ -5,7 +5,7 @@ import { Household } from './household';
 import { deleteMapping, pauseMapping, readMappings } from './mappings/mappings';
 import { mappingMigrations } from './mappings/storedMappings';
 import { importByHand } from './importing';
-import { misfiledRowsMigration } from './misfiledRows';
+import { misfiledRowsMigrations } from './misfiledRows';
 import { reconcile } from './reconcile';
 import { tellOutcome } from './outcome';
 import { readReview } from './reading';
@@ -14,7 +14,7 @@ import { openDesk } from './rows';
 /** What linked banks report, on its way into the ledger. */
 export const bankReview: Field = {
   name: 'bankReview',
-  migrations: [...mappingMigrations, misfiledRowsMigration],
+  migrations: [...mappingMigrations, ...misfiledRowsMigrations],
   routes(routes, context) {
     const { store } = context;
     routes.read('GET /api/bank-sync/review', ({ user, query }) => readReview(store, user.id, query));

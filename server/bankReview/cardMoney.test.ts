@@ -3,7 +3,7 @@ import { firstConfig } from '#server/config/config';
 import { writeDocument } from '#server/core/documents';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { writeCards } from '#server/ledger/cards';
-import { misfiledRowsMigration } from './misfiledRows';
+import { misfiledRowsMigrations } from './misfiledRows';
 import { details, openHousehold } from './testing/bankHousehold';
 
 /** A thousand in the main account, a current account and a credit card whose banks tell of one payment a day. */
@@ -204,7 +204,7 @@ test('rows that were once filed against their payment go back into the review, a
   await add({ ledger: 'CreditRepay', action: 'repayment' });
   expect(await standing()).toBe('M 1020 D 35 S 85 I 70');
 
-  store.exec(misfiledRowsMigration.sql);
+  for (const { sql } of misfiledRowsMigrations) store.exec(sql);
   expect((await waiting()).map(({ importState, ledgerLink }) => [importState, ledgerLink])).toEqual([
     ['needs_review', null],
     ['needs_review', null],
@@ -219,4 +219,25 @@ test('rows that were once filed against their payment go back into the review, a
   ]);
   await sync();
   expect(await standing()).toBe('M 1000 D 25 S 55 I 30');
+});
+
+test('repayments that were none go back into the review, and bills stay', async () => {
+  const { context, card, bank, add, type, standing, offered } = await openLedger(['Asda']);
+  const { store } = context;
+  await type('spending', { amount: 80, name: 'Ikea Leeds', card: 'Amex' });
+  for (const payee of ['IKEA', 'LATE PAYMENT FEE REVERSAL', 'A LOVELACE']) {
+    await card(payee, 1200);
+    await add({ ledger: 'CreditRepay', action: 'repayment' });
+  }
+  await bank('ASDA SUPERSTORE', -6000);
+  store
+    .prepare("UPDATE ledger_entries SET ledger = 'CreditRepay', action = 'repayment', name = 'Asda', card = 'Asda' WHERE name = 'Asda'")
+    .run();
+  await bank('ASDA MONEY', -1000);
+  await bank('AMERICAN EXPRESS 3773', -2000);
+  expect(await standing()).toBe('M 874 D 24 S 80 I 0');
+
+  for (const { sql } of misfiledRowsMigrations) store.exec(sql);
+  expect((await offered()).sort()).toEqual(['Income Refund Amex', 'Income Refund Amex', 'Spending Groceries Monzo']);
+  expect(await standing()).toBe('M 958 D 48 S 80 I 0');
 });

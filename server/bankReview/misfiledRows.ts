@@ -13,14 +13,30 @@ const isBill = `(instr(lower(counterparty), lower(credit_accounts.bank)) > 0
                  OR replace(lower(counterparty || ' ' || reference), 'card payment', '') GLOB '*payment*'
                  OR lower(counterparty || ' ' || reference) GLOB '*thank you*' OR lower(counterparty || ' ' || reference) GLOB '*direct debit*')`;
 
+const text = `(' ' || lower(counterparty || ' ' || reference) || ' ')`;
+const says = (...words: string[]) => `(${words.map((word) => `instr(${text}, '${word}') > 0`).join(' OR ')})`;
+
+/** Something was bought from the payee with the same card, and typed. */
+const hasSoldTyped = `payee_key != '' AND EXISTS (
+  SELECT 1 FROM ledger_entries AS bought
+  WHERE bought.user_id = payment.user_id AND bought.ledger = 'Spending' AND bought.card = entry.card AND bought.pence >= amount
+    AND lower(bought.name) || ' ' GLOB payee_key || ' *')`;
+
+/** The payee bears more than the card's name, and nothing says that it is the card's bank. */
+const isShop = `(${says('purchase', 'contactless')}
+  OR (lower(counterparty) GLOB lower(entry.card) || ' [a-z]*'
+      AND NOT ${says('card', 'payment', 'direct debit', 'bill', 'bank', 'financ', 'money', 'visa', 'thank you', ' ltd', ' plc')}))`;
+
+const isByItself = `EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id AND import_source = 'automatic')
+  AND NOT EXISTS (SELECT 1 FROM bank_mappings AS rule
+                  WHERE rule.user_id = payment.user_id AND rule.account_id = payment.account_id AND rule.payee_key = payment.payee_key)`;
+
 /**
  * Payments were once added against their direction, and refunds onto a card as if the user had paid its bill. Such rows go
  * and their payments wait in the review again; so do rules of that kind, which would repeat it. Rows that somebody typed,
  * spread or paid from a fund stay. Money back that a card's account told of as income belongs to that card.
  */
-export const misfiledRowsMigration: Migration = {
-  name: 'bank-review-1-misfiled-rows',
-  sql: `CREATE TEMP TABLE credit_accounts AS
+const putBack = (isWrong: string) => `CREATE TEMP TABLE credit_accounts AS
         SELECT bank_accounts.user_id, id AS account_id, configured_card AS card, institution_name AS bank
         FROM bank_accounts JOIN documents ON documents.user_id = bank_accounts.user_id AND documents.name = 'cards'
         WHERE configured_card IN (SELECT value FROM json_each(documents.value, '$.CREDIT'));
@@ -33,9 +49,7 @@ export const misfiledRowsMigration: Migration = {
           AND (entry.id > newest_row OR EXISTS (SELECT 1 FROM bank_records AS earlier
                                                 WHERE earlier.superseded_by = payment.import_id AND entry.id > earlier.newest_row))
           AND NOT EXISTS (SELECT 1 FROM bank_records AS other WHERE other.entry_id = entry.id AND other.import_id != payment.import_id)
-          AND (${isFiledAs('Income', -1)} OR ${isFiledAs('Spending', 1)}
-               OR (${isFiledAs('CreditRepay', 1)} AND action != 'cash_advance' AND entry.card = credit_accounts.card
-                   AND NOT ${isBill} AND ${hasSold}));
+          AND (${isWrong});
 
         DELETE FROM bank_mappings
         WHERE (json_extract(choices, '$.choices.ledger') = 'Income' AND direction < 0)
@@ -58,5 +72,19 @@ export const misfiledRowsMigration: Migration = {
         UPDATE resource_versions SET version = version + 1
         WHERE resource IN ('transactions', 'bankSync') AND user_id IN (SELECT user_id FROM bank_records);
         DROP TABLE misfiled;
-        DROP TABLE credit_accounts;`,
-};
+        DROP TABLE credit_accounts;`;
+
+const ontoOwnCard = `${isFiledAs('CreditRepay', 1)} AND action != 'cash_advance' AND entry.card = credit_accounts.card`;
+
+export const misfiledRowsMigrations: Migration[] = [
+  {
+    name: 'bank-review-1-misfiled-rows',
+    sql: putBack(`${isFiledAs('Income', -1)} OR ${isFiledAs('Spending', 1)} OR (${ontoOwnCard} AND NOT ${isBill} AND ${hasSold})`),
+  },
+  {
+    // Fees that were waived, refunds of typed purchases, and shops that a card is named like.
+    name: 'bank-review-2-misfiled-repayments',
+    sql: putBack(`(${ontoOwnCard} AND (${says('refund', 'reversal', 'reversed', 'cashback')} OR (NOT ${isBill} AND ${hasSoldTyped})))
+      OR (${isFiledAs('CreditRepay', -1)} AND action != 'cash_advance' AND entry.card IS NOT credit_accounts.card AND ${isShop} AND ${isByItself})`),
+  },
+];
