@@ -1,6 +1,7 @@
 import { loadContainer, type ContainerEntry } from '#core/containers/containerHost';
 import { EventBus, type Topics } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';
+import { isUnderTour } from '#core/service/tourGate';
 
 type Name = 'About' | 'Changelog';
 
@@ -39,6 +40,6 @@ export function offerOnDemand(): void {
     'appMenu',
     'onToolbarAction',
   )?.((action) => {
-    if (action === 'about') EventBus.emit('About:Open');
+    if (action === 'about' && !isUnderTour()) EventBus.emit('About:Open');
   });
 }

@@ -116,7 +116,7 @@ test.each([
   };
   expect(offeredGuide()).toBe(label);
   document.body.classList.add('inProductTour');
-  expect(offeredGuide(), 'under a tour').toBeNull();
+  expect([offeredGuide(), offered()], 'under a tour').toEqual([null, 'Select All, Reload App']);
   document.body.classList.remove('inProductTour');
 });
 

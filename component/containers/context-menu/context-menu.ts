@@ -8,6 +8,7 @@ import {
   type ContextMenuOpenPayload,
   type SpellingContext,
 } from '#core/hostBridge';
+import { isUnderTour } from '#core/service/tourGate';
 import { getDocsKey } from './docsGuide';
 import { deepActiveElement, deepElementFromPoint, editableAround } from './editableTarget';
 import { updateActionStates, updateSpellingActions, writeShortcuts, type MenuContext } from './menuItems';
@@ -103,12 +104,13 @@ export class ContextMenu extends Container {
     if (this.customContextMenu.closest('[inert]')) return;
     // A menu of the menu: the host has forgotten by now what the open one was for.
     if (this.customContextMenu.contains(target)) return this.close();
+    const isInTour = isUnderTour();
     const contextTarget = editableAround(target) ?? deepActiveElement();
     this.context = {
       target: contextTarget,
       isEditable: isEditable || editableAround(contextTarget) !== null,
-      // It would open under a tour's shade.
-      docsKey: document.body.matches('.inProductTour') ? null : getDocsKey(target),
+      docsKey: isInTour ? null : getDocsKey(target),
+      isInTour,
       spelling: spelling?.misspelledWord ? spelling : null,
     };
     updateActionStates(this.customContextMenu, this.context);

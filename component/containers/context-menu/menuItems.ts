@@ -10,6 +10,8 @@ export interface MenuContext {
   target: Element | null;
   isEditable: boolean;
   docsKey: string | null;
+  /** Whatever the menu opened would lie under the tour's shade. */
+  isInTour: boolean;
   spelling: SpellingContext | null;
 }
 
@@ -49,7 +51,7 @@ export function updateActionStates(menu: HTMLElement, context: MenuContext): voi
   showDocs(context.docsKey);
 }
 
-function actionStates({ target, isEditable, docsKey }: MenuContext): Record<string, boolean> {
+function actionStates({ target, isEditable, docsKey, isInTour }: MenuContext): Record<string, boolean> {
   // A password can be replaced, but never leaves its field.
   const canCopy = hasSelection(target) && !target?.matches('[type="password"]');
   return {
@@ -61,7 +63,7 @@ function actionStates({ target, isEditable, docsKey }: MenuContext): Record<stri
     selectAll: isEditable || document.body.innerText.trim() !== '',
     docs: docsKey !== null,
     reload: true,
-    about: true,
+    about: !isInTour,
   };
 }
 

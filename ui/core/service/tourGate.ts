@@ -26,6 +26,11 @@ export function isTourActive(): boolean {
   return EventBus.get('ProductTour:Active') === true;
 }
 
+/** What opens now would lie under the tour's shade, where no key and no click gets. */
+export function isUnderTour(): boolean {
+  return isTourActive() || document.body.matches('.inProductTour');
+}
+
 /** The stores hold a made-up household's data. The end of a tour gives them back before it is over. */
 export function areExamplesShown(): boolean {
   return isTourActive() && !EventBus.get('ProductTour:Restoring');

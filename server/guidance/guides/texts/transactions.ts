@@ -36,8 +36,8 @@ export const transactions: Guide = {
       id: 'manualEntry',
       title: 'Manual Entry',
       text: `
-        <p>Add a payment by hand: an expense, income such as a salary, wages, a bonus or a pension, a card repayment, a loan repayment, or money for your reserve.</p>
-        <p>Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
+        <p>Add a payment by hand: an expense, income, a card repayment, a loan repayment, or money for your reserve.</p>
+        <p>Salary, wages, a bonus or a pension are income. Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
         <h2>Add a payment</h2>
         <ol>
           <li>Choose its kind under <strong>Ledger</strong> in the tool bar.</li>
