@@ -69,6 +69,8 @@ test('a bill that the other account’s file brought is found, though that one e
   const bill = [entry('CreditRepay', '30/04/2026', 500, { card: 'Visa', id: 7 })];
   const rows = [row(1, 'creditRepayment', '02/05/2026', 50_000, 'Visa'), row(2, 'spending', '20/05/2026', 320, 'Visa')];
   expect(findInLedger(rows, bill, new Set([7]))).toEqual([rows[0]]);
+  const paid = row(3, 'creditRepayment', '24/04/2026', 50_000, 'Visa');
+  expect(findInLedger([paid], bill, new Set([7])), 'received six days after it was paid').toEqual([paid]);
 });
 
 test('a purchase that a refund has lowered since is found by what it cost, and the refund too', () => {

@@ -45,10 +45,12 @@ export function findInLedger(
   const pairs = transactions.flatMap((transaction) => {
     const booked = parseDay(transaction.date);
     if (booked === null) return [];
+    // A card's account dates a bill later than the one that paid, and its file may have come in first.
+    const ahead = transaction.mode === 'creditRepayment' ? BOOKED_AFTER_DAYS : NOTED_AHEAD_DAYS;
     return namesOf(transaction).flatMap((name) =>
       (candidates.get(name) ?? []).flatMap((candidate) => {
         const late = daysBetween(candidate.day, booked);
-        return late <= BOOKED_AFTER_DAYS && late >= -NOTED_AHEAD_DAYS ? [{ transaction, candidate, distance: Math.abs(late) }] : [];
+        return late <= BOOKED_AFTER_DAYS && late >= -ahead ? [{ transaction, candidate, distance: Math.abs(late) }] : [];
       }),
     );
   });

@@ -1,5 +1,6 @@
 import { UserState } from '#core/state/userState';
 import type { Day } from '#domain/dates';
+import { isBillReceived } from '#domain/ledger/bankPayments';
 import { readAmounts, type AmountReading } from '../reading/amounts';
 import { readDays } from '../reading/days';
 import type { CsvHeader, ImportSession } from './importSession';
@@ -7,6 +8,7 @@ import { getImportRegions } from './labels';
 
 const amounts = new WeakMap<CsvHeader['values'], AmountReading[]>();
 const days = new WeakMap<CsvHeader['values'], { region: string; read: (Day | null)[] }>();
+const bills = new WeakMap<CsvHeader['values'], boolean>();
 
 export const cellsOf = ({ values }: CsvHeader) => values.map(({ rawValue }) => rawValue);
 
@@ -14,6 +16,13 @@ export const cellsOf = ({ values }: CsvHeader) => values.map(({ rawValue }) => r
 export function getAmountReadings(header: CsvHeader): readonly AmountReading[] {
   const known = amounts.get(header.values) ?? readAmounts(cellsOf(header), UserState.REGION);
   amounts.set(header.values, known);
+  return known;
+}
+
+/** Whether any of a column's texts says that a card's bill was paid. */
+export function tellsOfBill(header: CsvHeader): boolean {
+  const known = bills.get(header.values) ?? cellsOf(header).some(isBillReceived);
+  bills.set(header.values, known);
   return known;
 }
 

@@ -1,10 +1,9 @@
 import { UserState } from '#core/state/userState';
 import { parseDay, type Day } from '#domain/dates';
-import { isBillReceived } from '#domain/ledger/bankPayments';
 import { hasSigns, type AmountReading } from '../reading/amounts';
 import { blankLabel, normaliseCsvValueKey } from '../reading/valueKey';
 import { ledgerModes } from './attributes';
-import { cellsOf, getAmountReadings, getDayReadings } from './columnReadings';
+import { cellsOf, getAmountReadings, getDayReadings, tellsOfBill } from './columnReadings';
 import { getConnectionSources, getConnectionTargets, isConditionSource } from './connections';
 import type { BlockCondition, ConditionBlock, CsvHeader, ImportSession } from './importSession';
 import {
@@ -162,7 +161,7 @@ function listsPurchases(session: ImportSession, header: CsvHeader): boolean {
     UserState.CARDS.CREDIT.includes(card) &&
     !hasSigns(cellsOf(header)) &&
     getConnectionSources(session, ledgerModes.spending.target).some(isConditionSource) &&
-    !session.headers.some((each) => getConnectionTargets(session, each.id).includes('merchant') && cellsOf(each).some(isBillReceived))
+    !session.headers.some((each) => getConnectionTargets(session, each.id).includes('merchant') && tellsOfBill(each))
   );
 }
 
