@@ -6,6 +6,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 const home = dirname(fileURLToPath(import.meta.url));
 const stateFile = join(home, 'installation.json');
 const ownerFile = join(home, 'owner.pid');
+const HASTY_SECONDS = 10;
 const readState = () => JSON.parse(readFileSync(stateFile, 'utf8'));
 
 /** Somebody else's process only happens to have the number of one that has ended. */
@@ -22,7 +23,7 @@ function takeOwnership() {
   try {
     if (existsSync(ownerFile) && isRunning(Number(readFileSync(ownerFile, 'utf8')))) return false;
     rmSync(ownerFile, { force: true });
-    writeFileSync(ownerFile, String(process.pid), { mode: 0o644 });
+    writeFileSync(ownerFile, String(process.pid), { flag: 'wx', mode: 0o644 });
     return true;
   } catch {
     return false;
@@ -54,8 +55,8 @@ process.once('exit', (code) => {
   if (!isOwner) return;
   const now = readState();
   if (now.current !== current || now.startsLeft === undefined) return;
-  // Whoever closes it within seconds has nothing against it.
-  if (code === 0) writeState({ ...now, startsLeft: now.startsLeft + 1 });
+  // Whoever closes it within seconds has nothing against it; later it should have got up.
+  if (code === 0 && process.uptime() < HASTY_SECONDS) writeState({ ...now, startsLeft: now.startsLeft + 1 });
   if (code === 0 || !goBack(now)) return;
   // The next process is the owner, though this one has not quite ended.
   rmSync(ownerFile, { force: true });

@@ -1,12 +1,13 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { openStore, type Migration } from './database';
+import { eraseDeleted, openStore, type Migration } from './database';
 import { explainTrouble, isDamage } from './trouble';
 
 const first: Migration = { name: 'books-1', sql: "CREATE TABLE books (title TEXT); INSERT INTO books VALUES ('Emma');" };
 const second: Migration = { name: 'books-2', sql: 'ALTER TABLE books ADD COLUMN year INTEGER;' };
+const third: Migration = { name: 'books-4', sql: 'ALTER TABLE books ADD COLUMN pages INTEGER;' };
 const broken: Migration = { name: 'books-3', sql: 'ALTER TABLE shelves ADD COLUMN width INTEGER;' };
 
 function newFile(): string {
@@ -41,10 +42,24 @@ test('after an update that failed the version before opens its own data again, a
   const open = () => openStore(file, [first], { hasGoneBack: true });
   open().close();
   expect([columns(file, [first]), columns(`${file}.newer`, [first, second])]).toEqual([['title'], ['title', 'year']]);
-  // Two updates further on, the copy is too new as well.
+  const again = openStore(file, [first]);
+  again.exec("INSERT INTO books VALUES ('Persuasion')");
+  again.close();
+  // The second update comes before the first has ever got up.
   columns(file, [first, second]);
-  columns(file, [first, second, { name: 'books-4', sql: 'ALTER TABLE books ADD COLUMN pages INTEGER;' }]);
-  expect(explainTrouble(refusalOf(open), file)).toContain('newer version');
+  columns(file, [first, second, third]);
+  const store = open();
+  expect(store.prepare('SELECT * FROM books').pluck().all()).toEqual(['Emma', 'Persuasion']);
+  eraseDeleted(store);
+  store.close();
+  expect(readdirSync(dirname(file)), 'nothing deleted stays in a copy').toEqual(['lumeto.db']);
+  columns(file, [first, second]);
+  expect(
+    explainTrouble(
+      refusalOf(() => openStore(file, [first])),
+      file,
+    ),
+  ).toContain('newer version');
 });
 
 test('damage is named, also where only a whole look finds it', () => {

@@ -1,4 +1,4 @@
-import { closeSync, copyFileSync, existsSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, copyFileSync, existsSync, linkSync, openSync, renameSync, rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { NewerDatabase } from './trouble';
 
@@ -61,41 +61,57 @@ function migrate(store: Store, file: string, migrations: readonly Migration[]): 
   })();
 }
 
-const copyOf = (file: string) => `${file}.before-update`;
+/** The latest first. An update may follow one that never got up, and then only the copy from before both fits the last version that did. */
+const copiesOf = (file: string) => [`${file}.before-update`, `${file}.before-update.older`] as const;
+const newerOf = (file: string) => `${file}.newer`;
 
 /** For whoever wants to go back to the version before. */
 function keepCopy(store: Store, file: string): void {
-  const copy = copyOf(file);
-  store.pragma('wal_checkpoint(TRUNCATE)');
-  copyFileSync(file, `${copy}.new`);
-  renameSync(`${copy}.new`, copy);
+  const [copy, older] = copiesOf(file);
+  const fresh = `${copy}.new`;
+  closeSync(openSync(fresh, 'w', 0o600));
+  // Unlike a copy of the file it holds also what waits in the log, and is on the disk before the update is.
+  store.prepare('VACUUM INTO ?').run(fresh);
+  if (existsSync(copy)) renameSync(copy, older);
+  renameSync(fresh, copy);
 }
 
 /** The newer version never answered anybody, so nothing was entered since. What it has made of the data stays beside it. */
 function takeCopyBack(file: string, migrations: readonly Migration[]): boolean {
-  const copy = copyOf(file);
-  if (!existsSync(copy)) return false;
   const known = new Set(migrations.map(({ name }) => name));
-  const store = new Database(copy, { readonly: true });
-  const isReadable = store
-    .prepare('SELECT name FROM migrations')
-    .pluck()
-    .all()
-    .every((name) => known.has(String(name)));
-  store.close();
-  if (!isReadable) return false;
-  copyFileSync(file, `${file}.newer`);
+  const copy = copiesOf(file).find((one) => existsSync(one) && namesIn(one).every((name) => known.has(name)));
+  if (!copy) return false;
+  keepBeside(file, newerOf(file));
   // What belongs to the one file would damage the other.
   for (const one of [file, copy]) for (const ending of ['-wal', '-shm']) rmSync(one + ending, { force: true });
   renameSync(copy, file);
   return true;
 }
 
-/** Deleted rows stay in the file until something else needs their place, and in the copy for good. */
+function namesIn(file: string): string[] {
+  const store = new Database(file, { readonly: true });
+  try {
+    return store.prepare<[], string>('SELECT name FROM migrations').pluck().all();
+  } finally {
+    store.close();
+  }
+}
+
+/** A second name takes no room: a full disk may be what the update failed of. Not every disk knows such names. */
+function keepBeside(file: string, name: string): void {
+  rmSync(name, { force: true });
+  try {
+    linkSync(file, name);
+  } catch {
+    copyFileSync(file, name);
+  }
+}
+
+/** Deleted rows stay in the file until something else needs their place, and in its copies for good. */
 export function eraseDeleted(store: Store): void {
   store.exec('VACUUM');
   store.pragma('wal_checkpoint(TRUNCATE)');
-  if (!store.memory) rmSync(copyOf(store.name), { force: true });
+  if (!store.memory) for (const file of [...copiesOf(store.name), newerOf(store.name)]) rmSync(file, { force: true });
 }
 
 const statements = new WeakMap<Store, Map<string, Database.Statement<unknown[]>>>();

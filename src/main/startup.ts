@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
-import { confirmStart, runForcedUpdateGate, type UpdateSource } from './autoUpdater/atStart.ts';
+import { confirmStart, giveWay, runForcedUpdateGate, type UpdateSource } from './autoUpdater/atStart.ts';
 import { registerBulkImportCsvDialog } from './ipc/bulkImportCsv.ts';
 import { registerChangelogMarker } from './ipc/changelogMarker.ts';
 import { ContextMenu } from './ipc/contextMenu.ts';
@@ -66,7 +66,7 @@ export async function startLumeto(platform: Platform, launchArguments: string[],
   } catch (error) {
     console.error('Failed to initialize app:', error);
     // Without a window nobody could end this process, and it would turn every later launch away.
-    if (mainWindow.current) return;
+    if (mainWindow.current) return giveWay(platform);
     platform.tellFailure(`Lumeto could not start: ${error instanceof Error ? error.message : String(error)}`);
     platform.quit(1);
   }

@@ -44,7 +44,12 @@ export async function confirmStart(platform: Pick<Platform, 'appPath' | 'quit'>,
   const installation = Installation.find(platform.appPath);
   if (!installation?.isOnTrial && !installation?.hasGoneBack) return;
   if (await hasAnswered(askServer)) installation.confirm();
-  else if (installation.isOnTrial) platform.quit(1);
+  else giveWay(platform);
+}
+
+/** Ends a new build that doesn't work, so that the one before takes over. Every other stays: there is none to take its place. */
+export function giveWay(platform: Pick<Platform, 'appPath' | 'quit'>): void {
+  if (Installation.find(platform.appPath)?.isOnTrial) platform.quit(1);
 }
 
 async function hasAnswered(askServer: () => Promise<unknown>): Promise<boolean> {

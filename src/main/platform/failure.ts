@@ -2,11 +2,10 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { settings } from '#settings';
+import { windowScript } from './powerShell.ts';
 
 const APPLE_SCRIPT = 'on run {appName, reason}\ndisplay alert appName message reason as critical\nend run';
-const POWERSHELL_SCRIPT = `
-Add-Type -AssemblyName System.Windows.Forms
-[void][System.Windows.Forms.MessageBox]::Show($env:LUMETO_FAILURE, $env:LUMETO_NAME)`;
+const POWERSHELL_SCRIPT = '[void][System.Windows.Forms.MessageBox]::Show($front, $env:LUMETO_FAILURE, $env:LUMETO_NAME)';
 
 type Command = [program: string, ...values: string[]];
 
@@ -14,11 +13,8 @@ type Command = [program: string, ...values: string[]];
 function waysToTell(text: string): Command[] {
   const { appName } = settings;
   if (process.platform === 'darwin') return [['osascript', '-e', APPLE_SCRIPT, appName, text]];
-  if (process.platform === 'win32') {
-    const script = Buffer.from(POWERSHELL_SCRIPT, 'utf16le').toString('base64');
-    // With a console of its own: without any it ends before it has shown a thing.
-    return [['cmd.exe', '/c', 'start', '', '/min', 'powershell.exe', '-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', script]];
-  }
+  // With a console of its own: without any it ends before it has shown a thing.
+  if (process.platform === 'win32') return [['cmd.exe', '/c', 'start', '', '/min', ...windowScript(POWERSHELL_SCRIPT)]];
   return [
     ['zenity', '--error', '--no-markup', `--title=${appName}`, `--text=${text}`],
     ['kdialog', '--title', appName, '--error', text],
@@ -33,7 +29,8 @@ export function tellFailure(text: string): void {
   const [program, ...values] = waysToTell(text).find(([name]) => isThere(name)) ?? [];
   if (!program) return;
   const env = { ...process.env, LUMETO_FAILURE: text, LUMETO_NAME: settings.appName };
-  spawn(program, values, { detached: process.platform !== 'win32', stdio: 'ignore', env, windowsHide: true })
+  // Detached: the application ends at once, and Windows ends with it whatever else it has started.
+  spawn(program, values, { detached: true, stdio: 'ignore', env, windowsHide: true })
     .once('error', () => {})
     .unref();
 }

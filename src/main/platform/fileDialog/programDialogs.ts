@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { windowScript } from '../powerShell.ts';
 import type { FileDialog, FileDialogRequest } from './fileDialog.ts';
 
 interface Program {
@@ -23,12 +24,10 @@ end run`;
 const POWERSHELL_SCRIPT = `
 $ErrorActionPreference = 'Stop'
 [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
-Add-Type -AssemblyName System.Windows.Forms
 $dialog = New-Object System.Windows.Forms.OpenFileDialog
 $dialog.Title = $env:LUMETO_DIALOG_TITLE
 $dialog.InitialDirectory = $env:LUMETO_DIALOG_FOLDER
 $dialog.Filter = $env:LUMETO_DIALOG_FILTER
-$front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
 if ($dialog.ShowDialog($front) -eq 'OK') { [Console]::Out.Write($dialog.FileName) }`;
 
 export const zenity = ({ title, folder, kind, owner }: FileDialogRequest): Program => ({
@@ -61,15 +60,15 @@ export const appleScript = ({ title, folder, kind }: FileDialogRequest): Program
   values: ['-e', APPLE_SCRIPT, title, folder, kind.extension],
 });
 
-export const powerShell = ({ title, folder, kind }: FileDialogRequest): Program => ({
-  command: 'powershell.exe',
-  values: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', Buffer.from(POWERSHELL_SCRIPT, 'utf16le').toString('base64')],
-  env: {
+export function powerShell({ title, folder, kind }: FileDialogRequest): Program {
+  const [command, ...values] = windowScript(POWERSHELL_SCRIPT);
+  const env = {
     LUMETO_DIALOG_TITLE: title,
     LUMETO_DIALOG_FOLDER: folder,
     LUMETO_DIALOG_FILTER: `${kind.name}|*.${kind.extension}`,
-  },
-});
+  };
+  return { command, values, env };
+}
 
 /** A dialog that another program shows and whose answer it writes out. */
 export const programDialog =
