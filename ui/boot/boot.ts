@@ -1,5 +1,5 @@
 import { Loader } from '#containers/loader/loader';
-import { isUserBusy } from '#containers/shared-ui/work/userBusy';
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { loadContainers, preloadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { bindBridge } from '#core/hostBridge';

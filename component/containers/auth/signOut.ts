@@ -1,5 +1,5 @@
 import { isSetupDraft } from '#containers/on-boarding/setupDraft';
-import { BegunWork } from '#containers/shared-ui/work/begunWork';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';

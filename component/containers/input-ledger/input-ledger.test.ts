@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/work/begunWork';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';

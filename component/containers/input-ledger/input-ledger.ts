@@ -1,6 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/work/begunWork';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { isLineOfText } from '#core/elements/lineOfText';

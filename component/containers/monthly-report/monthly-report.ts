@@ -1,6 +1,6 @@
 import { Modal } from '#containers/shared-ui/modal';
 import '#containers/tool-bar/monthlyReportButton';
-import { isUserBusy } from '#containers/shared-ui/work/userBusy';
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { EventBus, type Remover } from '#core/eventBus';

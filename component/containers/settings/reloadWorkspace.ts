@@ -1,6 +1,6 @@
 import { ResumeFlags } from '#containers/auth/signedIn';
 import { Loader } from '#containers/loader/loader';
-import { BegunWork } from '#containers/shared-ui/work/begunWork';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiEvents } from '#core/elements/uiEvents';
 
 /** Starts the workspace anew with what the server now holds; the session goes on. */

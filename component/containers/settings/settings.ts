@@ -1,4 +1,4 @@
-import { isUserBusy } from '#containers/shared-ui/work/userBusy';
+import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { appVersion } from '#core/appVersion';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';

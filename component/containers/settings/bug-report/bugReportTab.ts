@@ -1,4 +1,4 @@
-import { BegunWork } from '#containers/shared-ui/work/begunWork';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { EventBus } from '#core/eventBus';
