@@ -85,6 +85,8 @@ test.each<[string, Partial<CardPayment>, string | null]>([
   ['JOHN LEWIS OXFORD ST', { ...onto, card: 'John Lewis', isShop: true }, 'Income John Lewis?'],
   // From the card.
   ['CASH WITHDRAWAL LEEDS', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
+  ['CREDIT BALANCE REFUND', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
+  ['RETURNED DIRECT DEBIT', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
   ['CASH ADVANCE FEE', { isOut: true, isCredit: true, card: 'Amex' }, null],
   ['TESCO STORES', { isOut: true, isCredit: true, card: 'Amex', isShop: true }, null],
 ])('"%s" %o is %s', (payee, payment, expected) => {

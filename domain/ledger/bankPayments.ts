@@ -65,7 +65,12 @@ const moneyBack = phrases(
   ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
   ...['statement credit', 'credit for'],
 );
-const cash = phrases('cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance refund');
+/** A bill that bounced is owed again, and the money is back: it comes to the same. */
+const cash = phrases(
+  ...['cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance refund'],
+  ...['(?:returned|unpaid|rejected) (?:payment|direct debit)', '(?:payment|direct debit) (?:returned|unpaid|rejected)'],
+);
+const cost = phrases('fee', 'interest');
 const withdrawal = phrases('cash withdrawal', 'atm', 'cashback');
 const directDebit = phrases('direct debit');
 /** Nobody pays a bill so, or hardly ever. */
@@ -82,8 +87,7 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
   const text = `${payee} ${reference}`;
   if (isCredit && card) {
     // A fee for cash is a cost like others.
-    if (isOut)
-      return says(text, cash) && !says(text, moneyBack) ? { ledger: 'CreditRepay', action: 'cash_advance', card, isSure: false } : null;
+    if (isOut) return says(text, cash) && !says(text, cost) ? { ledger: 'CreditRepay', action: 'cash_advance', card, isSure: false } : null;
     const names = creditCards.find((each) => each.card === card)?.names ?? [card];
     const isBill = says(text, bill);
     const isIssuer = says(payee, issuer) || (isBill && names.some((name) => mentions(text, name)));

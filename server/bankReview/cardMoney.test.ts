@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import type { MonthlyReport } from '#domain/monthlyReport';
 import { firstConfig } from '#server/config/config';
 import { writeDocument } from '#server/core/documents';
 import { addOpeningBalance } from '#server/ledger/opening';
 import { writeCards } from '#server/ledger/cards';
+import { writeBudgets } from '#server/planning/budgets';
 import { misfiledRowsMigrations } from './misfiledRows';
 import { details, openHousehold } from './testing/bankHousehold';
 
@@ -12,6 +14,8 @@ async function openLedger(creditCards: string[] = []) {
   const { context, user, says, sync, pay, read, decide } = household;
   writeCards(context.store, user.id, { CREDIT: ['Amex', ...creditCards], DEBIT: ['Monzo'] });
   writeDocument(context.store, user.id, 'config', firstConfig('United Kingdom'));
+  const categories = ['Groceries', 'Home', 'Repairs', 'Shopping'];
+  writeBudgets(context.store, user.id, { 2026: { All: { amount: 900, categories, onPreview: true } } });
   addOpeningBalance(context, user.id, { baseline: 100_000, reserve: 0 });
   const typed = { date: '05/05/2026', region: 'United Kingdom', category: 'Home', isDpa: '0', description: '', sinkingFund: null };
   const tell = async (account: 'current' | 'credit', payee: string, amount: number, reference = '') => {
@@ -44,6 +48,25 @@ async function openLedger(creditCards: string[] = []) {
       const { globalTotals } = await user.post('/api/transaction/process', { months: [0], years: [1] });
       const income = globalTotals.income - globalTotals.baseline;
       return `M ${disposable} D ${cardBalances[0].rawAmount} S ${globalTotals.all} I ${income}`;
+    },
+    /** Once the month is over: what the ledger says of it, and what its report and budgets do. */
+    async tellMonth() {
+      await sync(31);
+      const reader = household.signInAgain();
+      const { globalTotals } = await reader.post('/api/transaction/process', { months: [5], years: [2026] });
+      const { report } = await reader.get('/api/financial/monthly-report?year=2026&month=5');
+      const figures = Object.fromEntries(
+        (report as MonthlyReport).sections.flatMap(({ metrics, points }) =>
+          [...metrics, ...points].map(({ label, value }) => [label, Number(value)]),
+        ),
+      );
+      const { processed } = await reader.get('/insights?months=5&years=2026');
+      const { cardBalances } = await reader.get('/api/credit/balances');
+      const { 'Spending recorded': spent = 0, 'Money in': income = 0, 'Credit card balance change': owed = 0 } = figures;
+      return {
+        ledger: [globalTotals.all, globalTotals.all, globalTotals.income - globalTotals.baseline, cardBalances[0].rawAmount],
+        others: [spent, processed.budgetStats[0].spent, income, owed],
+      };
     },
   };
 }
@@ -142,6 +165,16 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     'M 1200 D 200 S 0 I 0',
   ],
   [
+    'cash from the card that was typed, and that only the other bank calls so',
+    async ({ type, card, bank, offered }) => {
+      await type('credit', { amount: 200, card: 'Amex', action: 'cash_advance' });
+      await card('TO MONZO', -20_000);
+      await bank('AMEX', 20_000, 'CASH ADVANCE');
+      expect(await offered(), 'no question is left').toEqual([]);
+    },
+    'M 1200 D 200 S 0 I 0',
+  ],
+  [
     'money that went out can’t be added as income, nor money that came in as spending',
     async ({ bank, add }) => {
       await bank('J SMITH', -4000);
@@ -168,6 +201,8 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
   await happens(ledger);
   expect(await ledger.standing()).toBe(expected);
   expect(await ledger.waiting().then((rows) => rows.filter(({ importState }) => importState !== 'needs_review'))).toEqual([]);
+  const month = await ledger.tellMonth();
+  expect(month.others).toEqual(month.ledger);
 });
 
 test.each<[string[], string, string, string[], string]>([

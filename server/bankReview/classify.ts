@@ -59,8 +59,8 @@ function hasSold({ store, userId, namedCards }: Household, { accountId, payeeKey
   if (payeeKey === '' || namedCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
   const purchase = statementOf(
     store,
-    `SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
-     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND amount < 0 AND ledger = 'Spending'
+    `SELECT 1 FROM bank_records INDEXED BY bank_records_by_payee LEFT JOIN ledger_entries ON ledger_entries.id = entry_id
+     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND amount < 0 AND ifnull(ledger, 'Spending') = 'Spending'
      LIMIT 1`,
   ).get(userId, accountId, payeeKey);
   return purchase !== undefined || Boolean(merchantChoices({ store, userId }, readableName(counterparty))?.card);

@@ -11,6 +11,7 @@ import { areSides } from './engine';
 import { findBrokerages } from './brokerages';
 import { ledgerDate } from './days';
 import type { Household } from './household';
+import { isTaken } from './links';
 import { hasDoubtfulDate } from './sort';
 
 /** A record as the review shows it. */
@@ -154,12 +155,10 @@ function recordCandidate(household: Household, record: StoredRecord, other: Stor
   };
 }
 
-function entryCandidate({ store, userId }: Household, { amount }: StoredRecord, id: number): BankReconciliationCandidate[] {
+function entryCandidate({ store, userId }: Household, record: StoredRecord, id: number): BankReconciliationCandidate[] {
   const row = findEntry(store, userId, id);
   if (!row) return [];
-  // Another payment may have turned out to be the row; money back belongs to a purchase that has one.
-  const isRefund = amount > 0 && row.ledger === 'Spending';
-  if (!isRefund && statementOf(store, 'SELECT 1 FROM bank_records WHERE entry_id = ?').get(id)) return [];
+  if (isTaken(store, record, row)) return [];
   const { ledger, pence, day } = row;
   return [{ ledgerType: ledger, ledgerId: id, canSettle: false, canLink: true, amount: fromPence(pence), date: formatIsoDay(day) }];
 }

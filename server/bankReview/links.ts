@@ -1,8 +1,9 @@
 import type { Pence } from '#domain/money';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
-import type { Store } from '#server/core/database';
+import { statementOf, type Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
+import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
 import { findTyped } from './engine';
@@ -56,6 +57,12 @@ export function readQuestions(store: Store, userId: number): StoredRecord[] {
     "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL",
     userId,
   );
+}
+
+/** Another payment has turned out to be the row; money back belongs to a purchase that has one. */
+export function isTaken(store: Store, { amount }: StoredRecord, row: StoredEntry): boolean {
+  const isRefund = amount > 0 && row.ledger === 'Spending';
+  return !isRefund && statementOf(store, 'SELECT 1 FROM bank_records WHERE entry_id = ?').get(row.id) !== undefined;
 }
 
 /** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */

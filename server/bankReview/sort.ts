@@ -5,6 +5,7 @@ import { selectRecords, type KeptRecords, type StoredRecord } from '#server/bank
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
+import { findEntry } from '#server/ledger/entries';
 import { findBrokerages } from './brokerages';
 import { suggest, type Suggestion } from './classify';
 import { daysFrom, ledgerDate } from './days';
@@ -17,6 +18,7 @@ import {
   findRecord,
   followsBank,
   importRecord,
+  isTaken,
   joinSides,
   link,
   note,
@@ -47,7 +49,14 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   // What was bought on a credit card may come back before the purchase is booked.
   if (desk.household.accounts.get(accountId)?.isCredit)
     for (const record of selectRecords(context.store, UNEXPLAINED, userId, accountId)) sortRecord(desk, record, at);
+  for (const record of readQuestions(context.store, userId)) if (namesTaken(desk, record)) sortRecord(desk, record, at);
   missLost(desk, selectRecords(context.store, LOST, userId, accountId, at, kept.since), at);
+}
+
+/** What a question asks about has been answered by another payment: the rest may be clear by now. */
+function namesTaken({ context: { store }, userId }: Desk, record: StoredRecord): boolean {
+  const rows = record.question!.entries.flatMap((id) => findEntry(store, userId, id) ?? []);
+  return rows.some((row) => isTaken(store, record, row));
 }
 
 /** The user has taken it out of the ledger because the bank had withdrawn it. */

@@ -18,7 +18,7 @@ const usual: LinkedAccount[] = [
 /** A user with a current account and credit cards, whose banks say what the test puts into `says`. */
 export async function openHousehold(before: BankTransaction[] = [], linked = usual) {
   let time = Date.UTC(2026, 4, 4, 12);
-  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { context, addUser, signIn } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
   const [debit, ...credit] = linked.map(([, , card]) => card);
@@ -47,6 +47,8 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
   return {
     context,
     user,
+    /** Sessions end after some weeks. */
+    signInAgain: () => signIn('ada'),
     accounts,
     says,
     sync,

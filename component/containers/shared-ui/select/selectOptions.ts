@@ -3,8 +3,9 @@ export interface CustomSelectOption {
   text: string;
   /** Stands at the right of the text. */
   detail: string;
-  /** Drawn as the heading of a section. */
+  /** Drawn as the heading of a section, unless it is only unavailable now. */
   disabled: boolean;
+  unavailable: boolean;
   selected: boolean;
   /** Can be the value, but is not offered in the list. */
   removed: boolean;
@@ -23,12 +24,13 @@ export function optionElements(select: HTMLElement): HTMLOptionElement[] {
 }
 
 export function readOption(option: HTMLOptionElement): CustomSelectOption {
-  const { detail = '', remove, exclusive, shortcut = '', keywords = '', attention } = option.dataset;
+  const { detail = '', remove, exclusive, shortcut = '', keywords = '', attention, unavailable } = option.dataset;
   return {
     value: option.value,
     text: option.textContent.trim(),
     detail,
     disabled: option.hasAttribute('disabled'),
+    unavailable: unavailable === 'true',
     selected: option.hasAttribute('selected') || option.selected,
     removed: remove === 'true',
     exclusive: exclusive === 'true',

@@ -79,8 +79,9 @@ export function labelMarkup({ text, detail }: CustomSelectOption): Markup {
 }
 
 function optionMarkup(option: CustomSelectOption, index: number, listId: string): Markup {
-  const { value, detail, disabled, shortcut } = option;
-  const classes = ['select-option', shortcut ? 'has-shortcut' : 'has-no-shortcut', disabled ? 'disabled' : ''].join(' ').trim();
+  const { value, detail, disabled, unavailable, shortcut } = option;
+  const kinds = ['select-option', shortcut ? 'has-shortcut' : 'has-no-shortcut', disabled && 'disabled', unavailable && 'unavailable'];
+  const classes = kinds.filter(Boolean).join(' ');
   return html`
     <div class="${classes}" id="${listId}-${index}" role="option" data-value="${value}" data-index="${index}"${disabled ? html` aria-disabled="true"` : null}>
       <span class="select-option-indicator" aria-hidden="true"></span>

@@ -9,6 +9,7 @@ const option = (value: string, change: Partial<CustomSelectOption> = {}): Custom
   shortcut: '',
   keywords: '',
   disabled: false,
+  unavailable: false,
   selected: false,
   removed: false,
   exclusive: false,

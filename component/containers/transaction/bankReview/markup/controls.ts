@@ -17,7 +17,7 @@ export function fieldLine(label: string, control: MarkupValue): Markup {
 export function selectField(id: string, field: ReviewField, label: string, options: readonly Option[], chosen: string, hint = ''): Markup {
   const entries = options.map(
     ({ value, label: text = value, detail, isDisabled }) =>
-      html`<option value="${value}"${detail ? html` data-detail="${detail}"` : ''}${value === chosen ? ' selected' : ''}${isDisabled ? ' disabled' : ''}>${text}</option>`,
+      html`<option value="${value}"${detail ? html` data-detail="${detail}"` : ''}${value === chosen ? ' selected' : ''}${isDisabled ? html` disabled data-unavailable="true"` : ''}>${text}</option>`,
   );
   return fieldLine(
     label,
