@@ -9,16 +9,7 @@ import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { addEntries } from '#server/ledger/entries';
-import {
-  readAmount,
-  readCard,
-  readCategory,
-  readCreditCard,
-  readDay,
-  readDescription,
-  readName,
-  readReceivingCard,
-} from '#server/ledger/entryRules';
+import { readCard, readCreditCard, readDescription, readMoney, readName, readPayment, readReceivingCard } from '#server/ledger/entryRules';
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findDeposits, keyOfPayment } from './knownPayments';
@@ -92,13 +83,13 @@ function addAll({ store }: ServerContext, userId: number, rows: readonly ReadRow
 }
 
 function readEntry(row: Request, cards: CardLists): NewEntry {
-  const money = { day: readDay(row.date), pence: readAmount(Number(textOf(row.amount))) };
+  const request = { ...row, name: row.merchant, amount: Number(textOf(row.amount)) };
   if (row.ledger === 'CreditRepay') {
-    const card = readCreditCard(cards, row.card);
+    const money = readMoney(request);
+    const { card } = readCreditCard(cards, row.card);
     return { ledger: 'CreditRepay', ...money, name: card, card, action: 'repayment' };
   }
-  const region = readName(row.region, 'region');
-  const payment = { ...money, name: readName(row.merchant, 'merchant'), category: readCategory(row.category), region };
+  const payment = { ...readPayment(request, 'merchant'), region: readName(row.region, 'region') };
   if (row.ledger === 'Income') return { ledger: 'Income', ...payment, card: readReceivingCard(cards, row.card) };
   if (row.ledger !== 'Spending') throw new Refusal('Choose a ledger.');
   return { ledger: 'Spending', ...payment, card: readCard(cards, row.card).card, description: readDescription(row.description) };

@@ -11,7 +11,17 @@ import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { readCards } from './cards';
 import { findEntry, isImported, readRows, updateEntry } from './entries';
-import { readAmount, readCard, readCategory, readDay, readDescription, readFund, readName, readOpeningBalance } from './entryRules';
+import {
+  readAmount,
+  readCard,
+  readCategory,
+  readCreditCard,
+  readDay,
+  readDescription,
+  readFund,
+  readName,
+  readOpeningBalance,
+} from './entryRules';
 import { checkLoanPayment } from './loanPayments';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
@@ -41,7 +51,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
     ...payment,
     description,
     name: (value) => ({ name: readName(value, 'merchant') }),
-    card: (value, edited) => ({ card: readOwnCard(value, edited).card }),
+    card: (value, edited) => ({ card: readOwnCard(value, edited, readCard) }),
     sinkingFund: (value) => ({ sinking_fund: readFund(value, false) }),
   },
   Income: { ...payment, name: (value) => ({ name: readName(value, 'source') }) },
@@ -50,8 +60,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
     date,
     action: (value) => ({ action: normaliseCreditAction(value) }),
     card(value, edited) {
-      const { card, isCredit } = readOwnCard(value, edited);
-      if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+      const card = readOwnCard(value, edited, readCreditCard);
       return { card, name: card };
     },
   },
@@ -125,8 +134,8 @@ function numberOf(value: unknown): unknown {
 }
 
 /** The row's own card stays good after it has left the settings. */
-function readOwnCard(value: unknown, { context: { store }, userId, row }: Edited): { card: string; isCredit: boolean } {
-  return value === row.card ? { card: row.card, isCredit: row.ledger === 'CreditRepay' } : readCard(readCards(store, userId), value);
+function readOwnCard(value: unknown, { context: { store }, userId, row }: Edited, read: typeof readCard): string {
+  return value === row.card ? row.card : read(readCards(store, userId), value).card;
 }
 
 function readBrokerageCategory(value: unknown, row: StoredEntry): string {

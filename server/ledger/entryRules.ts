@@ -62,10 +62,10 @@ export function readCard({ CREDIT, DEBIT }: CardLists, value: unknown): { card: 
   return { card, isCredit };
 }
 
-export function readCreditCard(cards: CardLists, value: unknown): string {
-  const { card, isCredit } = readCard(cards, value);
-  if (!isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
-  return card;
+export function readCreditCard(cards: CardLists, value: unknown): ReturnType<typeof readCard> {
+  const found = readCard(cards, value);
+  if (!found.isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  return found;
 }
 
 /** The credit card onto which money came back; empty for money in hand, whatever card the account has. */
@@ -79,4 +79,12 @@ export function readFund(value: unknown, isCredit: boolean): string | null {
   const fund = textOf(value) || null;
   if (fund !== null && isCredit) throw new Refusal('Sinking funds can only be used with debit cards.');
   return fund;
+}
+
+export const readMoney = ({ date, amount }: Record<string, unknown>) => ({ day: readDay(date), pence: readAmount(amount) });
+
+/** What purchases and income have in common; `what` names the other side in a refusal. */
+export function readPayment(request: Record<string, unknown>, what: string) {
+  const region = textOf(request.region).trim();
+  return { ...readMoney(request), name: readName(request.name, what), category: readCategory(request.category), region };
 }

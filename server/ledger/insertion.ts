@@ -14,12 +14,12 @@ import { addEntry, addSpreadEntry, readRows } from './entries';
 import {
   readAmount,
   readCard,
-  readCategory,
   readCreditCard,
   readDay,
   readDescription,
   readFund,
-  readName,
+  readMoney,
+  readPayment,
   readReceivingCard,
 } from './entryRules';
 import { checkLoanPayment } from './loanPayments';
@@ -94,7 +94,7 @@ export const insertIncome = once((context, userId, request, raise, origin) => {
 });
 
 export const insertCreditMovement = once((context, userId, request, _raise, origin) => {
-  const card = readCreditCard(readCards(context.store, userId), request.card);
+  const { card } = readCreditCard(readCards(context.store, userId), request.card);
   const action = normaliseCreditAction(request.action);
   const entry = { ledger: 'CreditRepay', ...readMoney(request), name: card, card, action } satisfies NewEntry;
   record(context, userId, 'credit_repayment', action === 'cash_advance' ? 'cash advance' : 'credit repayment', entry, origin);
@@ -133,13 +133,6 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
   return { rowId: id };
 };
-
-const readMoney = (request: Request) => ({ day: readDay(request.date), pence: readAmount(request.amount) });
-
-function readPayment(request: Request, what: string) {
-  const region = textOf(request.region).trim();
-  return { ...readMoney(request), name: readName(request.name, what), category: readCategory(request.category), region };
-}
 
 function record(
   context: ServerContext,

@@ -8,7 +8,7 @@ import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { readCards } from '../cards';
-import { readCard, readCategory, readName } from '../entryRules';
+import { readCard, readCategory, readCreditCard, readName } from '../entryRules';
 import { areImported, removeEntries } from '../removal';
 import type { StoredEntry } from '../storedEntry';
 import { moveSubscriptionChoices } from '../subscriptionChoices';
@@ -57,8 +57,8 @@ function readChange({ store }: ServerContext, userId: number, ledger: BulkReques
   if (given.includes('category')) updates.category = readCategory(sent.category);
   if (given.includes('region')) updates.region = textOf(sent.region).trim();
   if (!given.includes('card')) return { updates, toCreditCard: false };
-  const { card, isCredit } = readCard(readCards(store, userId), sent.card);
-  if (ledger === 'CreditRepay' && !isCredit) throw new Refusal('Choose a credit card: only those have a balance to repay.');
+  const read = ledger === 'CreditRepay' ? readCreditCard : readCard;
+  const { card, isCredit } = read(readCards(store, userId), sent.card);
   // A credit movement goes by the name of its card.
   return { updates: ledger === 'CreditRepay' ? { card, name: card } : { ...updates, card }, toCreditCard: isCredit };
 }
