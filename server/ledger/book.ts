@@ -63,18 +63,6 @@ export function rowsOf(book: LedgerBook, months?: readonly number[], years?: rea
   return monthsOf(book, months, years).flatMap((month) => book.get(month)!);
 }
 
-/** Remembers what was worked out from a month or a book for as long as that lives. */
-export function remembered<Source extends object, Result>(work: (source: Source) => Result): (source: Source) => Result {
-  const results = new WeakMap<Source, { value: Result }>();
-  return (source) => {
-    const known = results.get(source);
-    if (known) return known.value;
-    const value = work(source);
-    results.set(source, { value });
-    return value;
-  };
-}
-
 /** The user's ledger as it stands; only months that changed since the last time are read again. */
 export function ledgerBook(store: Store, userId: number): LedgerBook {
   let shelf = shelves.get(store);

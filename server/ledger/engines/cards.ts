@@ -2,7 +2,8 @@ import type { CardLists } from '#domain/config';
 import { debtOf } from '#domain/ledger/kinds';
 import type { CardBalance } from '#domain/ledger/replies';
 import { fromPence, type Pence } from '#domain/money';
-import { remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { remembered } from '#domain/remembered';
+import { type LedgerBook, type LedgerMonth } from '../book';
 
 const debtsOfMonth = remembered((rows: LedgerMonth) => {
   const debts = new Map<string, Pence>();

@@ -3,7 +3,8 @@ import type { HeatMapReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { remembered } from '#domain/remembered';
+import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 const MONTHS = monthNames.map((name) => name.slice(0, 3));
 const COLOUR = '61, 158, 255';

@@ -5,8 +5,9 @@ import { kindRules } from '#domain/ledger/kinds';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import { normaliseName } from '#domain/merchants';
 import { fromPence, toPence } from '#domain/money';
+import { remembered } from '#domain/remembered';
 import { hasEnded, isRecurring, paidPerMonth, type Payment } from './rhythm';
-import { monthsOf, remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
 
 /** What the user decided about one merchant's payments, and when. */
 export interface SubscriptionChoice {

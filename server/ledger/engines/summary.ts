@@ -5,10 +5,11 @@ import { cashOf, debtOf, kindRules } from '#domain/ledger/kinds';
 import { monthIndexOf } from '#domain/ledger/scope';
 import { fromPence, type Pence } from '#domain/money';
 import type { FinancialSummary } from '#domain/summary';
+import { remembered } from '#domain/remembered';
 import type { PortfolioWorth } from '#server/brokerage/portfolio';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from '#server/planning/loans/schedule';
-import { remembered, type LedgerBook, type LedgerMonth } from '../book';
+import { type LedgerBook, type LedgerMonth } from '../book';
 import type { ReserveMovement } from './reserve';
 
 /** Everything the user owns and owes. */

@@ -1,7 +1,8 @@
 import { dateOf, parseDay } from '#domain/dates';
 import { filterMatcher, NO_SINKING_FUND } from '#domain/ledger/filters';
 import { sumOf, toPence, type Pence } from '#domain/money';
-import { remembered, type LedgerBook, type LedgerMonth } from '#server/ledger/book';
+import { remembered } from '#domain/remembered';
+import { type LedgerBook, type LedgerMonth } from '#server/ledger/book';
 import { yearOfMonth, type Allowance } from './scope';
 
 interface CategorySpend {

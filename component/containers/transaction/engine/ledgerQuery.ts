@@ -6,6 +6,7 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
 import { searchableText, searchedTexts } from '#domain/ledger/search';
+import { remembered } from '#domain/remembered';
 import {
   getRestEasyTransactionEntries,
   shownKinds,
@@ -94,11 +95,5 @@ export function listedBy(state: LedgerFilterState): (row: LedgerEntry) => boolea
   return (row) => (row.ledger === 'RestEasy' ? getRestEasyTransactionEntries([row], state).length > 0 : isShown(row));
 }
 
-const texts = new WeakMap<LedgerEntry, string>();
-
 /** What a search looks at. The ledger is searched again with every letter typed. */
-export function textOf(entry: LedgerEntry): string {
-  let text = texts.get(entry);
-  if (text === undefined) texts.set(entry, (text = searchableText(entry)));
-  return text;
-}
+export const textOf = remembered(searchableText);

@@ -3,6 +3,7 @@ import { UserState } from '#core/state/userState';
 import { tellCardMovement, type CardPayment } from '#domain/ledger/bankPayments';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
+import { remembered } from '#domain/remembered';
 import type { LedgerMode } from '../session/attributes';
 import type { CsvValue, ImportSession } from '../session/importSession';
 import { getMerchantChoice, getMerchantValueName } from '../session/merchantChoices';
@@ -39,7 +40,7 @@ export class CardMovements {
   #tell(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
     const { CREDIT } = UserState.CARDS;
     const isCredit = CREDIT.includes(card);
-    const isKnown = purchasesOfLedger().has(normaliseName(getMerchantValueName(this.session, value)));
+    const isKnown = shopsIn(FinancialState.TRANSACTION.LIST).has(normaliseName(getMerchantValueName(this.session, value)));
     const isRecognised = getMerchantChoice(this.session, value).hash !== '';
     // A repayment reaches the card's own account, and leaves all others.
     const isOut = mode === 'spending' || (mode === 'creditRepayment' && !isCredit);
@@ -74,12 +75,8 @@ function tell(value: CsvValue, payment: Pick<CardPayment, 'isOut' | 'isCredit' |
   return movement;
 }
 
-const purchases = new WeakMap<readonly LedgerEntry[], ReadonlySet<string>>();
-
 /** Where the user has bought something before. */
-function purchasesOfLedger(): ReadonlySet<string> {
-  const { LIST } = FinancialState.TRANSACTION;
-  const known = purchases.get(LIST) ?? new Set(LIST.filter(({ ledger }) => ledger === 'Spending').map(({ name }) => normaliseName(name)));
-  purchases.set(LIST, known);
-  return known;
-}
+const shopsIn = remembered(
+  (entries: readonly LedgerEntry[]): ReadonlySet<string> =>
+    new Set(entries.filter(({ ledger }) => ledger === 'Spending').map(({ name }) => normaliseName(name))),
+);

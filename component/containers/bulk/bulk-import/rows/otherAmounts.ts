@@ -3,6 +3,7 @@ import { FinancialState } from '#core/state/financialState';
 import { parseDay, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
+import { remembered } from '#domain/remembered';
 import { quoteValues } from '../reading/valueKey';
 import { getAmountReadings } from '../session/columnReadings';
 import type { CsvHeader, ImportSession } from '../session/importSession';
@@ -78,19 +79,16 @@ function findOtherColumn(
 
 /** Once the file came in for the other column, its payments stand in the ledger. */
 function countMissing(rows: MappedRows, other: CsvHeader, empty: readonly number[]): number {
-  const known = paymentsOfLedger();
+  const known = paymentsIn(FinancialState.TRANSACTION.LIST);
   const readings = getAmountReadings(other);
   const filled = empty.filter((row) => readings[other.valueIndexes[row]].pence);
   return filled.filter((row) => !known.has(nameOf(rows.getDay(row), Math.abs(readings[other.valueIndexes[row]].pence!)))).length;
 }
 
 const nameOf = (day: Day | null, pence: Pence | null) => `${day} ${pence}`;
-const payments = new WeakMap<readonly LedgerEntry[], ReadonlySet<string>>();
 
-/** Worked out anew only when the ledger changes: it may be long, and the preview asks after every line that is drawn. */
-function paymentsOfLedger(): ReadonlySet<string> {
-  const { LIST } = FinancialState.TRANSACTION;
-  const known = payments.get(LIST) ?? new Set(LIST.map(({ date, amount }) => nameOf(parseDay(date), toPence(amount))));
-  payments.set(LIST, known);
-  return known;
-}
+/** The ledger may be long, and the preview asks after every line that is drawn. */
+const paymentsIn = remembered(
+  (entries: readonly LedgerEntry[]): ReadonlySet<string> =>
+    new Set(entries.map(({ date, amount }) => nameOf(parseDay(date), toPence(amount)))),
+);

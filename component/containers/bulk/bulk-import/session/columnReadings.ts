@@ -1,29 +1,28 @@
 import { UserState } from '#core/state/userState';
 import type { Day } from '#domain/dates';
 import { isBillReceived } from '#domain/ledger/bankPayments';
+import { remembered } from '#domain/remembered';
 import { readAmounts, type AmountReading } from '../reading/amounts';
 import { readDays } from '../reading/days';
 import type { CsvHeader, ImportSession } from './importSession';
 import { getImportRegions } from './labels';
 
-const amounts = new WeakMap<CsvHeader['values'], AmountReading[]>();
 const days = new WeakMap<CsvHeader['values'], { region: string; read: (Day | null)[] }>();
-const bills = new WeakMap<CsvHeader['values'], boolean>();
 
-export const cellsOf = ({ values }: CsvHeader) => values.map(({ rawValue }) => rawValue);
+const textsOf = (values: CsvHeader['values']) => values.map(({ rawValue }) => rawValue);
+const amountsIn = remembered((values: CsvHeader['values']) => readAmounts(textsOf(values), UserState.REGION));
+const hasBill = remembered((values: CsvHeader['values']) => textsOf(values).some(isBillReceived));
+
+export const cellsOf = ({ values }: CsvHeader) => textsOf(values);
 
 /** What each of a column's `values` says as an amount; `valueIndexes` leads from a row to its own. */
 export function getAmountReadings(header: CsvHeader): readonly AmountReading[] {
-  const known = amounts.get(header.values) ?? readAmounts(cellsOf(header), UserState.REGION);
-  amounts.set(header.values, known);
-  return known;
+  return amountsIn(header.values);
 }
 
 /** Whether any of a column's texts says that a card's bill was paid. */
 export function tellsOfBill(header: CsvHeader): boolean {
-  const known = bills.get(header.values) ?? cellsOf(header).some(isBillReceived);
-  bills.set(header.values, known);
-  return known;
+  return hasBill(header.values);
 }
 
 /** What each of a column's `values` says as a day, in the order of the country that the import's Region names. */

@@ -1,4 +1,5 @@
 import { UserState } from '#core/state/userState';
+import { remembered } from '#domain/remembered';
 import { tidyMerchantText } from '../reading/merchantText';
 import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
 import type { LedgerMode } from './attributes';
@@ -23,15 +24,8 @@ export function changeMerchantChoice(session: ImportSession, value: CsvValue, ch
   session.merchants.set(value.key, { ...getMerchantChoice(session, value), ...changes });
 }
 
-/** As the file names the merchant, without what is another thing with every payment. */
-export function getMerchantValueOriginalName(value: CsvValue): string {
-  const known = originalNames.get(value) ?? (tidyMerchantText(value.rawValue) || value.label);
-  originalNames.set(value, known);
-  return known;
-}
-
-/** Asked for every row, and worked out from long texts. */
-const originalNames = new WeakMap<CsvValue, string>();
+/** As the file names the merchant, without what is another thing with every payment. Asked for every row. */
+export const getMerchantValueOriginalName = remembered(({ rawValue, label }: CsvValue) => tidyMerchantText(rawValue) || label);
 
 export function getMerchantValueName(session: ImportSession, value: CsvValue): string {
   return getMerchantChoice(session, value).name || getMerchantValueOriginalName(value);
@@ -48,15 +42,15 @@ export function getValidCategory(category: string, mode: LedgerMode): string {
 }
 
 const noCategories: string[] = [];
-/** Asked for every merchant of a file. Another list of the user's is another array. */
-const known = new WeakMap<readonly string[], ReadonlyMap<string, string>>();
+/** Asked for every merchant of a file. */
+const categoriesByKey = remembered(
+  (list: readonly string[]): ReadonlyMap<string, string> =>
+    new Map(getUniqueTexts(list).map((category) => [normaliseCsvValueKey(category), category])),
+);
 
 function categoriesOf(mode: LedgerMode): ReadonlyMap<string, string> {
   const { INCOME, SPENDING } = UserState.CATEGORIES;
-  const list = { income: INCOME, spending: SPENDING, creditRepayment: noCategories }[mode];
-  const categories = known.get(list) ?? new Map(getUniqueTexts(list).map((category) => [normaliseCsvValueKey(category), category]));
-  known.set(list, categories);
-  return categories;
+  return categoriesByKey({ income: INCOME, spending: SPENDING, creditRepayment: noCategories }[mode]);
 }
 
 /** What rows of the merchant have as their category in a ledger; empty while it has to be chosen. */
