@@ -127,6 +127,41 @@ test('what is being typed outlives news, new neighbours of its name, and scrolli
   expect([$('.rowEditor'), sent, $('.transactionGroupIndicator').textContent]).toEqual([null, [], 'Group 2']);
 });
 
+test('another row opens only once the changes to this one are saved or called off, also those that are refused late', async () => {
+  const choose = (name: string) => {
+    rowOf(name)!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.click();
+    $('.transactionDetachedOverlay:not([inert]) .editRow').click();
+  };
+  const edited = () => document.querySelector('.editingContainer .editName')?.textContent;
+  await edit('Shop 3');
+  choose('Shop 5');
+  expect([edited(), warnings], 'nothing was typed').toEqual(['Shop 5', []]);
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('editName'));
+  type('#editAmount', '4x');
+  choose('Shop 3');
+  expect([edited(), $('#editAmount').value, warnings]).toEqual([
+    'Shop 5',
+    '4x',
+    ['Unsaved Changes: Save or cancel your changes to Shop 5 first.'],
+  ]);
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('editAmount'));
+  type('#editAmount', '45');
+  let refuse = () => {};
+  answerEdit = () => new Promise((resolve) => (refuse = () => resolve({ success: false, message: 'Too much.' })));
+  $('#saveTransactionEdit').click();
+  choose('Shop 3');
+  type('#editAmount', '33');
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  refuse();
+  await vi.waitFor(() => expect(warnings.at(-1)).toBe('Edit Failed: Too much.'));
+  expect([edited(), $('#editAmount').value]).toEqual(['Shop 3', '33']);
+  $('#cancelTransactionEdit').click();
+  expect([edited(), $('#editAmount').value]).toEqual(['Shop 5', '45']);
+  // It was made after all.
+  news(FinancialState.TRANSACTION.LIST.map((entry) => (entry.id === 5 ? { ...entry, amount: 45 } : entry)));
+  await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
+});
+
 test('a tour that begins in the middle of an edit gives it back as it was', async () => {
   await edit('Shop 3');
   type('#editName', 'Half a name');

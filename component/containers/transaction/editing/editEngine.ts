@@ -12,6 +12,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import { areExamplesShown } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import type { RowUpdates } from '#domain/api/ledgerChanges';
 import type { LedgerEntry, LedgerKind } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
 import { merchantIcons } from '../rows/icons';
@@ -31,6 +32,8 @@ interface OpenEdit {
   icon: Element | null;
   /** In pixels from the top of the list. */
   place: number;
+  /** What was saved without success. */
+  sent?: { updates: RowUpdates; text: string };
 }
 
 const warning = { title: 'Edit Failed', message: 'The transaction was not updated.' };
@@ -39,6 +42,8 @@ const warning = { title: 'Edit Failed', message: 'The transaction was not update
 export class EditEngine {
   readonly #merchants: MerchantResolver;
   #open: OpenEdit | null = null;
+  /** Refused while somebody was typing in another row: each opens again once that one is done with. */
+  #refused: OpenEdit[] = [];
 
   /** `redraw` brings the list's rows up to date, which held back while somebody was typing in one. */
   constructor(
@@ -60,6 +65,7 @@ export class EditEngine {
   }
 
   destroy(): void {
+    this.#refused = [];
     if (this.#open) this.#close(this.#open);
   }
 
@@ -67,7 +73,8 @@ export class EditEngine {
     const entry = findEntry(flow, Number(db_id));
     const kind = entry && editedKinds[entry.ledger];
     if (!index || !entry || !kind) return;
-    this.cancelTransactionEdit();
+    if (!this.#open?.form.isChanged) this.cancelTransactionEdit();
+    if (this.#open) return this.#leadBack(this.#open);
     const form = new RowForm(kind.fields(entry));
     const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
     const open: OpenEdit = { index, entry, form, loan, icon: null, place: 0 };
@@ -78,6 +85,17 @@ export class EditEngine {
       form.focusFirst();
       findRow(index)?.scrollIntoView({ block: 'nearest' });
     });
+  }
+
+  /** Only one row is open at a time, and what was typed there isn't ours to drop. */
+  #leadBack({ form, entry: { name } }: OpenEdit): void {
+    requestAnimationFrame(() => {
+      this.#bringBack();
+      form.focusLast();
+      form.element.scrollIntoView({ block: 'nearest' });
+    });
+    if (form.isBusy) showTransactionWarning('Still Saving', `Your changes to ${name} are on their way. Edit the next row after that.`);
+    else showTransactionWarning('Unsaved Changes', `Save or cancel your changes to ${name} first.`);
   }
 
   #begin(open: OpenEdit): void {
@@ -119,9 +137,11 @@ export class EditEngine {
       },
     });
     focusRow(open.index);
-    if ((await saving).success) sayWhereItWent(row);
-    // What was typed is there for another try, unless somebody has gone on to another row.
-    else if (!this.#open) this.#begin({ ...open, icon: null });
+    this.#openRefused();
+    if ((await saving).success) return sayWhereItWent(row);
+    // What was typed is there for another try.
+    this.#refused.push({ ...open, icon: null, sent: { updates, text: open.form.text } });
+    this.#openRefused();
   }
 
   cancelTransactionEdit(): void {
@@ -131,6 +151,12 @@ export class EditEngine {
     this.#close(open);
     this.redraw();
     if (hasFocus) focusRow(open.index);
+    this.#openRefused();
+  }
+
+  #openRefused(): void {
+    const next = this.#open ? undefined : this.#refused.shift();
+    if (next) this.#begin(next);
   }
 
   /** What is left of a loan is worked out by the server alone, so the editor stays until it has agreed. */
@@ -166,6 +192,7 @@ export class EditEngine {
   #mount(open: OpenEdit): void {
     // Its row isn't gone, and none of the examples is it.
     if (areExamplesShown()) return;
+    if (isStored(open)) return queueMicrotask(() => this.#open === open && this.cancelTransactionEdit());
     const row = findRow(open.index);
     if (row) open.place = placeOf(row);
     if (!row && !findEntry(open.entry.ledger, open.entry.id)) return this.#giveUp(open);
@@ -242,6 +269,13 @@ export class EditEngine {
 
 function findEntry(ledger: string | undefined, id: number | undefined): LedgerEntry | undefined {
   return id ? FinancialState.TRANSACTION.LIST.find((entry) => entry.id === id && entry.ledger === ledger) : undefined;
+}
+
+/** The answer alone was lost: the ledger has it all, and there is nothing left to save. */
+function isStored({ entry: { ledger, id }, form, sent }: OpenEdit): boolean {
+  const entry = sent && form.text === sent.text && findEntry(ledger, id);
+  if (!entry || entry.optimistic) return false;
+  return Object.entries(sent.updates).every(([name, value]) => (entry[name as keyof RowUpdates & keyof LedgerEntry] ?? null) === value);
 }
 
 function findRow(index: string): HTMLElement | undefined {

@@ -74,7 +74,15 @@ function incomeFields(entry: LedgerEntry): EditField[] {
 /** A bank's payment keeps its total and its day: only its loan and its parts are for the user to say. */
 function loanFields(entry: LedgerEntry): EditField[] {
   const { scheduled, overpayment } = loanPaymentParts(entry);
-  const loan: EditField = { name: 'loanId', label: 'Loan', type: 'choice', value: String(entry.loanId ?? ''), options: [] };
+  // The others come once the server has told of them.
+  const own = String(entry.loanId ?? '');
+  const loan: EditField = {
+    name: 'loanId',
+    label: 'Loan',
+    type: 'choice',
+    value: own,
+    options: own ? [{ text: entry.name, value: own }] : [],
+  };
   const part: EditField = { name: 'overpaymentAmount', label: 'Overpayment', type: 'money', value: overpayment, isOptional: true };
   if (isLinkedToBank(entry)) return [loan, part, { ...date(entry), type: 'fixed' }];
   return [{ ...amount(entry), value: scheduled, isOptional: true }, loan, part, date(entry)];

@@ -62,8 +62,7 @@ export class LoanPaymentEdit {
     }
     const isMoved = 'amount' in changes || 'overpaymentAmount' in changes;
     return {
-      // The loans came after the form did.
-      ...(loanId !== this.entry.loanId && { loanId }),
+      ...('loanId' in changes && { loanId }),
       ...('date' in changes && { date: String(changes.date) }),
       ...(isMoved && { overpaymentAmount: overpayment }),
       ...(isMoved && !this.#isFromBank && { amount }),

@@ -71,6 +71,25 @@ export class RowForm {
     if (control instanceof HTMLInputElement) control.select();
   }
 
+  /** Where somebody was at last. */
+  focusLast(): void {
+    if (this.#focused) this.#focused.focus({ preventScroll: true });
+    else this.focusFirst();
+  }
+
+  /** All that the fields hold, to be compared. */
+  get text(): string {
+    return JSON.stringify(this.#fields.map((field) => this.#read(field)));
+  }
+
+  /** Also by something that can't be read yet. */
+  get isChanged(): boolean {
+    return this.#fields.some(
+      (field) =>
+        this.#read(field) !== this.#before?.get(field) || (field.type === 'money' && MoneyField.read(this.control(field.name)).problem),
+    );
+  }
+
   /** What the field holds now: an amount that can't be read counts as 0. */
   value(name: keyof RowUpdates): Value {
     const field = this.#fields.find((each) => each.name === name);
