@@ -1,7 +1,6 @@
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
-import { isoDate, type IsoDate } from '#server/banks/aggregator';
-import { DAY_MS } from '#server/core/time';
+import { shiftDate, type IsoDate } from '#server/banks/aggregator';
 
 export type AccountName = 'current' | 'savings' | 'credit';
 
@@ -59,7 +58,7 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     return full;
   };
   for (let index = 0; index < days; index += 1) {
-    const day = isoDate(Date.parse(start) + index * DAY_MS);
+    const day = shiftDate(start, index);
     const date = Number(day.slice(8));
     for (let count = between(0, 3); count > 0; count -= 1) buy(day);
     if (date === 25) move(day, 'current', 324_000, 'NORTHWIND LTD', 'SALARY', { ledger: 'Income', card: '', category: 'Salary' });
@@ -101,7 +100,7 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     const [{ account, payee }] = purchase.seenBy;
     const paid = purchase.row!.pence;
     const amount = random() < 0.5 ? paid : Math.max(1, Math.round(paid * 0.4));
-    const later = isoDate(Date.parse(day) + between(3, 20) * DAY_MS);
+    const later = shiftDate(day, between(3, 20));
     const seenBy = [{ account, amount, payee, reference: 'REFUND' }];
     if (account === 'credit') add({ day: later, seenBy, row: null, refundOf: purchase });
     else add({ day: later, seenBy, row: { ledger: 'Income', card: '', pence: amount, category: 'Refund', name: payee } });

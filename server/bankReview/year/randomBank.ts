@@ -63,7 +63,7 @@ export class RandomBank {
     const { random } = this;
     const { account, amount, payee, reference } = happening.seenBy[index];
     // The other account hears of it some days later.
-    const paidAt = Date.parse(happening.day) + (12 + index * Math.floor(random() * 60)) * 3_600_000;
+    const paidAt = Date.parse(`${happening.day}T00:00`) + (12 + index * Math.floor(random() * 60)) * 3_600_000;
     const day = isoDate(paidAt);
     const id = `${happening.id}-${index}`;
     const said = { id, status: 'booked', bookedOn: day, valuedOn: day, amount, counterparty: payee, reference } satisfies BankTransaction;

@@ -24,7 +24,7 @@ const TOLD = `WHERE user_id = ? AND role IS NULL AND import_state NOT IN ('super
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
-  const start = Date.UTC(2026, 0, 5);
+  const start = new Date(2026, 0, 5).getTime();
   let time = start;
   const { context, addUser } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
