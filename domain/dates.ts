@@ -32,6 +32,8 @@ export const monthOf = (day: Day): number => Math.trunc(day / 100) % 100;
 export const dateOf = (day: Day): number => day % 100;
 /** Counts on from month to month and from year to year: year × 12 + month − 1. */
 export const monthIndexOfDay = (day: Day): number => yearOf(day) * 12 + monthOf(day) - 1;
+/** The year of a month that is counted so. */
+export const yearOfMonth = (month: number): number => Math.floor(month / 12);
 
 /** The day that a text names, or null when it names none: 31/04/2025 is no day. */
 export function parseDay(text: unknown): Day | null {
@@ -51,6 +53,16 @@ export function formatIsoDay(day: Day): string {
   return formatDay(day).split('/').reverse().join('-');
 }
 
+/** The day that "YYYY-MM-DD" names; null for every other text. */
+export function parseIsoDay(text: string): Day | null {
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) ? parseDay(text.split('-').reverse().join('/')) : null;
+}
+
+/** "28 January". */
+export function dateText(day: Day): string {
+  return `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;
+}
+
 export function daysInMonth(year: number, month: number): number {
   return new Date(Date.UTC(year, month, 0)).getUTCDate();
 }
@@ -68,7 +80,7 @@ export function addDays(day: Day, days: number): Day {
 /** The same date months later or earlier; the last day of a shorter month. */
 export function addMonths(day: Day, months: number): Day {
   const index = monthIndexOfDay(day) + months;
-  const [year, month] = [Math.floor(index / 12), (((index % 12) + 12) % 12) + 1];
+  const [year, month] = [yearOfMonth(index), (((index % 12) + 12) % 12) + 1];
   return makeDay(year, month, Math.min(dateOf(day), daysInMonth(year, month)));
 }
 

@@ -1,4 +1,4 @@
-import { currencies, isRegion } from '#domain/currencies';
+import { currencyOfRegion, isRegion } from '#domain/currencies';
 import type { Day } from '#domain/dates';
 import type { AccountSide, NamedCard } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
@@ -58,7 +58,7 @@ export class Household {
     const { region, catIncome = [], catSpending = [] } = readConfig(store, userId);
     [this.incomeCategories, this.spendingCategories] = [catIncome, catSpending];
     this.region = isRegion(region) ? region : 'United Kingdom';
-    this.currency = currencies[this.region].CODE;
+    this.currency = currencyOfRegion(region).CODE;
     const { CREDIT, DEBIT } = readCards(store, userId);
     [this.creditCards, this.debitCards] = [CREDIT, DEBIT];
     const accounts = store

@@ -1,6 +1,6 @@
 import type { BankReconcileResult } from '#domain/bankReview';
 import type { BankReconciliation, BankReconciliationCandidate } from '#domain/bankRecords';
-import { parseDay, dayOf } from '#domain/dates';
+import { dayOf, parseIsoDay } from '#domain/dates';
 import type { ResourceName } from '#domain/resources';
 import type { StoredRecord } from '#server/banks/records';
 import type { Incoming } from '#server/core/exchange';
@@ -109,7 +109,7 @@ function askTheRest(desk: Desk, record: StoredRecord): void {
 
 function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {
   const text = textOf(value);
-  const day = /^\d{4}-\d\d-\d\d$/.test(text) ? parseDay(text.split('-').toReversed().join('/')) : null;
+  const day = parseIsoDay(text);
   if (day === null) throw new Refusal('Choose the date of the purchase.');
   if (day > dayOf(desk.context.now())) throw new Refusal('The purchase date can’t be in the future.');
   note(desk, record, { confirmedOn: text });

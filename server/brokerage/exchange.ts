@@ -1,4 +1,4 @@
-import { currencies, isRegion } from '#domain/currencies';
+import { currencyOfRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
 import { investedIn, forgetGains, readAccounts, replaceHoldings, type BrokerageAccount } from './portfolio';
@@ -132,7 +132,7 @@ export function exchangeRate(from: string, to: string): number {
 
 export function currencyOf(store: Store, userId: number): string {
   const { region } = readConfig(store, userId);
-  return isRegion(region) ? currencies[region].CODE : 'GBP';
+  return currencyOfRegion(region).CODE;
 }
 
 /** The account with its amounts in another currency; prices stay as the exchange tells them. */

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import type { KnownPayment, RefundOfPurchase } from '#domain/bulkImport';
+import { formatDay } from '#domain/dates';
 import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence } from '#domain/money';
+import { dayOfIso } from '#server/bankReview/days';
 import { Household } from '#server/bankReview/household';
 import { selectRecords } from '#server/banks/records';
 import type { Store } from '#server/core/database';
@@ -56,7 +58,7 @@ export function findKnownPayments(store: Store, userId: number, asked: unknown):
     entries,
     refunds: refunds.map(({ entryId, bookedOn, amount }) => ({
       entryId: entryId!,
-      date: bookedOn.split('-').toReversed().join('/'),
+      date: formatDay(dayOfIso(bookedOn)),
       amount: fromPence(amount),
     })),
   };

@@ -1,4 +1,4 @@
-import { addMonths, firstDayOfMonth, makeDay, monthOf, type Day } from '#domain/dates';
+import { addMonths, firstDayOfMonth, makeDay, monthOf, yearOfMonth, type Day } from '#domain/dates';
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
 import { holdingOf } from '#server/brokerage/sandbox/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
@@ -58,7 +58,7 @@ export function loanPayments(loans: readonly Loan[], { from, to }: Span): Moveme
         const extra = loan.phases[0].months > 12 && index % 6 === 5 ? 10_000 : 0;
         return {
           ledger: 'LoanRepay',
-          day: makeDay(Math.floor(month / 12), (month % 12) + 1, 3),
+          day: makeDay(yearOfMonth(month), (month % 12) + 1, 3),
           pence: paid + extra,
           name: loan.name,
           loanId: loan.id,

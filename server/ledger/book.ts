@@ -1,4 +1,4 @@
-import { dateOf, makeDay, monthIndexOfDay, parseDay, type Day } from '#domain/dates';
+import { dateOf, makeDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
@@ -36,7 +36,7 @@ export function monthsOf(book: LedgerBook, months: readonly number[] = [ALL_MONT
     .filter(
       (month) =>
         (months.includes(ALL_MONTHS) || months.includes((month % 12) + 1)) &&
-        (years.includes(ALL_YEARS) || years.includes(Math.floor(month / 12))),
+        (years.includes(ALL_YEARS) || years.includes(yearOfMonth(month))),
     )
     .sort((first, second) => second - first);
 }
@@ -96,7 +96,7 @@ class Shelf {
   private mend(userId: number, book: LedgerBook, changed: ReadonlySet<number>): LedgerBook {
     const months = new Map(book);
     for (const month of changed) {
-      const firstDay = makeDay(Math.floor(month / 12), (month % 12) + 1, 1);
+      const firstDay = makeDay(yearOfMonth(month), (month % 12) + 1, 1);
       const rows = readEntries(this.store, userId, firstDay, firstDay + 30);
       if (rows.length > 0) months.set(month, rows);
       else months.delete(month);

@@ -1,5 +1,5 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
-import { dayOf, monthIndexOfDay } from '#domain/dates';
+import { dayOf, monthIndexOfDay, yearOfMonth } from '#domain/dates';
 import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
 import { debtOf, kindRules } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
@@ -157,7 +157,7 @@ function categoryOf({ ledger, category }: LedgerEntry): string {
 
 /** All budgets of the year: what stands on the preview is a matter of the main screen. */
 function budgetFacts({ budgets, currency }: ReportData, month: number): BudgetFacts {
-  const year = Math.floor(month / 12);
+  const year = yearOfMonth(month);
   const all = Object.entries(budgetsOf(budgets.plan, year)).map(([name, budget]) => [name, { ...budget, onPreview: true }]);
   const query = { months: [(month % 12) + 1], years: [year], currency };
   const { budgetStats, totalBudget, budgetSpentTotal } = budgetInsights({ ...budgets, plan: { [year]: Object.fromEntries(all) } }, query);

@@ -1,4 +1,4 @@
-import { dateOf, monthNames, monthOf, parseDay } from '#domain/dates';
+import { dateText, monthNames, parseDay, yearOfMonth } from '#domain/dates';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { moneyText, type Pence } from '#domain/money';
 import { isComparable, monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
@@ -24,12 +24,12 @@ export function monthlyReport(data: ReportData, month: number, seenAt: string | 
 }
 
 export function periodOf(month: number): { year: number; month: number; label: string } {
-  return { year: Math.floor(month / 12), month: (month % 12) + 1, label: monthNames[month % 12] };
+  return { year: yearOfMonth(month), month: (month % 12) + 1, label: monthNames[month % 12] };
 }
 
 /** The first moment after the month. */
 export function completedAt(month: number): string {
-  return new Date(Math.floor(month / 12), (month % 12) + 1, 1).toISOString();
+  return new Date(yearOfMonth(month), (month % 12) + 1, 1).toISOString();
 }
 
 function headlineOf({ beginsOn, moneyIn, ownSpending, funded, left, cardDebt }: MonthFacts): string {
@@ -43,7 +43,7 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const { beginsOn, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    beginsOn && `Your ledger begins on ${dayText(beginsOn)}: what came before isn’t counted.`,
+    beginsOn && `Your ledger begins on ${dateText(parseDay(beginsOn)!)}: what came before isn’t counted.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
     left < 0 &&
@@ -52,10 +52,4 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
     cardDebt > 0 && `${money(cardDebt)} was added to your card balances.`,
   ];
   return sentences.filter(Boolean).join(' ') || 'Nothing in this month stands out.';
-}
-
-/** "28 January". */
-function dayText(date: string): string {
-  const day = parseDay(date)!;
-  return `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;
 }

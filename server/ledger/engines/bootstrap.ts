@@ -1,4 +1,4 @@
-import { yearOf, type Day } from '#domain/dates';
+import { yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { filterOptionsOf } from '#domain/ledger/filterOptions';
 import type { TransactionsReply } from '#domain/ledger/replies';
 import { monthsOf, rowsOf, type LedgerBook } from '../book';
@@ -8,7 +8,7 @@ export function ledgerBootstrap(
   book: LedgerBook,
   today: Day,
 ): Pick<TransactionsReply, 'transaction' | 'transactionFilterOptions' | 'years'> {
-  const years = new Set([yearOf(today), ...monthsOf(book).map((month) => Math.floor(month / 12))]);
+  const years = new Set([yearOf(today), ...monthsOf(book).map(yearOfMonth)]);
   const transaction = rowsOf(book);
   return {
     transaction,

@@ -1,4 +1,4 @@
-import { yearOf, type Day } from '#domain/dates';
+import { yearOf, yearOfMonth, type Day } from '#domain/dates';
 import type { MonthMoney } from '#domain/ledger/cashFlowMonths';
 import { isBaselineIncome, type LedgerEntry } from '#domain/ledger/entry';
 import { kindRules } from '#domain/ledger/kinds';
@@ -36,7 +36,7 @@ export function monthlyFlow(rows: readonly LedgerEntry[], years: readonly number
 
 /** First and last of the chosen years; all years reach from the first month with rows to today, or to what is still to come. */
 function yearSpan(years: readonly number[], months: readonly number[], today: Day): [number, number] {
-  const span = years.includes(ALL_YEARS) ? [yearOf(today), ...months.map((month) => Math.floor(month / 12))] : years;
+  const span = years.includes(ALL_YEARS) ? [yearOf(today), ...months.map(yearOfMonth)] : years;
   return [span.reduce((least, year) => Math.min(least, year)), span.reduce((most, year) => Math.max(most, year))];
 }
 
@@ -48,7 +48,7 @@ export function flowOf(row: LedgerEntry, byInstalment: boolean): Pence {
 }
 
 export function cashFlowTotals(flow: readonly MonthFlow[], years: readonly number[], firstWhole: number): CashFlowTotals {
-  const shownYears = new Set(flow.map(({ month }) => Math.floor(month / 12)));
+  const shownYears = new Set(flow.map(({ month }) => yearOfMonth(month)));
   return {
     totalPerMonth_i: flow.map((month) => fromPence(month.income)),
     totalPerMonth_s: flow.map((month) => fromPence(month.spending)),

@@ -1,4 +1,4 @@
-import { daysInMonth, formatDay, makeDay, monthNames, yearOf, type Day } from '#domain/dates';
+import { daysInMonth, formatDay, makeDay, monthNames, yearOf, yearOfMonth, type Day } from '#domain/dates';
 import type { HeatMapReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
@@ -46,7 +46,7 @@ export function spendingHeatMap(book: LedgerBook, years: readonly number[], toda
 
 /** The chosen years in which anything happened, and always the present one among them: a mistyped date adds one year, not a thousand. */
 function listedYears(book: LedgerBook, years: readonly number[], today: Day): number[] {
-  const known = new Set([yearOf(today), ...monthsOf(book, [ALL_MONTHS]).map((month) => Math.floor(month / 12))]);
+  const known = new Set([yearOf(today), ...monthsOf(book, [ALL_MONTHS]).map(yearOfMonth)]);
   const listed = [...known].filter((year) => years.includes(ALL_YEARS) || years.includes(year));
   return listed.length > 0 ? listed.sort((first, second) => first - second) : years.slice(0, 1);
 }

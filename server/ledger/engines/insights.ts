@@ -1,4 +1,4 @@
-import { monthIndexOfDay, monthNames, type Day } from '#domain/dates';
+import { monthIndexOfDay, monthNames, yearOfMonth, type Day } from '#domain/dates';
 import { activeMonths, extremeMonths, wholeMonths } from '#domain/ledger/cashFlowMonths';
 import type { CashFlowInsight } from '#domain/ledger/replies';
 import { moneyText, sumOf, type Pence } from '#domain/money';
@@ -56,7 +56,7 @@ function monthCard(
   const card = { ...lineCard(label, []), action: null };
   if (!month && active.length === 0) return { ...card, value: moneyText(0, currency), hint: 'No active months' };
   if (!month) return { ...card, value: 'No data', hint: whole.length > 1 ? 'All months were alike' : 'Need 2 whole months for comparison' };
-  const [number, year] = [(month.month % 12) + 1, Math.floor(month.month / 12)];
+  const [number, year] = [(month.month % 12) + 1, yearOfMonth(month.month)];
   return {
     ...card,
     value: moneyText(netOf(month), currency),

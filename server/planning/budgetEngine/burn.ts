@@ -1,10 +1,10 @@
 import type { BudgetInsights, BurnForecastInsight, BurnForecastSeries } from '#domain/budgets';
-import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, type Day } from '#domain/dates';
+import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import { burnWords, type BurnWords } from './burnWords';
 import { forecastCourse } from './forecast';
-import { monthsOfScope, yearOfMonth, type Allowance, type BudgetData, type BudgetScope } from './scope';
+import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
 import { dailySpend, figuresOfMonths } from './spend';
 
 type Line = (number | null)[];

@@ -1,5 +1,5 @@
 import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type PeriodSpend } from '#domain/budgets';
-import { addDays, dateOf, daysInMonth, monthIndexOfDay, weekdayOf, yearOf, type Day } from '#domain/dates';
+import { addDays, dateOf, daysInMonth, monthIndexOfDay, weekdayOf, yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { firstMonth, firstWholeMonth } from '#server/ledger/book';
 import { burnInsights } from './burn';
@@ -8,7 +8,6 @@ import {
   monthsOfScope,
   scopeOf,
   together,
-  yearOfMonth,
   type Allowance,
   type BudgetData,
   type BudgetQuery,

@@ -1,5 +1,5 @@
 import { budgetsOf, isPlanYear, type BudgetPlan } from '#domain/budgets';
-import { yearOf, type Day } from '#domain/dates';
+import { yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { firstMonth, monthsOf, type LedgerBook } from '#server/ledger/book';
@@ -49,8 +49,6 @@ export function scopeOf({ book, plan, today }: BudgetData, query: BudgetQuery): 
   const isKnown = years.some((year) => months.some((month) => year * 12 + month - 1 >= first));
   return { months, years, isAllYears, firstMonth: isKnown ? first : -Infinity };
 }
-
-export const yearOfMonth = (month: number): number => Math.floor(month / 12);
 
 /** The scope's months in these years, counted from year 0. */
 export function monthsOfScope({ months, firstMonth: first }: BudgetScope, years: readonly number[]): number[] {

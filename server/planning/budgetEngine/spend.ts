@@ -1,9 +1,9 @@
-import { dateOf, parseDay } from '#domain/dates';
+import { dateOf, parseDay, yearOfMonth } from '#domain/dates';
 import { filterMatcher, NO_SINKING_FUND } from '#domain/ledger/filters';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { remembered } from '#domain/remembered';
 import { type LedgerBook, type LedgerMonth } from '#server/ledger/book';
-import { yearOfMonth, type Allowance } from './scope';
+import type { Allowance } from './scope';
 
 interface CategorySpend {
   /** By date; the first place stays empty. */

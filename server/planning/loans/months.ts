@@ -1,4 +1,4 @@
-import { twoDigits } from '#domain/dates';
+import { twoDigits, yearOfMonth } from '#domain/dates';
 import type { LoanScheduleEntry } from '#domain/loans';
 import { fromPence, type Pence } from '#domain/money';
 import type { LoanMonth } from './schedule';
@@ -16,7 +16,7 @@ interface MonthsMoney {
 
 /** "YYYY-MM" of a month that is counted as year × 12 + month − 1. */
 export function monthKey(month: number): string {
-  return `${String(Math.floor(month / 12)).padStart(4, '0')}-${twoDigits((month % 12) + 1)}`;
+  return `${String(yearOfMonth(month)).padStart(4, '0')}-${twoDigits((month % 12) + 1)}`;
 }
 
 export const isNegAmort = ({ interest, paid }: LoanMonth): boolean => paid < interest;

@@ -1,4 +1,4 @@
-import { dayOf, formatDay, parseDay, yearOf, type Day } from '#domain/dates';
+import { dayOf, formatDay, parseDay, parseIsoDay, yearOf, type Day } from '#domain/dates';
 import { normaliseOverpaymentMode, type InterestPeriod } from '#domain/loans';
 import { toPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
@@ -48,7 +48,7 @@ export function readRate(value: unknown): number {
 /** Also takes "YYYY-MM-DD". */
 export function readLoanDay(value: unknown): Day {
   const text = textOf(value).trim();
-  const day = parseDay(/^\d{4}-\d{2}-\d{2}$/.test(text) ? text.split('-').reverse().join('/') : text);
+  const day = parseIsoDay(text) ?? parseDay(text);
   if (day === null) throw new Refusal('Enter a date that exists.');
   return day;
 }

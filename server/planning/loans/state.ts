@@ -1,4 +1,4 @@
-import { dateOf, daysInMonth, formatDay, makeDay, monthIndexOfDay, type Day } from '#domain/dates';
+import { dateOf, daysInMonth, formatDay, makeDay, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
 import type { LoanRecord } from '#domain/loans';
 import { fromPence, sumOf } from '#domain/money';
 import { lastAgreedMonth, overpaymentModeOf, type Loan } from './agreement';
@@ -40,6 +40,6 @@ function completedOn(startDay: Day, payments: readonly LoanPaymentRecord[], sche
   const { month } = schedule.find(({ owed }) => owed === 0) ?? schedule[schedule.length - 1];
   const lastPayments = payments.filter(({ day }) => monthIndexOfDay(day) >= month).map(({ day }) => day);
   if (lastPayments.length > 0) return Math.max(...lastPayments);
-  const [year, monthOfYear] = [Math.floor(month / 12), (month % 12) + 1];
+  const [year, monthOfYear] = [yearOfMonth(month), (month % 12) + 1];
   return makeDay(year, monthOfYear, Math.min(dateOf(startDay), daysInMonth(year, monthOfYear)));
 }

@@ -1,4 +1,4 @@
-import { currencies } from '#domain/currencies';
+import { currencyOfRegion } from '#domain/currencies';
 import { UserState } from '../state/userState';
 import { showProblem } from './fieldProblem';
 import { ListenerRegistry } from './listeners';
@@ -22,7 +22,7 @@ function rulesFor(text: string, field: Marked): AmountRules {
   const { REGION } = UserState;
   const { isRate = false } = field.rules;
   const usual = {
-    currency: currencies[REGION ?? '']?.CODE ?? 'GBP',
+    currency: currencyOfRegion(REGION).CODE,
     isSigned: false,
     places: isRate ? 4 : 2,
     limit: isRate ? 1000 : 1e10,

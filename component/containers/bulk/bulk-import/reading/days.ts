@@ -19,7 +19,7 @@ export function readDays(cells: readonly string[], region: string | null, today 
   return texts.map((text) => readDay(text, order));
 }
 
-export interface DoubtfulDay {
+interface DoubtfulDay {
   cell: string;
   day: Day;
   /** What it would be if the bank wrote months and days the other way round. */

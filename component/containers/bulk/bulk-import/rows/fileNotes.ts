@@ -1,7 +1,7 @@
 import { formatMoney } from '#core/amounts';
 import { UserState } from '#core/state/userState';
 import { currencies, isRegion } from '#domain/currencies';
-import { dateOf, formatDay, monthNames, monthOf, type Day } from '#domain/dates';
+import { dateText, formatDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
 import { isOwnCurrency } from '../reading/amounts';
 import { findDoubtfulDay } from '../reading/days';
@@ -52,10 +52,8 @@ function findDayProblem(session: ImportSession, rows: MappedRows): string {
   const doubtful = findDoubtfulDay(cellsOf(header), getImportRegions(session)[0]);
   if (!doubtful) return '';
   const { cell, day, other } = doubtful;
-  return `"${cell}" is read as ${nameDay(day)}. If it is ${nameDay(other)}, choose the bank’s country under Region.`;
+  return `"${cell}" is read as ${dateText(day)}. If it is ${dateText(other)}, choose the bank’s country under Region.`;
 }
-
-const nameDay = (day: Day) => `${dateOf(day)} ${monthNames[monthOf(day) - 1]}`;
 
 /** A whole column that can't be read is put right in the file, not row by row. */
 export function findUnreadableDays(rows: MappedRows): string {
