@@ -36,7 +36,7 @@ test('a payment stands in its place at once, and only once though the server fal
   process.kill(application.serverPid!, 'SIGKILL');
 
   const stored = page.locator('#manualEntryStatus', { hasText: "McDonald's" });
-  const refused = page.getByText('Transaction Not Added').first();
+  const refused = page.getByText('Change Not Confirmed').first();
   await stored.or(refused).first().waitFor();
   // A busy computer may take longer to start a server than anybody waits. What they add again is the same payment.
   if (await refused.isVisible()) await page.keyboard.press('Enter');

@@ -1,3 +1,4 @@
+import { LOST } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { ApiReply } from '#domain/reply';
 import type { SettingsDraft } from './settingsDraft';
@@ -6,19 +7,21 @@ interface SaveRefusal {
   message: string;
   /** The setting that is at fault, as the server calls it, or "cards". */
   setting: string;
+  /** The server may have it all the same. */
+  isLost?: boolean;
 }
 
-const noAnswer = 'Lumeto could not reach the server. Your changes are still here, so you can try again.';
+const noReason = 'Your changes are still here, so you can try again.';
 
 /** Sends one part; null when the server has it. */
 async function send(setting: string, request: () => Promise<ApiReply>, noteSaved: () => void): Promise<SaveRefusal | null> {
   try {
     const reply = await request();
-    if (reply.success !== true) return { message: reply.message || noAnswer, setting: String(reply.code ?? setting) };
+    if (reply.success !== true) return { message: reply.message || noReason, setting: String(reply.code ?? setting) };
     noteSaved();
     return null;
   } catch {
-    return { message: noAnswer, setting };
+    return { message: LOST, setting, isLost: true };
   }
 }
 

@@ -5,6 +5,7 @@ import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus, type Remover } from '#core/eventBus';
+import { UNCONFIRMED } from '#core/service/lostAnswer';
 import { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
 import type { ResourceName } from '#domain/resources';
@@ -188,12 +189,12 @@ export class Settings extends Container implements SettingsPanel {
       return false;
     }
     const refusals = await saveDraft(this.service, this.draft);
-    for (const { setting, message } of refusals) {
+    for (const { setting, message, isLost } of refusals) {
       const place = document.querySelector(`[data-refusal~="${CSS.escape(setting)}"]`);
       const block = place?.closest<HTMLElement>('.settingsBlock');
       if (block) void this.openTab(block.dataset.settingsTab!);
       if (place) place.textContent = message;
-      showSettingsWarning('Settings Not Saved', message);
+      showSettingsWarning(isLost ? UNCONFIRMED : 'Settings Not Saved', message);
     }
     return refusals.length === 0;
   }

@@ -1,4 +1,4 @@
-import { LOST } from '#containers/insights/lostAnswer';
+import { LOST } from '#core/service/lostAnswer';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';

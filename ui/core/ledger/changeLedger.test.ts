@@ -257,7 +257,7 @@ test('what only seems to be saved is taken back, and the person reads why', asyn
   expect(warnings).toEqual([
     'Not Saved: This card was removed.',
     'Not Saved: It was not saved.',
-    expect.stringMatching(/^Not Saved: No answer came/),
+    expect.stringMatching(/^Change Not Confirmed: No answer came/),
   ]);
   expect([FinancialState.TRANSACTION.LIST, FinancialState.SERVER_NET_WORTH]).toEqual([[], 0]);
   expect(requests).toMatchObject(Array.from({ length: 3 }, () => ({ source: 'ledger_rollback', resources: ['transactions'] })));

@@ -2,6 +2,7 @@ import type { StoredRows } from '#domain/ledger/replies';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
 import { EventBus } from '../eventBus';
+import { lostReply, UNCONFIRMED, type OrLost } from '../service/lostAnswer';
 import { sendChange } from '../state/fresh';
 import { clearBootstrapCaches } from '../state/storage';
 import { confirmFigures, moveFigures } from './figures';
@@ -31,7 +32,7 @@ export interface LedgerChange<Name extends LedgerListName, Reply extends ApiRepl
    * What the person reads when it came to nothing; a reason that the server gives takes the place of `message`.
    * A function says it in its own way.
    */
-  warn: { title: string; message: string } | ((refused: ApiReply) => void);
+  warn: { title: string; message: string } | ((refused: OrLost<ApiReply>) => void);
   /** How the recent changes tell of it; `details` that are empty are left out. */
   record?: { title: string; amount: number; details: readonly (string | false | null | undefined)[] };
 }
@@ -54,7 +55,7 @@ export async function changeLedger<Reply extends ApiReply & StoredRows, Name ext
     if (hasRows) show(list, put, taken);
     readAgain([list, ...reads]);
     if (typeof change.warn === 'function') change.warn(reply);
-    else showTransactionWarning(change.warn.title, reply.message || change.warn.message);
+    else showTransactionWarning(reply.isLost ? UNCONFIRMED : change.warn.title, reply.message || change.warn.message);
     return { ...reply, success: false };
   }
 
@@ -84,7 +85,7 @@ function show<Name extends LedgerListName>(name: Name, take: readonly LedgerRows
 }
 
 /** Always gives a reply: a lost connection counts as a refusal. */
-async function send<Reply extends ApiReply>(request: () => Promise<Reply>, resources: readonly ResourceName[]): Promise<ApiReply> {
+async function send<Reply extends ApiReply>(request: () => Promise<Reply>, resources: readonly ResourceName[]): Promise<OrLost<ApiReply>> {
   let answer: Promise<unknown> | undefined;
   try {
     return (await sendChange(resources, () => (answer = request()))) ?? { success: false };
@@ -96,7 +97,7 @@ async function send<Reply extends ApiReply>(request: () => Promise<Reply>, resou
       () => readAgain(resources),
       () => {},
     );
-    return { success: false, message: 'No answer came. Your ledger will show whether the change was made.' };
+    return { ...lostReply, message: 'No answer came. Your ledger will show whether the change was made.' };
   }
 }
 

@@ -2,6 +2,7 @@ import { formatMoney } from '#core/amounts';
 import { getDatePart } from '#core/dates';
 import { getCreditActionLabels } from '#core/ledger/creditActions';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
@@ -38,8 +39,11 @@ export interface LoanPayment {
 /** Several may be under way, and the form may hold the next one: the person has to know which to enter again. */
 const warnOf =
   (name: string, amount: number) =>
-  ({ message }: ApiReply): void =>
-    showTransactionWarning('Transaction Not Added', `${name}, ${formatMoney(amount)}: ${message || 'The entry could not be saved.'}`);
+  ({ message, isLost }: OrLost<ApiReply>): void =>
+    showTransactionWarning(
+      isLost ? UNCONFIRMED : 'Transaction Not Added',
+      `${name}, ${formatMoney(amount)}: ${message || 'The entry could not be saved.'}`,
+    );
 
 /** Entries of all kinds on their way into the ledger: shown at once, then stored. Each answers the server's reply. */
 export class LedgerInserts {

@@ -3,7 +3,7 @@ import { sendChange } from '#core/state/fresh';
 import { clearBootstrapCaches } from '#core/state/storage';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceName } from '#domain/resources';
-import { lostReply, type OrLost } from '../lostAnswer';
+import { lostReply, type OrLost } from '#core/service/lostAnswer';
 
 /** The outcome of a change; the reason why there is none is the server's own, or that no answer came. */
 type LoanChange<Reply extends ApiReply> = OrLost<Partial<Reply> & ApiReply>;

@@ -7,7 +7,7 @@ import { mergeRecords } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import type { ApiReply } from '#domain/reply';
 import type { SinkingFundsReply } from '#domain/sinkingFunds';
-import { lostReply, UNCONFIRMED, type OrLost } from '../lostAnswer';
+import { lostReply, UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 
 export type FundSet = Pick<SinkingFundsReply['sinkingFunds'], 'GOALS' | 'DEPOSITS' | 'COLOUR'>;
 type FundEdit = BodyOf<'POST /insert/sinkingFund/edit'>;

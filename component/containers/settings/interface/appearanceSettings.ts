@@ -1,4 +1,4 @@
-import { lostReply, type OrLost } from '#containers/insights/lostAnswer';
+import { lostReply, type OrLost } from '#core/service/lostAnswer';
 import { chooseAppearance, currentAppearance } from '#core/appearance/appearance';
 import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';

@@ -5,7 +5,7 @@ import { UiEvents } from '#core/elements/uiEvents';
 import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
-import { lostReply } from '../../lostAnswer';
+import { lostReply } from '#core/service/lostAnswer';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';

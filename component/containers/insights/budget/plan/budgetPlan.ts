@@ -4,7 +4,7 @@ import { UserState } from '#core/state/userState';
 import { budgetsOf, keepFollowingYears, PERIODS_KEY, type BudgetDisplayPeriod, type BudgetPlan, type YearBudgets } from '#domain/budgets';
 import { mergeChange } from '#domain/merge';
 import type { ApiReply } from '#domain/reply';
-import { lostReply, type OrLost } from '../../lostAnswer';
+import { lostReply, type OrLost } from '#core/service/lostAnswer';
 
 export type Saved = OrLost<Pick<ApiReply, 'success' | 'message' | 'code'>>;
 

@@ -1,6 +1,6 @@
 import { EventBus } from '#core/eventBus';
 import '#core/notificationRequest';
-import { UNCONFIRMED } from '../../lostAnswer';
+import { UNCONFIRMED } from '#core/service/lostAnswer';
 import type { Saved } from './budgetPlan';
 
 export function showBudgetWarning(title: string, message: string): void {
