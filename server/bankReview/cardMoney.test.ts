@@ -276,3 +276,21 @@ test('repayments that were none go back into the review, and bills stay', async 
   expect((await offered()).sort()).toEqual(['Income Refund Amex', 'Income Refund Amex', 'Spending Groceries Monzo']);
   expect(await standing()).toBe('M 958 D 48 S 80 I 0');
 });
+
+test('of two cards of one bank, bills of the same sum reach one each', async () => {
+  const bank = 'American Express';
+  const cards: [string, string, string][] = ['Gold', 'Platinum'].map((card) => [card, bank, card]);
+  const { user, says, pay, sync, read } = await openHousehold([], [['current', 'Monzo', 'Monzo'], ...cards]);
+  for (const [account, payee, amount, reference] of [
+    ['current', bank, -50_000, 'GOLD'],
+    ['current', bank, -50_000, 'PLATINUM'],
+    ['Platinum', 'PAYMENT RECEIVED', 50_000, ''],
+    ['Gold', 'PAYMENT RECEIVED', 50_000, ''],
+  ] as const) {
+    says[account] = [...says[account], pay(payee, amount, { reference })];
+    await sync(0.3);
+  }
+  const { cardBalances } = await user.get('/api/credit/balances');
+  expect(cardBalances.map(({ rawAmount }: { rawAmount: number }) => rawAmount)).toEqual([-500, -500]);
+  expect(await read()).toEqual([]);
+});

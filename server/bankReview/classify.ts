@@ -36,8 +36,10 @@ export function suggest(household: Household, record: StoredRecord): Suggestion 
   const isPutAside = rule !== undefined && rule.state !== 'active';
   const mapping = rule && !isPutAside && (!rule.choices || isPossible(rule.choices)) ? rule : undefined;
   const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find(isPossible);
+  // Two cards of one bank have one payee, and a payment may name the other one.
+  const isOtherCard = !mapping && known?.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
   const suggestion = known
-    ? fill(household, account, record, known, !isPutAside)
+    ? fill(household, account, record, known, !isPutAside && !isOtherCard)
     : record.amount < 0
       ? suggestPayment(household, account, record, movement)
       : suggestIncome(household, account, record, movement);

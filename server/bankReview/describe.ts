@@ -116,7 +116,9 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
           JSON.stringify(question.records),
         );
   const candidates = [
-    ...records.filter((other) => other.state !== 'superseded').map((other) => recordCandidate(household, record, other)),
+    ...records
+      .filter((other) => other.state !== 'superseded' && !hasOtherSide(household, record, other))
+      .map((other) => recordCandidate(household, record, other)),
     ...question.entries.flatMap((id) => entryCandidate(household, record, id)),
   ];
   const hasNewAmount = row !== undefined && record.amount !== record.agreedAmount && record.goneAt === null;
@@ -138,6 +140,12 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
     reasons: [...question.reasons],
   };
   return { requiresAction: true, reviewToken: digest([matcherToken(record), shown]), ...shown };
+}
+
+/** The other account's view of a payment may have turned out to belong to another one. */
+function hasOtherSide({ store }: Household, { accountId }: StoredRecord, other: StoredRecord): boolean {
+  if (other.accountId === accountId || other.entryId === null) return false;
+  return statementOf(store, "SELECT 1 FROM bank_records WHERE entry_id = ? AND role = 'mirror'").get(other.entryId) !== undefined;
 }
 
 function recordCandidate(household: Household, record: StoredRecord, other: StoredRecord): BankReconciliationCandidate {

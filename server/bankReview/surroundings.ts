@@ -18,6 +18,9 @@ const TYPED_AFTER_DAYS = 3;
 const HALF_A_MONTH = 15;
 const REFUNDED_WITHIN_DAYS = 180;
 
+/** Of two bills of one sum, each has an other side of its own. */
+const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirror.entry_id = bank_records.entry_id AND mirror.role = 'mirror')`;
+
 /** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
 export function lookAround(household: Household, record: StoredRecord, at: string): Surroundings {
   const { store, userId, accounts } = household;
@@ -40,13 +43,15 @@ export function lookAround(household: Household, record: StoredRecord, at: strin
         );
   const ofAmount = selectRecords(
     store,
-    `INDEXED BY bank_records_by_amount WHERE user_id = ? AND amount IN (?, ?) AND booked_on BETWEEN ? AND ? AND ${usable}`,
+    `INDEXED BY bank_records_by_amount WHERE user_id = ? AND amount IN (?, ?) AND booked_on BETWEEN ? AND ? AND ${usable}
+       AND NOT (amount = ? AND ${HAS_BOTH_SIDES})`,
     userId,
     record.amount,
     -record.amount,
     from,
     to,
     record.importId,
+    -record.amount,
   );
   const records = new Map([...ofPayee, ...ofAmount].map((each) => [each.importId, each]));
   return {
