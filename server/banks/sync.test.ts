@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { changeConfig } from '#server/config/config';
 import { addEntry } from '#server/ledger/entries';
+import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
-import { attachAccounts, dropAccounts, readBankAccounts } from './accounts';
+import { dropAccounts, readBankAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
 import type { BankConnection } from './storedConnections';
 import { selectRecords } from './records';
@@ -26,15 +27,9 @@ function openAccount() {
     return { balance: 100, transactions: bank.says };
   };
   const lost: string[] = [];
-  const link = (id = 'connection-1') => {
-    context.store
-      .prepare("INSERT INTO bank_connections VALUES (?, ?, 'MONZO', 'Monzo', 'connected', 'connected', ?, '', NULL, NULL, '')")
-      .run(id, userId, id);
-    const connection = { id, userId, institutionId: 'MONZO', name: 'Monzo' } as BankConnection;
-    attachAccounts(context, connection, [{ id: `for ${id}`, number: 'GB1', name: 'Current account', currency: 'GBP' }]);
-  };
-  link();
-  const [{ accountId }] = readBankAccounts(context.store, userId);
+  const link = (id = 'connection-1') =>
+    linkAccount(context, userId, { id, institutionId: 'MONZO', bank: 'Monzo', sourceId: `for ${id}`, number: 'GB1' });
+  const accountId = link();
   return {
     context,
     mails,

@@ -1,12 +1,10 @@
 import { dayOf, formatDay } from '#domain/dates';
-import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
-import { isoDate, type BankAggregator, type BankTransaction } from '#server/banks/aggregator';
-import type { BankConnection } from '#server/banks/storedConnections';
-import { syncDueAccounts } from '#server/banks/sync';
+import { isoDate, type BankTransaction } from '#server/banks/aggregator';
 import { DAY_MS } from '#server/core/time';
 import { openDemoUser } from '#server/demo/demoUser';
 import { demoCards } from '#server/demo/household';
 import { demoAccount } from '#server/demo/savings';
+import { linkAccount, syncAccounts } from './linkedAccount';
 import { openTestApp, type TestApp, type TestReply, type TestUser } from './testApp';
 
 /** On which the household has payments that nobody has seen yet. */
@@ -40,20 +38,11 @@ export async function openHousehold(): Promise<{ app: TestApp; user: TestUser }>
   openDemoUser(context);
   const user = app.signIn('Demo');
 
-  store
-    .prepare("INSERT INTO bank_connections VALUES ('bank', ?, 'bank', 'Starling', 'connected', 'connected', 'bank', '', NULL, NULL, '')")
-    .run(user.id);
-  const connection = { id: 'bank', userId: user.id, institutionId: 'bank', name: 'Starling' } as BankConnection;
-  attachAccounts(context, connection, [{ id: 'bank', number: 'bank', name: 'Current account', currency: 'GBP' }]);
-  const [{ accountId }] = readBankAccounts(store, user.id);
-  configureCard(store, user.id, accountId, demoCards.DEBIT[0]);
-
+  linkAccount(context, user.id, { id: 'bank', bank: 'Starling', card: demoCards.DEBIT[0] });
   let transactions: BankTransaction[] = [];
-  const readAccount: BankAggregator['readAccount'] = async () => ({ balance: 0, transactions });
   const sync = async () => {
     time += DAY_MS;
-    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
-    await syncDueAccounts(context, { readAccount } as BankAggregator, () => undefined);
+    await syncAccounts(context, async () => ({ balance: 0, transactions }));
   };
   const pay = (counterparty: string, amount: number): BankTransaction => {
     const day = isoDate(time);

@@ -1,10 +1,8 @@
 import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
-import { attachAccounts, configureCard, readBankAccounts } from '#server/banks/accounts';
-import { isoDate, type BankAggregator, type BankTransaction } from '#server/banks/aggregator';
-import type { BankConnection } from '#server/banks/storedConnections';
-import { syncDueAccounts } from '#server/banks/sync';
+import { isoDate, type BankTransaction } from '#server/banks/aggregator';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
+import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 
 /** An account by its name in the test, its bank and its card; the first one is a current account, the rest credit cards. */
@@ -25,20 +23,11 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
   writeCards(store, user.id, { CREDIT: credit, DEBIT: [debit] });
   const says: Record<string, BankTransaction[]> = Object.fromEntries(linked.map(([name]) => [name, name === 'current' ? before : []]));
   const accounts: Record<string, string> = {};
-  for (const [name, institution, card] of linked) {
-    store
-      .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
-      .run(name, user.id, name, institution, name);
-    const connection = { id: name, userId: user.id, institutionId: name, name: institution } as BankConnection;
-    attachAccounts(context, connection, [{ id: name, number: name, name: `${name} account`, currency: 'GBP' }]);
-    accounts[name] = readBankAccounts(store, user.id).at(-1)!.accountId;
-    configureCard(store, user.id, accounts[name], card);
-  }
-  const readAccount: BankAggregator['readAccount'] = async (id) => ({ balance: 0, transactions: says[id] });
+  for (const [name, bank, card] of linked)
+    accounts[name] = linkAccount(context, user.id, { id: name, bank, name: `${name} account`, card });
   const sync = async (days = 1) => {
     time += days * DAY_MS;
-    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
-    await syncDueAccounts(context, { readAccount } as BankAggregator, () => undefined);
+    await syncAccounts(context, async (id) => ({ balance: 0, transactions: says[id] }));
   };
   await sync();
   let count = 0;

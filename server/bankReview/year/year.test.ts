@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { attachAccounts, configureCard, dropAccounts, readBankAccounts } from '#server/banks/accounts';
-import { isoDate, type BankAggregator } from '#server/banks/aggregator';
+import { dropAccounts } from '#server/banks/accounts';
+import { isoDate } from '#server/banks/aggregator';
 import { selectRecords } from '#server/banks/records';
 import { readRecovery } from '#server/banks/recovery';
 import type { BankConnection } from '#server/banks/storedConnections';
-import { syncDueAccounts } from '#server/banks/sync';
 import { addAccount } from '#server/brokerage/portfolio';
 import { DAY_MS } from '#server/core/time';
 import { writeCards } from '#server/ledger/cards';
 import { addLoan } from '#server/planning/loans/storedLoans';
+import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { daysFrom } from '../days';
 import { liveAYear, randomFrom, type AccountName, type Happening } from './life';
@@ -53,23 +53,17 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     ['savings', 'MARCUS', 'Marcus', null],
     ['credit', 'AMEX', 'American Express', 'Amex'],
   ];
-  const linkBank = ([name, institutionId, institution, card]: (typeof accounts)[number], id: string = name) => {
-    store
-      .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
-      .run(id, user.id, institutionId, institution, id);
-    const connection = { id, userId: user.id, institutionId, name: institution } as BankConnection;
-    attachAccounts(context, connection, [{ id: name, number: name, name: name === 'savings' ? 'Easy Saver' : name, currency: 'GBP' }]);
-    const account = readBankAccounts(store, user.id).find(({ institutionId: id }) => id === institutionId)!;
+  const linkBank = ([sourceId, institutionId, bank, card]: (typeof accounts)[number], id: string = sourceId) => {
+    const name = sourceId === 'savings' ? 'Easy Saver' : sourceId;
+    const accountId = linkAccount(context, user.id, { id, institutionId, bank, sourceId, name, card });
     // The server's own clock stays out of it.
     store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
-    if (card) configureCard(store, user.id, account.accountId, card);
-    return account.accountId;
+    return accountId;
   };
   for (const account of accounts) linkBank(account);
 
   const life = liveAYear(random, isoDate(start + DAY_MS), DAYS);
   const bank = new RandomBank(life, random);
-  const aggregator = { readAccount: async (id, since) => bank.read(id as AccountName, since, time) } as BankAggregator;
   const recordOf = (importId: string) => selectRecords(store, 'WHERE import_id = ?', importId)[0];
   const meaningOf = (importId: string) => bank.meaningOf(recordOf(importId).bankId, recordOf(importId));
   const behind = (entryId: number): Happening | undefined => {
@@ -98,8 +92,7 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
       store.prepare("DELETE FROM bank_connections WHERE id = 'current'").run();
     }
     if (day === LINKED_AGAIN_ON) recovered = linkBank(accounts[0], 'again');
-    store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
-    await syncDueAccounts(context, aggregator, () => undefined);
+    await syncAccounts(context, async (id, since) => bank.read(id as AccountName, since, time));
     if (recovered && readRecovery(store, 'again')) {
       const recoveryChoice = random() < 0.5 ? 'import' : 'review';
       await user.post(`/api/bank-sync/accounts/${recovered}`, { connectionId: 'again', recoveryChoice });
