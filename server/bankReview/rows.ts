@@ -8,7 +8,7 @@ import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { deleteCreditMovement, deleteLoanPayment, deleteTransaction } from '#server/ledger/deletion';
 import { findEntry } from '#server/ledger/entries';
-import { checkLoanPayment } from '#server/ledger/loanPayments';
+import { admitLoanPayment } from '#server/ledger/loanPayments';
 import { insertCreditMovement, insertIncome, insertLoanPayment, insertSpending } from '#server/ledger/insertion';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import { dayOfIso, ledgerDate } from './days';
@@ -83,7 +83,7 @@ export function changeAmount({ context, userId, raise }: Desk, id: number, pence
   if (!row || row.pence === pence) return;
   if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change its amount in the ledger.');
   if (row.ledger === 'LoanRepay')
-    checkLoanPayment(context, userId, { ...row, pence, overpaid_pence: Math.min(row.overpaid_pence ?? 0, pence) }, row);
+    admitLoanPayment(context, userId, { ...row, pence, overpaid_pence: Math.min(row.overpaid_pence ?? 0, pence) }, row);
   if (row.sinking_fund) {
     changeFundDeposit(store, userId, row.sinking_fund, row.pence - pence);
     raise('sinkingFunds');

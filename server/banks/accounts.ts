@@ -89,7 +89,7 @@ function accountIdOf(institutionId: string, number: string): string {
 /**
  * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row or was decided against
  * stays known, so that it is neither missed nor imported twice when the bank is linked again; so do accounts for which
- * the user has made rules.
+ * the user has rules (2 marks one that was deleted or refused).
  */
 export function dropAccounts(store: Store, { id, userId, institutionId }: BankConnection): void {
   const ofBank = 'user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId))';

@@ -22,7 +22,7 @@ import {
   readName,
   readOpeningBalance,
 } from './entryRules';
-import { checkLoanPayment } from './loanPayments';
+import { admitLoanPayment } from './loanPayments';
 import type { StoredEntry } from './storedEntry';
 import { moveSubscriptionChoices } from './subscriptionChoices';
 
@@ -99,7 +99,7 @@ export function editEntry(context: ServerContext, userId: number, request: Recor
     return known[field](value, edited);
   });
   const next: StoredEntry = Object.assign({}, row, ...changes);
-  if (next.ledger === 'LoanRepay') next.name = checkLoanPayment(context, userId, next, row).name;
+  if (next.ledger === 'LoanRepay') next.name = admitLoanPayment(context, userId, next, row).name;
   const changed = (Object.keys(next) as (keyof StoredEntry)[]).filter((column) => next[column] !== row[column]);
   if (changed.length > 0) {
     moveFundMoney(edited, next, raise);

@@ -22,7 +22,7 @@ import {
   readPayment,
   readReceivingCard,
 } from './entryRules';
-import { checkLoanPayment } from './loanPayments';
+import { admitLoanPayment } from './loanPayments';
 import { addReserveMovement } from './reserve';
 import type { NewEntry } from './storedEntry';
 
@@ -105,7 +105,7 @@ export const insertLoanPayment = once((context, userId, request, raise, origin) 
   const money = readMoney(request);
   const overpaidPence = request.overpaymentAmount === 0 ? 0 : readAmount(request.overpaymentAmount);
   const payment = { loan_id: Number(request.loanId), day: money.day, pence: money.pence, overpaid_pence: overpaidPence };
-  const loan = checkLoanPayment(context, userId, payment);
+  const loan = admitLoanPayment(context, userId, payment);
 
   const { source, paymentRail } = origin;
   const entry = { ledger: 'LoanRepay', ...money, name: loan.name, loanId: loan.id, overpaidPence, source, paymentRail } satisfies NewEntry;

@@ -17,7 +17,7 @@ type Payment = Pick<StoredEntry, 'loan_id' | 'day' | 'pence' | 'overpaid_pence'>
  * Gives the loan, if it takes this payment, and notes from when its months count. One that was paid off keeps the
  * payments that it has.
  */
-export function checkLoanPayment(context: ServerContext, userId: number, payment: Payment, before?: Payment & { id: number }): Loan {
+export function admitLoanPayment(context: ServerContext, userId: number, payment: Payment, before?: Payment & { id: number }): Loan {
   const { store, now } = context;
   const loan = readLoans(store, userId).find(({ id }) => id === payment.loan_id);
   if (!loan) throw new Refusal('This loan no longer exists.');

@@ -48,23 +48,21 @@ const post =
   (user) =>
     user.post(path, body);
 
-/** Deletes the newest ledger row of a kind. */
+/** The newest ledger row of a kind that stands for itself alone. */
+async function newestRow(user: TestUser, ledger: string): Promise<TestReply> {
+  const { transaction } = await user.get('/api/transactions/bootstrap');
+  return transaction.find((row: TestReply) => row.ledger === ledger && !row.dpa && !row.brokerage && row.category !== 'baseline');
+}
+
 const deleteRow =
   (ledger: string, path: string, describe: (row: TestReply) => object): Write =>
-  async (user) => {
-    const { transaction } = await user.get('/api/transactions/bootstrap');
-    return user.post(
-      path,
-      describe(transaction.find((row: TestReply) => row.ledger === ledger && !row.dpa && !row.brokerage && row.category !== 'baseline')),
-    );
-  };
+  async (user) =>
+    user.post(path, describe(await newestRow(user, ledger)));
 
-/** Edits the newest ledger row of a kind. */
 const editRow =
   (tag: string, updatesOf: (row: TestReply) => object): Write =>
   async (user) => {
-    const { transaction } = await user.get('/api/transactions/bootstrap');
-    const row = transaction.find((each: TestReply) => each.ledger === tag && !each.dpa && !each.brokerage && each.category !== 'baseline');
+    const row = await newestRow(user, tag);
     return user.post('/insert/edit', { id: row.id, tag, updates: updatesOf(row) });
   };
 

@@ -51,7 +51,7 @@ export const loanMigrations: Migration[] = [
   },
   {
     name: 'loans-3-months-entered-as-they-ran',
-    // A payment typed by mistake left months unpaid for good. Since then `checkLoanPayment` says from when months count.
+    // A payment typed by mistake left months unpaid for good. Since then `admitLoanPayment` says from when months count.
     sql: `DROP TRIGGER loan_payment_deleted;
           DROP TRIGGER loan_payment_moved;
           UPDATE loans SET recorded_from = NULL;`,
