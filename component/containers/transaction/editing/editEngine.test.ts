@@ -269,6 +269,15 @@ test('a payment of a loan is sent once, however often it is saved before the ans
   accept();
   await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
   expect(sent).toEqual([{ id: 6, tag: 'LoanRepay', updates: { amount: 45, overpaymentAmount: 20 } }]);
+  // Made, but never answered.
+  await edit('Boat');
+  type('#editOverpayment', '30');
+  answerEdit = () => Promise.reject(new Error('connection lost'));
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(warnings).toEqual([expect.stringMatching('^Change Not Confirmed')]));
+  expect($('#editOverpayment').value).toBe('30');
+  news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, amount: 55, overpaymentAmount: 30 })]);
+  await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
 });
 
 test('every kind of row opens the fields that it lets one change', async () => {

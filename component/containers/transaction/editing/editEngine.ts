@@ -166,6 +166,7 @@ export class EditEngine {
     const { total, ...updates } = payment;
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const { id, name, date } = open.entry;
+    const { text } = open.form;
     open.form.isBusy = true;
     const reply = await changeLedger({
       reads: ['loans', 'transactions'],
@@ -175,7 +176,10 @@ export class EditEngine {
       record: { title: `Edited loan payment: ${name}`, amount: total, details: [updates.date ?? date] },
     });
     open.form.isBusy = false;
-    if (!reply.success) return;
+    if (!reply.success) {
+      open.sent = { updates, text };
+      return;
+    }
     if (this.#open === open) this.cancelTransactionEdit();
     const [stored] = (reply as StoredRows).stored ?? [];
     if (stored) sayWhereItWent(stored);
