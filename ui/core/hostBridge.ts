@@ -29,6 +29,9 @@ export async function isOnline({ trustNavigatorState = true } = {}): Promise<boo
   }
 }
 
+/** Whether "No Connection" covers the page, and takes all its keys and clicks. */
+export const isOffline = (): boolean => document.body.dataset.network_status === 'offline';
+
 /** Why `isOnline` fails, in words for the user; empty where the network itself must be away. */
 export async function explainOutage(): Promise<string> {
   return (await bindBridge('network', 'explainOutage')?.().catch(() => '')) || '';

@@ -1,5 +1,6 @@
 import { UiElement } from '#core/elements/element';
 import { EventBus } from '#core/eventBus';
+import { isOffline } from '#core/hostBridge';
 
 const openMs = 5000;
 
@@ -60,7 +61,7 @@ export class AuthAlert {
 
   private closeLater(): void {
     window.clearTimeout(this.authAlertTimeout);
-    this.authAlertTimeout = window.setTimeout(() => document.body.dataset.network_status === 'offline' || this.close(), openMs);
+    this.authAlertTimeout = window.setTimeout(() => isOffline() || this.close(), openMs);
   }
 
   private makeRoom(line: HTMLElement, fieldId: string | undefined): void {

@@ -2,6 +2,7 @@ import '#containers/bulk/bulkTopics';
 import type { CustomSelectEventDetail } from '#containers/shared-ui/select/customSelect';
 import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { EventBus } from '#core/eventBus';
+import { isOffline } from '#core/hostBridge';
 import { isUnderTour } from '#core/service/tourGate';
 
 declare module '#core/eventBus' {
@@ -48,7 +49,7 @@ export function selectLedger({ detail }: CustomEvent<CustomSelectEventDetail>): 
 }
 
 /** A tour and "No Connection" take every key and click of the page, but the desktop's own come past them. */
-const isOutOfReach = () => isUnderTour() || document.body.dataset.network_status === 'offline';
+const isOutOfReach = () => isUnderTour() || isOffline();
 
 /** The application menu reaches the workspace through the tool bar's buttons. */
 export function handleAppMenuToolbarAction(action: string): void {

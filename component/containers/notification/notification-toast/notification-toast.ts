@@ -2,12 +2,13 @@ import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
+import { isOffline } from '#core/hostBridge';
 import { type ToastRequest, sourceIds } from '../notificationRecords';
 
 const listenedTo = ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const;
 
 /** By the loading screen, or while the network is away: what failed just then must still be read. */
-const isCovered = () => EventBus.get('Loader:Active') === true || document.body.dataset.network_status === 'offline';
+const isCovered = () => EventBus.get('Loader:Active') === true || isOffline();
 
 /**
  * Shows one notification at a time. It stays for its duration, not counting the time in which the user points at it,

@@ -3,7 +3,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
-import { getDeviceId } from '#core/hostBridge';
+import { getDeviceId, isOffline } from '#core/hostBridge';
 import type { ReplyTo } from '#core/service/contractClient';
 import type { LumetoService } from '#core/service/lumetoService';
 import { QemClient } from '#core/usage/qemClient';
@@ -23,7 +23,7 @@ const button = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
 /** At once while there is a connection. */
 function connectionBack(): Promise<void> {
-  if (document.body.dataset.network_status !== 'offline') return Promise.resolve();
+  if (!isOffline()) return Promise.resolve();
   return new Promise((goOn) => {
     const unsubscribe = EventBus.subscribe('Network:Restored', () => {
       unsubscribe();
