@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Store } from './core/database';
-import { openHousehold } from './testing/household';
+import { openDemoHousehold } from './testing/household';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
 
 interface Table {
@@ -30,7 +30,7 @@ function ownedTables(store: Store): Table[] {
 }
 
 test('what one user sends, sent word for word by another, changes none of the first one’s data', async () => {
-  const { app, user } = await openHousehold();
+  const { app, user } = await openDemoHousehold();
   const { context } = app;
   // With the same cards, categories, funds and versions: otherwise much would be refused for another reason.
   const stranger = app.addUser('stranger');

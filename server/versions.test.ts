@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { contract, pathOf, type RoutesWith } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
 import type { ResourceName } from '#domain/resources';
-import { openHousehold } from './testing/household';
+import { openDemoHousehold } from './testing/household';
 import { openTestApp, type TestReply } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
 
@@ -31,7 +31,7 @@ const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = {
 };
 
 test('whatever a write changes on screen, it raises, returns and keeps the versions of it', async () => {
-  const { app, user } = await openHousehold();
+  const { app, user } = await openDemoHousehold();
   const read = () =>
     Promise.all(
       KEPT.map(([name]) => (name in ASKED ? user.post(pathOf(name), ASKED[name as keyof typeof ASKED]) : user.get(pathOf(name)))),

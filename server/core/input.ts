@@ -6,7 +6,7 @@ export function textOf(value: unknown): string {
 }
 
 /** What stands before amounts. Some replies repeat it for each day of many years. */
-export function currencyOf(value: unknown): string {
+export function currencySignOf(value: unknown): string {
   return textOf(value).slice(0, 8) || '£';
 }
 

@@ -1,6 +1,6 @@
 import { isRecord } from '#domain/json';
 import { ALL_MONTHS, ALL_YEARS, FILTER_GROUPS, type FilterGroups } from '#domain/ledger/query';
-import { currencyOf, textOf } from '#server/core/input';
+import { currencySignOf, textOf } from '#server/core/input';
 import type { ProcessQuery } from './engines/process';
 
 /** Reads the body of a ledger query; what is missing or unreadable asks for everything. */
@@ -14,7 +14,7 @@ export function readProcessQuery(body: Record<string, unknown>): ProcessQuery {
     filterMode: body.filterMode === 'all' ? 'all' : 'any',
     filterGroups: isRecord(body.filterGroups) ? groupsOf(body.filterGroups) : null,
     includeDpaAllocations: body.includeDpaAllocations === true,
-    currency: currencyOf(body.currency),
+    currency: currencySignOf(body.currency),
   };
 }
 

@@ -16,7 +16,7 @@ import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import type { Incoming } from '#server/core/exchange';
-import { currencyOf, isTextList, textOf } from '#server/core/input';
+import { currencySignOf, isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { ledgerBook } from '#server/ledger/book';
 import { budgetInsights } from './budgetEngine/insights';
@@ -64,7 +64,7 @@ function readQuery(query: Incoming<'GET /insights'>['query'], { today }: BudgetD
   return {
     months: chosen('months', monthOf(today), (month) => month === ALL_MONTHS || (Number.isInteger(month) && month >= 1 && month <= 12)),
     years: query.get('allYears') === 'true' ? [ALL_YEARS] : years,
-    currency: currencyOf(query.get('currency')),
+    currency: currencySignOf(query.get('currency')),
   };
 }
 

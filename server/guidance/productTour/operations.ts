@@ -1,6 +1,6 @@
 import type { TourOperation } from '#domain/productTour';
 import type { ApiReply } from '#domain/reply';
-import { currencyOf, textOf } from '#server/core/input';
+import { currencySignOf, textOf } from '#server/core/input';
 import type { Household } from './household';
 
 type Parameters = Record<string, unknown>;
@@ -12,7 +12,7 @@ export const operations = {
 
   budgets: (household: Household, { months, years, allYears, currency }: Parameters) =>
     household.ask('GET /insights', {
-      query: { months: textIn(months), years: textIn(years), allYears: String(allYears === true), currency: currencyOf(currency) },
+      query: { months: textIn(months), years: textIn(years), allYears: String(allYears === true), currency: currencySignOf(currency) },
     }),
 
   subscriptions: (household: Household, { tab }: Parameters) =>
