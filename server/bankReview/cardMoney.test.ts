@@ -112,6 +112,16 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     'M 970 D -30 S 0 I 0',
   ],
   [
+    'a refund as high as a bill of the same days',
+    async ({ card, bank }) => {
+      await card('IKEA', -5000);
+      await bank('AMERICAN EXPRESS', -5000);
+      await card('IKEA', 5000);
+      await card('PAYMENT RECEIVED', 5000);
+    },
+    'M 950 D -50 S 0 I 0',
+  ],
+  [
     'a fee that the card’s bank gives back',
     async ({ card, offered, add }) => {
       await card('LATE PAYMENT FEE REVERSAL', 1200);

@@ -68,7 +68,10 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   if (doubles.length > 0) return ask('transaction_identity_ambiguous', doubles, typed);
   if (typed.length > 0) return ask('possible_duplicate', [], typed);
 
-  const sides = around.records.filter((other) => areSides(record, other, around.accounts));
+  // A refund may be as high as a bill that was paid in these days.
+  const isMoneyBack =
+    record.amount > 0 && around.accounts.get(record.accountId)?.isCredit === true && suggestion.classification.ledger === 'Income';
+  const sides = isMoneyBack ? [] : around.records.filter((other) => areSides(record, other, around.accounts));
   const evident = sides.filter((other) => isEvident(record, other, around));
   if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
   const refund = judgeRefund(record, around);
