@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { changeConfig } from '#server/config/config';
 import { addEntry } from '#server/ledger/entries';
 import { linkAccount } from '#server/testing/linkedAccount';
@@ -17,8 +17,7 @@ function payment(id: string | undefined, day: number, counterparty: string, more
 }
 
 /** One linked account whose bank says whatever the test puts into `bank`. */
-function openAccount() {
-  let time = Date.UTC(2026, 4, 20, 18);
+function openAccount(time = new Date(2026, 4, 20, 18).getTime()) {
   const { context, addUser, mails } = openTestApp({ now: () => new Date(time) });
   const { id: userId } = addUser();
   const bank = { says: [] as BankTransaction[], fails: null as Error | null };
@@ -235,3 +234,24 @@ test('a mail tells once of what a round has brought, to whoever wants it', async
   expect(mails).toMatchObject([{ to: 'ada@example.org', text: expect.stringContaining('\n3 new payments: £100.00 out, £2,000.00 in.\n') }]);
   expect(mails[0].text).not.toMatch(/Tea|Acme|Rent/);
 });
+
+test.each(['America/Los_Angeles', 'Asia/Kolkata', 'Asia/Tokyo', 'Pacific/Apia'])(
+  'whenever a bank is linked in %s, each payment counts once: in the opening balance or by itself',
+  async (timeZone) => {
+    vi.stubEnv('TZ', timeZone);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const paidAt = ['19T20:00', '20T00:10', '20T12:00', '20T20:00', '20T23:50', '21T08:00'].map((text) => Date.parse(`2026-05-${text}`));
+    const payments = paidAt.map((time) => payment(String(time), new Date(time).getDate(), String(time)));
+    for (const clock of ['00:30', '18:00', '23:30']) {
+      const linkedAt = Date.parse(`2026-05-20T${clock}`);
+      const { sync, records, turnClock } = openAccount(linkedAt);
+      // The first one the bank shows late.
+      const shown = (time: number) => payments.filter((_, index) => paidAt[index] + (index ? 0 : 8 * HOUR) <= time);
+      turnClock(-7 / 24);
+      await sync(shown(linkedAt));
+      for (let hours = 7; hours < 40; hours += 7) await sync(shown(linkedAt + hours * HOUR));
+      const counted = records().map(({ counterparty, state }) => [Number(counterparty), state === 'baseline']);
+      expect(counted.sort(), clock).toEqual(paidAt.map((time) => [time, time <= linkedAt]));
+    }
+  },
+);
