@@ -159,10 +159,10 @@ export function currencyOfRegion(region: unknown): Currency {
   return currencies[isRegion(region) ? region : 'United Kingdom'];
 }
 
-/** Behind an Arabic sign, which would else turn round what follows it. */
-const LEFT_TO_RIGHT = '\u200E';
+/** Behind an Arabic sign, which would else turn round what follows it. Before that ends what is read from the right: a last point would stand at the amount. */
+const BACK_TO_LEFT_TO_RIGHT = '\u200F\u200E';
 
-const writtenSign = (symbol: string): string => (/\p{Script=Arabic}/u.test(symbol) ? symbol + LEFT_TO_RIGHT : symbol);
+const writtenSign = (symbol: string): string => (/\p{Script=Arabic}/u.test(symbol) ? symbol + BACK_TO_LEFT_TO_RIGHT : symbol);
 
 /** What stands before the amounts of a region. */
 export const signOfRegion = (region: unknown): string => writtenSign(currencyOfRegion(region).SYMBOL);

@@ -15,7 +15,7 @@ const usual: LinkedAccount[] = [
 
 /** A user with a current account and credit cards, whose banks say what the test puts into `says`. */
 export async function openHousehold(before: BankTransaction[] = [], linked = usual) {
-  let time = Date.UTC(2026, 4, 4, 12);
+  let time = new Date(2026, 4, 4, 12).getTime();
   const { context, addUser, signIn } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
