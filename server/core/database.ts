@@ -63,15 +63,22 @@ function migrate(store: Store, file: string, migrations: readonly Migration[]): 
 
 /** The latest first. An update may follow one that never got up, and then only the copy from before both fits the last version that did. */
 const copiesOf = (file: string) => [`${file}.before-update`, `${file}.before-update.older`] as const;
+const unfinishedCopyOf = (file: string) => `${file}.before-update.new`;
 const newerOf = (file: string) => `${file}.newer`;
 
 /** For whoever wants to go back to the version before. */
 function keepCopy(store: Store, file: string): void {
   const [copy, older] = copiesOf(file);
-  const fresh = `${copy}.new`;
-  closeSync(openSync(fresh, 'w', 0o600));
-  // Unlike a copy of the file it holds also what waits in the log, and is on the disk before the update is.
-  store.prepare('VACUUM INTO ?').run(fresh);
+  const fresh = unfinishedCopyOf(file);
+  try {
+    closeSync(openSync(fresh, 'w', 0o600));
+    // Unlike a copy of the file it holds also what waits in the log, and is on the disk before the update is.
+    store.prepare('VACUUM INTO ?').run(fresh);
+  } catch (error) {
+    // Half a copy would only keep a full disk full.
+    rmSync(fresh, { force: true });
+    throw error;
+  }
   if (existsSync(copy)) renameSync(copy, older);
   renameSync(fresh, copy);
 }
@@ -111,7 +118,9 @@ function keepBeside(file: string, name: string): void {
 export function eraseDeleted(store: Store): void {
   store.exec('VACUUM');
   store.pragma('wal_checkpoint(TRUNCATE)');
-  if (!store.memory) for (const file of [...copiesOf(store.name), newerOf(store.name)]) rmSync(file, { force: true });
+  if (store.memory) return;
+  const copies = [...copiesOf(store.name), unfinishedCopyOf(store.name), newerOf(store.name)];
+  for (const copy of copies) rmSync(copy, { force: true });
 }
 
 const statements = new WeakMap<Store, Map<string, Database.Statement<unknown[]>>>();

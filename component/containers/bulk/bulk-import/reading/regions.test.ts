@@ -32,3 +32,10 @@ test.each([
 ])('%s is read in %s', (cell, region) => {
   expect(Math.abs(readAmounts([cell], region)[0].pence ?? 0)).toBe(1250);
 });
+
+test('names that look like an amount of some currency are names', () => {
+  const names = ['Q8', 'M6 Toll', 'K2 Sports', 'R1 Gym'];
+  const entries = names.map((name) => ({ name, date: '05/07/2026', ledger: 'Spending', amount: 81.26 }) as LedgerEntry);
+  const found = ['Q8', 'M6', 'K2', 'R1'].map((text) => entries.filter(searchMatcher(text)).map(({ name }) => name));
+  expect(found).toEqual(names.map((name) => [name]));
+});
