@@ -38,7 +38,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'page',
-          setupFiles: ['test/patience.ts', 'ui/core/testing/emptyStorage.ts'],
+          setupFiles: ['test/patience.ts', 'ui/core/testing/emptyStorage.ts', 'ui/core/testing/oneWindow.ts'],
           include: pageTests,
           browser: {
             enabled: true,
