@@ -61,7 +61,7 @@ export class NewFundForm {
     MoneyField.write(targetField, '');
     this.close();
     byId('newSinkFund').focus();
-    await this.changes.save({
+    const isSaved = await this.changes.save({
       change: ({ GOALS, DEPOSITS, COLOUR }) => ({
         GOALS: { ...GOALS, [name]: target },
         DEPOSITS: { ...DEPOSITS, [name]: 0 },
@@ -70,6 +70,10 @@ export class NewFundForm {
       record: { title: `Added sinking fund: ${name}`, amount: target },
       refused: 'Sinking Fund Not Added',
     });
+    // What was typed waits there for another try, unless somebody has gone on to the next fund.
+    if (isSaved || nameField.value || targetField.value) return;
+    nameField.value = name;
+    MoneyField.write(targetField, target);
   }
 
   #setOpen(isOpen: boolean): void {

@@ -135,6 +135,19 @@ test('a fund is made and deleted, and one that the ledger names stays', async ()
   expect([deletion.disabled, deletion.textContent?.trim()]).toEqual([true, 'Delete (in use)']);
 });
 
+test('what was typed for a fund that is refused waits in its form', async () => {
+  const fields = ['newGoalName', 'newGoalTarget'].map((id) => byId<HTMLInputElement>(id));
+  byId('newSinkFund').click();
+  for (const [index, text] of ['Boat', '850'].entries()) {
+    fields[index].value = text;
+    fields[index].dispatchEvent(new InputEvent('input', { bubbles: true }));
+  }
+  answer = () => ({ success: false });
+  byId('addNewGoal').click();
+  expect(fields.map(({ value }) => value)).toEqual(['', '']);
+  await expect.poll(() => fields.map(({ value }) => value)).toEqual(['Boat', '850']);
+});
+
 test('funds that could not be read are asked for again when somebody says so', async () => {
   forgetRead('sinkingFunds');
   Object.assign(FinancialState.SINKING_FUND, { GOALS: {}, DEPOSITS: {} });
