@@ -6,7 +6,7 @@ import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { UserState } from '#core/state/userState';
 import type { FundChanges } from './fundChanges';
-import { nameProblem } from './funds';
+import { findFund, nameProblem } from './funds';
 
 const byId = <El extends HTMLElement>(id: string): El => document.getElementById(id) as El;
 const picker = () => byId<HTMLElementTagNameMap['custom-colour-picker']>('sinkingFundColour');
@@ -31,6 +31,9 @@ export class NewFundForm {
 
   toggle(): void {
     if (!byId('sinkingFundControls').hidden) return this.close();
+    const [name, target] = [byId<HTMLInputElement>('newGoalName'), byId<HTMLInputElement>('newGoalTarget')];
+    // It came about after all, though no answer said so.
+    if (findFund(name.value)) name.value = target.value = '';
     picker().randomise();
     this.#setOpen(true);
     UiElement.getId('newGoalTarget').attachSymbol(UserState.CURRENCY, { inset: 10, gap: 6 });

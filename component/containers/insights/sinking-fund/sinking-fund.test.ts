@@ -135,7 +135,7 @@ test('a fund is made and deleted, and one that the ledger names stays', async ()
   expect([deletion.disabled, deletion.textContent?.trim()]).toEqual([true, 'Delete (in use)']);
 });
 
-test('what was typed for a fund that is refused waits in its form', async () => {
+test('what was typed for a fund that is refused waits in its form, until the fund is there', async () => {
   const fields = ['newGoalName', 'newGoalTarget'].map((id) => byId<HTMLInputElement>(id));
   byId('newSinkFund').click();
   for (const [index, text] of ['Boat', '850'].entries()) {
@@ -146,6 +146,13 @@ test('what was typed for a fund that is refused waits in its form', async () => 
   byId('addNewGoal').click();
   expect(fields.map(({ value }) => value)).toEqual(['', '']);
   await expect.poll(() => fields.map(({ value }) => value)).toEqual(['Boat', '850']);
+
+  // Where the server had made it all the same, nobody is asked for it again.
+  held.Boat = { deposit: 0, target: 85_000, colour: '#a1b2c3' };
+  await readAll();
+  byId('newSinkFund').click();
+  expect(fields.map(({ value }) => value)).toEqual(['', '']);
+  byId('newSinkFund').click();
 });
 
 test('funds that could not be read are asked for again when somebody says so', async () => {
