@@ -58,7 +58,13 @@ function useThrowAwayProfile() {
   removeLeftProfiles();
   const folder = mkdtempSync(join(tmpdir(), `${THROW_AWAY}${process.pid}-`));
   process.env.LUMETO_USER_DATA = folder;
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
+  process.once('exit', () => {
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+    } catch {
+      // Its server may still be writing the ledger; the next run removes what is left.
+    }
+  });
 }
 
 /** A run that was killed could not clean up after itself. */

@@ -1,4 +1,5 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -24,13 +25,17 @@ export interface ApplicationOptions {
 /** The whole application, started the way a person starts it. */
 export class Application {
   private browser: Browser | null = null;
+  /** The API server outlives the application by a moment, and writes into the profile until it has closed its ledger. */
+  private readonly allEnded: Promise<unknown>;
 
   private constructor(
     readonly process: ChildProcess,
     readonly profile: string,
     private readonly isOwnProfile: boolean,
     private readonly lines: string[],
-  ) {}
+  ) {
+    this.allEnded = once(process, 'close');
+  }
 
   static async start(options: ApplicationOptions = {}): Promise<Application> {
     const application = Application.launch(options);
@@ -88,7 +93,7 @@ export class Application {
     await this.browser?.close().catch(() => {});
     this.browser = null;
     this.process.kill(signal);
-    await this.ended();
+    await this.allEnded;
     if (this.isOwnProfile) rmSync(this.profile, { recursive: true, force: true, maxRetries: 5 });
   }
 
