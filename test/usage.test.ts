@@ -124,8 +124,11 @@ test('events that found no server wait for the next start, and arrive once', asy
     expect(events.filter((event) => event.event_name === 'screen_click').length).toBeGreaterThanOrEqual(5);
     return events.map((event) => event.event_id);
   });
-  await application.stop();
+  const stopped = application.stop();
+  await application.ended();
+  // It would hear of them yet, or never end.
   process.kill(serverPid!, 'SIGKILL');
+  await stopped;
 
   const hasArrived = (id: string) => received().some((event) => event.event_id === id);
   expect(waiting.filter(hasArrived)).toEqual([]);
