@@ -204,6 +204,48 @@ test('a double click selects what was typed in a field, and nothing in the rest 
   expect([$('#editAmount'), $('#editName'), rowOf('Shop 5')!.querySelector('.editName')!].map(selects)).toEqual([true, true, false]);
 });
 
+test('whoever saves by keyboard goes on at the row, at the one in its place, or at what could not be saved', async () => {
+  const place = () => document.activeElement?.ariaLabel;
+  const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await edit('Shop 3');
+  type('#editAmount', '45');
+  await userEvent.keyboard('{Enter}');
+  await frame();
+  expect(place()).toBe('Actions for Shop 3');
+  // Out of the month on screen.
+  await edit('Shop 3');
+  $('#editDate').value = `03/02/${year}`;
+  $('#editAmount').focus();
+  await userEvent.keyboard('{Enter}');
+  await frame();
+  expect([rowOf('Shop 3'), place()]).toEqual([undefined, expect.stringMatching('^Actions for Shop')]);
+
+  await edit('Shop 5');
+  type('#editAmount', '55');
+  answerEdit = () => Promise.reject(new Error('connection lost'));
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect($('.rowEditor')).toBeTruthy());
+  await frame();
+  expect(document.activeElement?.id).toBe('editAmount');
+  news(FinancialState.TRANSACTION.LIST.map((entry) => (entry.id === 5 ? { ...entry, amount: 55 } : entry)));
+  await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
+  await frame();
+  expect(place()).toBe('Actions for Shop 5');
+
+  news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 })]);
+  await edit('Boat');
+  type('#editOverpayment', '20');
+  answerEdit = async () => {
+    await frame();
+    return { success: true };
+  };
+  $('#saveTransactionEdit').focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect($('.rowEditor')).toBeNull());
+  await frame();
+  expect(place()).toBe('Actions for Boat');
+});
+
 test('Escape leads back to the row, also from the amount', async () => {
   await edit('Shop 3');
   $('#editAmount').focus();

@@ -1,5 +1,6 @@
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
@@ -121,7 +122,10 @@ export class EditEngine {
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
     if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
+    const { hasFocus } = open.form;
     this.#close(open);
+    // Before the list is drawn anew, where the row may have no place any more.
+    focusRow(open.index);
     const { title } = editedKinds[entry.ledger]!;
     const { name, card, date, amount, sinkingFund, category } = row;
     const saving = changeLedger({
@@ -136,8 +140,7 @@ export class EditEngine {
         details: [date, entry.ledger === 'Income' ? category : card, sinkingFund && `Sinking fund: ${sinkingFund}`],
       },
     });
-    focusRow(open.index);
-    this.#openRefused();
+    this.#openRefused(hasFocus);
     if ((await saving).success) return sayWhereItWent(row);
     // What was typed is there for another try.
     this.#refused.push({ ...open, icon: null, sent: { updates, text: open.form.text } });
@@ -149,14 +152,16 @@ export class EditEngine {
     if (!open) return;
     const { hasFocus } = open.form;
     this.#close(open);
-    this.redraw();
     if (hasFocus) focusRow(open.index);
-    this.#openRefused();
+    this.redraw();
+    this.#openRefused(hasFocus);
   }
 
-  #openRefused(): void {
+  #openRefused(takesFocus = false): void {
     const next = this.#open ? undefined : this.#refused.shift();
-    if (next) this.#begin(next);
+    if (!next) return;
+    this.#begin(next);
+    if (takesFocus) next.form.focusLast();
   }
 
   /** What is left of a loan is worked out by the server alone, so the editor stays until it has agreed. */
@@ -167,15 +172,18 @@ export class EditEngine {
     if (Object.keys(updates).length === 0) return this.cancelTransactionEdit();
     const { id, name, date } = open.entry;
     const { text } = open.form;
-    open.form.isBusy = true;
-    const reply = await changeLedger({
-      reads: ['loans', 'transactions'],
-      alsoChanges: ['bankSync'],
-      send: () => this.service.edit({ id: id!, tag: 'LoanRepay', updates }),
-      warn: warning,
-      record: { title: `Edited loan payment: ${name}`, amount: total, details: [updates.date ?? date] },
+    const reply = await keepFocus(async () => {
+      open.form.isBusy = true;
+      const answer = await changeLedger({
+        reads: ['loans', 'transactions'],
+        alsoChanges: ['bankSync'],
+        send: () => this.service.edit({ id: id!, tag: 'LoanRepay', updates }),
+        warn: warning,
+        record: { title: `Edited loan payment: ${name}`, amount: total, details: [updates.date ?? date] },
+      });
+      open.form.isBusy = false;
+      return answer;
     });
-    open.form.isBusy = false;
     if (!reply.success) {
       open.sent = { updates, text };
       return;
@@ -300,10 +308,8 @@ function announceHeight(row: HTMLElement): void {
 
 /** For whoever works by keyboard: where they came from. */
 function focusRow(index: string): void {
-  requestAnimationFrame(() => {
-    if (document.activeElement !== document.body) return;
-    findRow(index)?.querySelector<HTMLElement>('.rowDropDownMenuIcon')?.focus({ preventScroll: true });
-  });
+  if (document.activeElement !== document.body) return;
+  findRow(index)?.querySelector<HTMLElement>('.rowDropDownMenuIcon')?.focus({ preventScroll: true });
 }
 
 function sayWhereItWent(row: LedgerEntry): void {

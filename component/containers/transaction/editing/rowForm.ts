@@ -36,8 +36,9 @@ export class RowForm {
     main.after(this.element);
     if (this.#amount.childElementCount > 0) main.querySelector('.editAmount')!.append(this.#amount);
     if (this.#before) {
-      // The row was written anew under somebody's hands.
-      if (document.activeElement === document.body) this.#focused?.focus({ preventScroll: true });
+      // The row was written anew under somebody's hands, or hides its arrow now.
+      const { activeElement } = document;
+      if (activeElement === document.body || row.contains(activeElement)) this.#focused?.focus({ preventScroll: true });
       return false;
     }
     for (const field of this.#fields.filter(({ type }) => type === 'money')) {
