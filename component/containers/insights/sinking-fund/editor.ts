@@ -33,7 +33,7 @@ export class SinkingFundEditor {
     UiEvents.onClick('.editSinkingFund', (_event, item) => this.open(item));
     UiEvents.onClick('.closeSinkingFundEdit', () => this.close());
     UiEvents.onClick('.saveSinkingFundEdit', () => this.save());
-    UiElement.onEvent(document, 'keydown', 'SinkingFund:editorEscape', () => this.close(), { key: 'Escape' });
+    UiElement.onEvent(window, 'keydown', 'SinkingFund:editorEscape', (event) => this.#leaveAtEscape(event), { key: 'Escape' });
   }
 
   destroy(): void {
@@ -104,6 +104,12 @@ export class SinkingFundEditor {
     }
     this.close();
     this.host.onSaved({ from, to: values.name });
+  }
+
+  /** Whoever leaves the search or another form by it hasn't called this off. */
+  #leaveAtEscape({ defaultPrevented, target }: KeyboardEvent): void {
+    const isHere = target === document.body || this.#active?.card.contains(target as Node);
+    if (isHere && !defaultPrevented) this.close();
   }
 
   #field<El extends HTMLElement = HTMLInputElement>(name: Field): El {

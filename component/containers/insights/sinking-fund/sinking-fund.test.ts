@@ -199,6 +199,11 @@ test('a fund gets another name wherever it is named, or stays as it is with the 
   expect([status(), sent]).toEqual(['A sinking fund with this name already exists.', []]);
 
   await userEvent.fill(name, 'Boat');
+  const search = document.body.appendChild(document.createElement('input'));
+  search.focus();
+  await userEvent.keyboard('{Escape}');
+  search.remove();
+  expect(card('Car').classList.contains('isEditing'), 'Escape was meant for the search').toBe(true);
   answer = () => ({ success: false, message: 'Not today.' });
   await userEvent.click(save);
   await expect.poll(status).toBe('Not today.');
