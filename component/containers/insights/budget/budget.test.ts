@@ -192,7 +192,11 @@ test('a refused budget is taken out again, and the form keeps what was typed', a
   await fillForm('food', '50');
   byId('saveNewBudget').click();
   await expect.poll(() => warnings).toEqual([expect.stringContaining('There is a budget named food')]);
-  expect(sent).toEqual([]);
+  const refused = () => [document.activeElement?.id, document.activeElement?.ariaInvalid];
+  expect([sent, refused()]).toEqual([[], ['nameOfBudget', 'true']]);
+  await fillForm('', '');
+  await userEvent.keyboard('{Enter}');
+  expect(refused()).toEqual(['nameOfBudget', 'true']);
 
   refuses = ['/insert/budget'];
   await fillForm('Pets', '50');

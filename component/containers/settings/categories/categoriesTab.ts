@@ -1,5 +1,6 @@
 import '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { UiEvents } from '#core/elements/uiEvents';
 import { html, titleCase } from '#core/markup';
 import { FinancialState } from '#core/state/financialState';
@@ -135,7 +136,7 @@ export class CategoriesTab implements SettingsTab {
     const name = titleCase(field.value()?.trim() ?? '');
     const refusal = this.#findRefusal(name);
     if (refusal) {
-      field.invalidInput();
+      markInvalid(['categoryNameInput']);
       if (refusal[0]) showSettingsWarning(...refusal);
       return false;
     }

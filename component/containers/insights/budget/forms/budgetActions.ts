@@ -1,5 +1,6 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { LumetoService } from '#core/service/lumetoService';
@@ -129,7 +130,8 @@ export class BudgetActions {
       return showBudgetWarning('Budget Category Required', message);
     }
     if (!onPreview && !othersOf(budget).some(([, other]) => other.onPreview)) {
-      element('budgetSettingsKeepPreview').checked(true).invalidInput();
+      element('budgetSettingsKeepPreview').checked(true);
+      markInvalid(['budgetSettingsKeepPreview']);
       this.#updateDirtyState();
       return showBudgetWarning('Preview Required', 'At least one budget must stay on preview so the budget graph has a source.');
     }
@@ -192,7 +194,7 @@ export class BudgetActions {
     const { name, amount, problem } = editValues();
     const refuse = (id: string, message: string): null => {
       if (element('budgetEditOpen').el!.ariaExpanded !== 'true') togglePanel('budgetEditOpen');
-      element(id).invalidInput();
+      markInvalid([id]);
       element('editBudgetStatus').text(message).el!.scrollIntoView({ block: 'nearest' });
       return null;
     };

@@ -1,6 +1,7 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
+import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
@@ -82,18 +83,16 @@ export class NewBudgetCreator {
   async createNewBudget(): Promise<void> {
     this.followPlan();
     if (!this.#isOpen) return;
-    const nameField = UiElement.getId('nameOfBudget');
-    const name = nameField.value()!.trim();
+    const name = String(UiElement.getValue('nameOfBudget')).trim();
     const { amount, problem } = MoneyField.read('budgetAmount');
     const year = UiElement.getValueAsInt('newBudgetYears');
     const isNamed = isValidBudgetName(name);
-    if (!isNamed) nameField.invalidInput();
     if (problem) MoneyField.refuse('budgetAmount', problem);
-    else if (!amount) UiElement.getId('budgetAmount').invalidInput();
+    markInvalid([!isNamed && 'nameOfBudget', !problem && !amount && 'budgetAmount']);
     if (name && !isNamed) showBudgetWarning('Budget Name Invalid', 'Budget names can only use alphabet letters and spaces.');
     if (!isNamed || !amount) return;
     if (Object.keys(budgetsOf(UserState.BUDGET, year)).some((other) => keyOf(other) === keyOf(name))) {
-      nameField.invalidInput();
+      markInvalid(['nameOfBudget']);
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
     }
 
