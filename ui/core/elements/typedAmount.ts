@@ -1,4 +1,5 @@
-import { currencies, withoutDirection } from '#domain/currencies';
+import { withoutDirection } from '#domain/currencies';
+import { signsAtHome } from '#domain/currencySigns';
 import { takesDecimalComma } from '#domain/decimalComma';
 import { groupThousands } from '#domain/money';
 
@@ -24,12 +25,12 @@ const isWhole = (text: string) => /^\d*$/.test(text) || inGroups.test(text);
 /** "1.234" is 1234 in one half of the world and 1.234 in the other. */
 const isTwofold = (text: string) => /^[1-9]\d{0,2}\.\d{3}$/.test(text);
 
+/** Behind letters a point belongs to the sign: "kr.50" and "Rs.50" are fifty. */
 function signsOf(code: string): string[] {
-  const symbols = Object.values(currencies).flatMap(({ CODE, SYMBOL }) => (CODE === code ? [SYMBOL] : []));
-  const dollars = symbols.some((symbol) => symbol.endsWith('$')) ? ['$'] : [];
-  const signs = [code, ...symbols, ...dollars].map((sign) => sign.normalize('NFKC').toLowerCase());
+  const signs = signsAtHome(code).map((sign) => sign.normalize('NFKC').toLowerCase());
+  const written = signs.flatMap((sign) => (/[\p{L}/]$/u.test(sign) ? [sign, `${sign}.`] : [sign]));
   // "CLP" begins "CLP$" too.
-  return signs.sort((one, other) => other.length - one.length);
+  return written.sort((one, other) => other.length - one.length);
 }
 
 function withoutSign(text: string, signs: readonly string[]): string {
@@ -58,6 +59,7 @@ export function readTypedAmount(typed: string, rules: AmountRules): TypedAmount 
     .replace(/[’`´]/g, "'")
     .replace(/\s+/g, ' ')
     .trim()
+    .replace(/^\+ ?/, '')
     .toLowerCase();
   if (!text) return { amount: null };
   const refuse = (problem: string): TypedAmount => ({ amount: null, problem });

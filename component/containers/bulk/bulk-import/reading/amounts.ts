@@ -1,4 +1,5 @@
 import { currencies, currencyOfRegion, withoutDirection } from '#domain/currencies';
+import { signsAtHome } from '#domain/currencySigns';
 import { takesDecimalComma } from '#domain/decimalComma';
 import type { Pence } from '#domain/money';
 
@@ -88,13 +89,7 @@ export function hasSigns(cells: readonly string[]): boolean {
 const currencyCodes = new Set(Object.values(currencies).map(({ CODE }) => CODE));
 /** However it is written: with points or without, in wide letters or narrow ones. */
 const plainSign = (sign: string) => sign.normalize('NFKC').replaceAll('.', '').toUpperCase();
-/** What people and banks write beside the usual signs. */
-const OTHER_SIGNS: Record<string, string> = { CHF: 'FR', INR: 'RS', PKR: 'RS', MUR: 'RS', SCR: 'RS' };
-const currencySigns = new Set([
-  ...currencyCodes,
-  ...Object.values(currencies).map(({ SYMBOL }) => plainSign(SYMBOL)),
-  ...Object.values(OTHER_SIGNS),
-]);
+const currencySigns = new Set([...currencyCodes].flatMap(signsAtHome).map(plainSign));
 
 /** The currency that a column's name gives to its amounts, as in "Amount (EUR)"; empty without one. */
 export function findNamedCurrency(columnName: string): string {
@@ -119,9 +114,7 @@ function isCurrency(text: string): boolean {
 }
 
 export function isOwnCurrency(text: string, region: string | null): boolean {
-  const { SYMBOL, CODE } = currencyOfRegion(region);
-  // At home a Canadian dollar is "$", not "C$".
-  return [plainSign(SYMBOL), /\p{Sc}$/u.exec(SYMBOL)?.[0], CODE, OTHER_SIGNS[CODE]].includes(plainSign(text));
+  return signsAtHome(currencyOfRegion(region).CODE).map(plainSign).includes(plainSign(text));
 }
 
 function findNumberFormat(parts: readonly (SignedDigits | null)[], region: string | null): NumberFormat {

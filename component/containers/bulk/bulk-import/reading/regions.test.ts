@@ -29,6 +29,10 @@ test.each([
   ['Rs. 12.50', 'India'],
   ['12.50(Dr)', 'India'],
   ['￥12.50', 'Japan'],
+  ['US$12.50', 'USA'],
+  ['$ 12,50', 'Uruguay'],
+  ['K12.50', 'Zambia'],
+  ['12,50 FCFA', 'Central African Republic'],
 ])('%s is read in %s', (cell, region) => {
   expect(Math.abs(readAmounts([cell], region)[0].pence ?? 0)).toBe(1250);
 });
