@@ -41,6 +41,7 @@ test.each<[typed: string, problem: string, others?: Partial<AmountRules>]>([
   ['12,3456', 'Enter at most 2 decimals.'],
   ['0.123', 'Enter at most 2 decimals.'],
   ['-5', 'Enter it without a minus.'],
+  ['12K', 'Enter an amount such as 1,234.56.', { currency: 'ZMW' }],
   ['10,000,000,000', 'Enter an amount below 10,000,000,000.'],
   ...['ten', '12k', '£5', '1,234,5', '1,23,4', '1 2', '5-3', '--5', '.', '1.234.56', '1e5'].map((typed): [string, string] => [
     typed,

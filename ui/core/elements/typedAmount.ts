@@ -33,8 +33,11 @@ function signsOf(code: string): string[] {
   return written.sort((one, other) => other.length - one.length);
 }
 
+/** Thousands and millions, even where "K" and "m" are signs too. */
+const isMultiple = (text: string) => /\d ?[km]\.?$/.test(text);
+
 function withoutSign(text: string, signs: readonly string[]): string {
-  const sign = signs.find((each) => text.startsWith(each) || text.endsWith(each));
+  const sign = signs.find((each) => text.startsWith(each) || (text.endsWith(each) && !isMultiple(text)));
   if (!sign) return text;
   return (text.startsWith(sign) ? text.slice(sign.length) : text.slice(0, -sign.length)).trim();
 }
@@ -59,7 +62,7 @@ export function readTypedAmount(typed: string, rules: AmountRules): TypedAmount 
     .replace(/[’`´]/g, "'")
     .replace(/\s+/g, ' ')
     .trim()
-    .replace(/^\+ ?/, '')
+    .replace(/^\+ ?(?=.)/, '')
     .toLowerCase();
   if (!text) return { amount: null };
   const refuse = (problem: string): TypedAmount => ({ amount: null, problem });
