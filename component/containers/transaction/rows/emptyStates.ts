@@ -1,4 +1,5 @@
 import { Calendar, monthNames } from '#core/constants';
+import { EventBus } from '#core/eventBus';
 import { html, type Markup } from '#core/markup';
 import { UserState } from '#core/state/userState';
 
@@ -38,8 +39,9 @@ function emptyState({ title, copy, steps, classes = '' }: EmptyState): Markup {
   return html`<div class="transactionEmptyState${classes}" role="status"><span class="transactionEmptyStateTitle">${title}</span><p class="transactionEmptyStateCopy">${copy}</p><div class="transactionEmptyStateActions">${buttons}</div></div>`;
 }
 
+/** The list is written before the areas that are loaded after it: they will be there once it can be seen. */
 function isPossible({ needs }: Step): boolean {
-  return !needs || document.querySelector(needs) !== null;
+  return !needs || EventBus.get('Loader:Active') === true || document.querySelector(needs) !== null;
 }
 
 export function emptyFilterState({ isEverywhere = false } = {}): Markup {

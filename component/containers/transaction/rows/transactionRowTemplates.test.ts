@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { EventBus } from '#core/eventBus';
 import type { Markup } from '#core/markup';
 import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
@@ -182,6 +183,9 @@ test('an empty period names itself and offers the next step', () => {
     expect(rows.emptyPeriodTitle({ months, month: 3, years: [2025] })).toBe('No Transactions In This View');
   const steps = (hasMore = false) => text(draw(rows.emptyPeriodState({ months: [3], hasMore })), 'button');
   expect([steps(true), steps()]).toEqual([['Show All Months'], []]);
+  EventBus.set('Loader:Active', true);
+  expect(steps(true), 'the other areas are still being loaded').toEqual(['Manual Entry', 'Link Bank', 'Import CSV']);
+  EventBus.set('Loader:Active', false);
 
   for (const name of ['input-ledger-container', 'settings-container', 'bulk-import-container']) {
     if (!customElements.get(name)) customElements.define(name, class extends HTMLElement {});
