@@ -48,7 +48,7 @@ const households: Record<string, Household> = {
       'The beginning of your ledger. Your ledger begins on 26 February: what came before isn’t counted. £60.00 more was spent than came in.',
       'More was spent than came in. Your ledger knows only a part of this month.',
       'Food took 100%. You spent £60.00.',
-      'Every budget held. In the end £290.00 was left.',
+      'Every budget held from 26 February on. You spent £60.00 of £350.00 in those days.',
       '1 entry. Nobody was paid more than once.',
       'Keep going like this. Nothing in this month asks for a change.',
     ],

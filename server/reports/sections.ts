@@ -1,4 +1,4 @@
-import { monthNames } from '#domain/dates';
+import { dateText, monthNames, parseDay } from '#domain/dates';
 import { kindRules } from '#domain/ledger/kinds';
 import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
 import { fromPence, toPence, type Pence } from '#domain/money';
@@ -111,10 +111,13 @@ function budgets({ facts, money }: Story): Section | null {
   const { stats, set, spent } = facts.budgets;
   if (set === 0) return null;
   const over = overspent(facts);
+  const [held, left] = facts.beginsOn
+    ? [`Every budget held from ${dateText(parseDay(facts.beginsOn)!)} on`, `You spent ${money(spent)} of ${money(set)} in those days.`]
+    : ['Every budget held', `In the end ${money(set - spent)} was left.`];
   const count = stats.length === 1 ? '1 budget' : `${stats.length} budgets`;
   return {
-    title: over.length > 0 ? `${over[0].name} finished ${money(over[0].excess)} over` : 'Every budget held',
-    body: over.length > 0 ? `Over plan: ${over.length} of ${count}.` : `In the end ${money(set - spent)} was left.`,
+    title: over.length > 0 ? `${over[0].name} finished ${money(over[0].excess)} over` : held,
+    body: over.length > 0 ? `Over plan: ${over.length} of ${count}.` : left,
     tone: over.length > 0 ? 'watch' : 'good',
     metrics: [
       amount('Budget set', set, `across ${count}`),
