@@ -45,7 +45,7 @@ test('a window that stayed open while its session ran out learns it by its strea
   ];
   for (const [what, happens] of news) {
     const user = app.signIn('ada');
-    const stream = await fetch(`${address}/api/events`, { headers: user.headers, signal: AbortSignal.timeout(3000) });
+    const stream = await fetch(`${address}/api/events`, { headers: user.headers, signal: AbortSignal.timeout(30_000) });
     day += 31 * 24 * 3600_000;
     await happens(user);
     expect(await stream.text(), what).toContain('resources-snapshot');

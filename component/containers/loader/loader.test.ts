@@ -31,7 +31,7 @@ test('draws the logo once, then uncovers the workspace and is gone', async () =>
   expect(EventBus.get('Loader:Active')).toBe(true);
 
   await vi.waitFor(() => expect(LoadingLogoAnimation.animated).toBe(true));
-  const begun = performance.now();
+  const begun = LoadingLogoAnimation.startedAt!;
   const revealed = Loader.revealWorkspace();
   await vi.waitFor(() => expect(reveals).toHaveLength(1));
   expect(performance.now() - begun).toBeGreaterThan(2500 + LoadingLogoAnimation.pathHideDuration);

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -42,22 +42,26 @@ test('a silent feed, one that only drips, and one that never ends are given up s
 
 test('a download that stalls or takes too long ends, and the next goes on from there', async () => {
   const starts: number[] = [];
+  let manner: 'stalls' | 'drips' | 'flows' = 'stalls';
   const { open, file } = await serve((request, reply) => {
     const start = Number(/\d+/.exec(request.headers.range ?? '')?.[0]);
     let place = start;
-    const turn = starts.push(start);
+    starts.push(start);
     reply.writeHead(206, { 'content-range': `bytes ${start}-${CONTENT.length - 1}/${CONTENT.length}` });
-    if (turn === 1) reply.write(CONTENT.subarray(0, 16_000));
-    if (turn === 2) setInterval(() => reply.write(CONTENT.subarray(place, (place += 1))), 50).unref();
-    if (turn === 3) reply.end(CONTENT.subarray(start));
+    if (manner === 'stalls') reply.write(CONTENT.subarray(0, 16_000));
+    if (manner === 'drips') setInterval(() => reply.write(CONTENT.subarray(place, (place += 1))), 50).unref();
+    if (manner === 'flows') reply.end(CONTENT.subarray(start));
   });
   await expect(open({ silenceMs: 1000 }).download('package', file, CONTENT.length, () => {})).rejects.toThrow('silent');
+  const { size } = statSync(file);
+  manner = 'drips';
   await expect(open({ downloadMs: 500 }).download('package', file, CONTENT.length, () => {})).rejects.toThrow('too slow');
 
+  manner = 'flows';
   const told: number[] = [];
   await open().download('package', file, CONTENT.length, (percent) => told.push(percent));
   expect(readFileSync(file).equals(CONTENT)).toBe(true);
-  expect(starts).toEqual([0, 16_000, expect.any(Number)]);
+  expect(starts.slice(0, 2)).toEqual([0, size]);
   expect(told.at(-1)).toBe(100);
 
   await open().download('package', file, CONTENT.length, never);

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import '../../styles/main.css';
 import { UiElement } from './element';
@@ -122,8 +122,12 @@ test('a right-aligned symbol keeps its distance from the text', async () => {
   expect(right()).toBeGreaterThan(empty + 20);
 });
 
-test('the warning ring goes and leaves the style sheet in charge', async () => {
+test('the warning ring goes and leaves the style sheet in charge', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame'] });
+  onTestFinished(() => void vi.useRealTimers());
   const amount = field().invalidInput(200);
-  await vi.waitFor(() => expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)'), { interval: 10 });
-  await vi.waitFor(() => expect(amount.attr('style')).toBe(''));
+  vi.advanceTimersByTime(100);
+  expect(amount.el!.style.boxShadow).toContain('rgb(217, 74, 78)');
+  vi.advanceTimersByTime(400);
+  expect(amount.attr('style')).toBe('');
 });

@@ -9,11 +9,17 @@ const money = { decimals: 2, grouped: true, prefix: '£' };
 const ease = { easing: 'linear', duration: 200 } as const;
 let el: HTMLElement;
 
+/** Time passes in even frames then, however long the browser takes for one. */
+const useEvenFrames = () => vi.useFakeTimers({ toFake: ['performance', 'requestAnimationFrame', 'cancelAnimationFrame'] });
+
 beforeEach(() => {
   document.body.innerHTML = '<p id="figure">£1,000.00</p>';
   el = document.getElementById('figure')!;
 });
-afterEach(() => (document.body.innerHTML = ''));
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.innerHTML = '';
+});
 
 /** Every text that the element shows on its way to the last one. */
 async function watch(last: string): Promise<string[]> {
@@ -26,6 +32,7 @@ async function watch(last: string): Promise<string[]> {
 }
 
 test('a figure counts up to its new value', async () => {
+  useEvenFrames();
   NumberTween.animate('#figure', 1234.5, { ...money, ...ease, duration: 800 });
   const texts = await watch('£1,234.50');
   const values = texts.map((text) => Number(text.replace(/[£,]/g, '')));
@@ -34,6 +41,7 @@ test('a figure counts up to its new value', async () => {
 });
 
 test('a second change takes over from the number shown', async () => {
+  useEvenFrames();
   const shown = () => Number(el.textContent!.replace(/[£,]/g, ''));
   NumberTween.animate(el, 2000, { ...money, ...ease, duration: 3000 });
   await vi.waitFor(() => expect(shown()).toBeGreaterThan(1000));
@@ -65,12 +73,14 @@ test('what is not a number is shown as text, and a missing element is no error',
 });
 
 test('an observed figure moves when someone else writes it, until it is let go', async () => {
+  useEvenFrames();
   const stop = NumberTween.observe([el], ease);
   el.textContent = '£1,500.00';
   const texts = await watch('£1,500.00');
   expect(texts).toContain('£1,000.00');
   expect(texts.length).toBeGreaterThan(2);
   stop();
+  vi.useRealTimers();
   el.textContent = '£9.00';
   await someFrames();
   expect(el.textContent).toBe('£9.00');
@@ -102,7 +112,7 @@ test('a roll waits for its face, and only the newest request goes ahead', async 
   vi.spyOn(document.fonts, 'check').mockReturnValue(false);
   vi.spyOn(document.fonts, 'load').mockReturnValue(new Promise((done) => (load = () => done([]))));
   NumberRoll.animate(el, 1001, { ...money, ...ease });
-  NumberRoll.animate(el, 1002, { ...money, ...ease });
+  NumberRoll.animate(el, 1002, { ...money, duration: 2000 });
   await someFrames();
   expect(el.innerHTML).toBe('£1,000.00');
   load();

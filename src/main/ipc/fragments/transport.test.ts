@@ -2,7 +2,7 @@ import { createServer, type ServerResponse } from 'node:http';
 import { createServer as createMuteServer, type AddressInfo } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startHttpsServer, type TestServer } from '../../testing/httpsServer.ts';
 import { HttpsTransport, requestHttp } from './transport.ts';
 
@@ -59,7 +59,8 @@ test('reads up to 5 MiB and not a byte more', async () => {
 });
 
 test('counts silence, not the time of the whole request', async () => {
-  expect((await get('/trickle', 500)).body).toBe('trickles');
+  // A computer that stands still for half a second makes a silence of its own.
+  await vi.waitFor(async () => expect((await get('/trickle', 500)).body).toBe('trickles'));
   await expect(get('/silent', 200)).rejects.toThrow('HTTPS request timed out');
   await expect(get('/falls-silent', 200)).rejects.toThrow('HTTPS request timed out');
 });

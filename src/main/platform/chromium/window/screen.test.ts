@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { X11Desktop } from '../../x11/x11Desktop.ts';
 import { Screen } from './screen.ts';
 
 const told = { x: 250, y: 120 };
 const seen = { x: 640, y: 80 };
+
+// A busy computer may take longer for one line than a hold lasts.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => void vi.useRealTimers());
 
 test.each([
   ['still held', { isHeld: true, lateMs: 10 }, seen],
