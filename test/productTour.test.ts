@@ -11,10 +11,11 @@ test('a short tour shows a made-up household, and gives the workspace back as it
   const { page } = application;
   const rows = () => page.locator('#transactionContent').innerText();
   const otherRows = () => page.locator('#transactionContent > .rowContainer:not([data-name="row_Tesco"])').count();
+  // Replies are kept as they come, the long ones once the page is idle.
   const kept = () =>
     page.evaluate(() =>
       Object.keys(localStorage)
-        .filter((key) => !key.startsWith('qem.'))
+        .filter((key) => !/^(qem|cache)\./.test(key))
         .sort(),
     );
   await ledgerShows(page);

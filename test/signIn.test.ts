@@ -36,7 +36,8 @@ function nextCode(before = ''): Promise<string> {
   return vi.waitFor(() => {
     const newest = readdirSync(outbox).sort().at(-1) ?? '';
     const [code] = /\b\d{5}\b/.exec(readFileSync(join(outbox, newest), 'utf8')) ?? [''];
-    expect(code).not.toBe(before);
+    // A message that is still being written has none.
+    expect(['', before]).not.toContain(code);
     return code;
   });
 }

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
@@ -86,10 +86,13 @@ function showsPage(profile: string, isWanted: (page: Page) => Promise<boolean>):
   }, PATIENCE);
 }
 
-async function endApplication(profile: string): Promise<void> {
+/** Until all of it has gone: the server writes into the profile last, and each of its processes is told a path in one of the folders. */
+async function endApplication(installation: string, profile: string): Promise<void> {
   const control = await (await connect(profile)).newBrowserCDPSession();
   await control.send('Browser.close');
-  await vi.waitFor(() => expect(existsSync(join(profile, 'instance.sock'))).toBe(false), PATIENCE);
+  const running = () => execFileSync('ps', ['-A', '-o', 'args='], { encoding: 'utf8' }).split('\n');
+  const isOwn = (command: string) => command.includes(installation) || command.includes(profile);
+  await vi.waitFor(() => expect(running().filter(isOwn)).toEqual([]), PATIENCE);
 }
 
 test.runIf(display)(
@@ -101,7 +104,7 @@ test.runIf(display)(
     const updates = JSON.stringify({ publicKey, feed });
     const env = { ...process.env, DISPLAY: display, LUMETO_USER_DATA: profile, LUMETO_TEST_UPDATES: updates };
     spawn(process.execPath, [launcher], { env, stdio: 'ignore' });
-    onTestFinished(() => endApplication(profile));
+    onTestFinished(() => endApplication(folder, profile));
 
     const downloading = await showsPage(profile, async (page) => (await page.innerText('[role=status]')) === 'Downloading update (50%)');
     expect(await downloading.evaluate(() => [innerWidth, innerHeight])).toEqual([460, 220]);

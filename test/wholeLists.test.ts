@@ -175,29 +175,33 @@ test('money whose saving got no answer counts once, and a renamed fund is saved 
   const { user, startDevice } = await openHousehold();
   const device = await startDevice();
   /** As a panel: a change that wasn't saved is taken back. */
-  const putAside = (fund: string, amount: number) =>
+  const putAside = (fund: string, ...amounts: number[]) =>
     device.page.evaluate(
-      async ([name, more]) => {
+      async ([name, all]) => {
         const { service, FinancialState } = window.device;
-        const before = structuredClone(FinancialState.SINKING_FUND);
-        FinancialState.SINKING_FUND.DEPOSITS[name] += more;
-        const reply = await service.insert({ funds: FinancialState.SINKING_FUND }, 'sinkingFund').catch(() => null);
-        if (!reply?.success) FinancialState.SINKING_FUND = before;
-        return reply?.code ?? reply?.success ?? 'no answer';
+        const answers = [];
+        for (const more of all) {
+          const before = structuredClone(FinancialState.SINKING_FUND);
+          FinancialState.SINKING_FUND.DEPOSITS[name] += more;
+          const reply = await service.insert({ funds: FinancialState.SINKING_FUND }, 'sinkingFund').catch(() => null);
+          if (!reply?.success) FinancialState.SINKING_FUND = before;
+          answers.push(reply?.code ?? reply?.success ?? 'no answer');
+        }
+        return answers;
       },
-      [fund, amount] as const,
+      [fund, amounts] as const,
     );
   const shown = () => device.page.evaluate(() => window.device.FinancialState.SINKING_FUND.DEPOSITS);
 
   device.deafTo = '/insert/sinkingFund';
-  expect(await putAside('Car', 50)).toBe('no answer');
+  // The second at once: a moment later the funds have been read anew.
+  expect(await putAside('Car', 50, 50)).toEqual(['no answer', 'NOT_LOADED']);
   device.deafTo = '';
-  expect(await putAside('Car', 50)).toBe('NOT_LOADED');
   await vi.waitFor(async () => expect(await shown()).toEqual({ Car: 60 }));
 
   const renamed = { originalName: 'Car', name: 'Van', target: 500, colour: '#000000' };
   await device.page.evaluate((edit) => window.device.service.insert(edit, 'sinkingFund/edit'), renamed);
   expect(await shown()).toEqual({ Van: 60 });
-  expect(await putAside('Van', 5)).toBe(true);
+  expect(await putAside('Van', 5)).toEqual([true]);
   expect((await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS).toEqual({ Van: 65 });
 });
