@@ -58,13 +58,15 @@ function useThrowAwayProfile() {
   removeLeftProfiles();
   const folder = mkdtempSync(join(tmpdir(), `${THROW_AWAY}${process.pid}-`));
   process.env.LUMETO_USER_DATA = folder;
-  process.once('exit', () => {
-    try {
-      rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
-    } catch {
-      // Its server may still be writing the ledger; the next run removes what is left.
-    }
-  });
+  process.once('exit', () => removeProfile(folder));
+}
+
+function removeProfile(folder) {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  } catch {
+    // Its server may still be writing the ledger; the next run removes what is left.
+  }
 }
 
 /** A run that was killed could not clean up after itself. */
@@ -74,7 +76,7 @@ function removeLeftProfiles() {
     const folder = join(tmpdir(), name);
     const owner = parseInt(name.slice(THROW_AWAY.length), 10);
     const isLeft = owner && !isAlive(owner) && lstatSync(folder, { throwIfNoEntry: false })?.uid === user;
-    if (isLeft) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+    if (isLeft) removeProfile(folder);
   }
 }
 
