@@ -84,7 +84,7 @@ export const overview: Guide = {
       id: 'notifications',
       title: 'Notifications',
       text: `
-        <p>Every message and alert that Lumeto has shown you stays here, newest first, so that you can read it again.</p>
+        <p>Every message and alert that Lumeto has shown you stays here, newest first, so that you can read it again. <strong>Clear All</strong> removes what you have read.</p>
         <h2>Open the list</h2>
         <p>Click the bell in the tool bar.</p>`,
     },

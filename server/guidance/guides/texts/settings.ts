@@ -61,7 +61,10 @@ export const settings: Guide = {
           <li><strong>Flexible</strong>: what changes from day to day, such as groceries.</li>
           <li><strong>Fixed</strong>: what comes back regularly, such as rent and utilities.</li>
           <li><strong>Irregular</strong>: what comes now and then, such as gifts and repairs.</li>
-        </ul>`,
+        </ul>
+        <h2>Add, move or delete a category</h2>
+        <p>Choose its group below the lists, type its name and press <strong>Add Category</strong>. Drag a category to move it to another group. If you delete one, payments that have it keep it.</p>
+        <p>Choose <strong>Income</strong> at the top to see the categories for what comes in.</p>`,
     },
     {
       id: 'settingsInterface',

@@ -15,7 +15,7 @@ export const transactions: Guide = {
       text: `
         <p>The ledger lists every payment, income and transfer of the months chosen in the tool bar. The figure above it tells what they come to, with your opening balance if it is among them.</p>
         <h2>Read a row</h2>
-        <p>A row shows the merchant, its category and card, and the amount. Money in is green and has a plus sign. Each day starts with its date and its total. Click a row to see all about it.</p>
+        <p>A row shows the merchant, its category and card, and the amount. Money in is green and has a plus sign. Each day starts with its date, what came in and what went out. Click a row to see all about it.</p>
         <h2>What the badges mean</h2>
         <ul>
           <li><strong>SUB</strong> is a <a href="#docs/transactionSubscriptions">subscription</a>.</li>
