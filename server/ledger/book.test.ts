@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { openTestApp } from '#server/testing/testApp';
 import { bindBook, firstWholeMonth, ledgerBook, rowsOf } from './book';
 import { addEntry } from './entries';
@@ -34,5 +35,8 @@ test.each([
   ['1st', ['02/02/2026', '31/01/2026', '01/01/2026'], 2026 * 12],
   ['last day of a year', ['31/12/2025'], 2026 * 12],
 ])('a ledger that begins on the %s knows its first whole month', (_day, dates, month) => {
-  expect(firstWholeMonth(bindBook(dates.map((date) => ({ ledger: 'Spending', name: 'x', date, amount: 1, category: '' }))))).toBe(month);
+  const rows = dates.map((date): LedgerEntry => ({ ledger: 'Spending', name: 'x', date, amount: 1, category: '' }));
+  expect(firstWholeMonth(bindBook(rows))).toBe(month);
+  const older = { ...rows[0], date: '15/10/2025', dpa: { start: '15/10/2025', total: 3, specific: 1 } } as LedgerEntry;
+  expect(firstWholeMonth(bindBook([...rows, older])), 'with a purchase that was being paid off before').toBe(month);
 });

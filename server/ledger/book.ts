@@ -2,6 +2,7 @@ import { dateOf, makeDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } fro
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
+import { remembered } from '#domain/remembered';
 import type { Store } from '#server/core/database';
 import { readEntries } from './entries';
 
@@ -45,17 +46,28 @@ export function monthsOf(book: LedgerBook, months: readonly number[] = [ALL_MONT
 export const firstMonth = (book: LedgerBook): number => Math.min(...book.keys());
 
 /**
+ * The first day of which the ledger tells; Infinity in an empty one. Instalments don't count: the purchase may be much
+ * older than the ledger, and they say nothing of what else was paid in their months.
+ */
+export const firstDay = remembered((book: LedgerBook): Day => {
+  const tells = ({ dpa }: LedgerEntry): boolean => !dpa;
+  const month = Math.min(...[...book.keys()].filter((each) => book.get(each)!.some(tells)));
+  const days = (book.get(month) ?? []).filter(tells).map(({ date }) => parseDay(date)!);
+  return days.reduce((first, day) => Math.min(first, day), Infinity);
+});
+
+/**
  * The first month that the ledger knows from its first day on; Infinity in an empty ledger. Its first month of all
  * may hold no more than the last few days, and is no match for the others.
  */
 export function firstWholeMonth(book: LedgerBook): number {
-  return firstDateOf(book, firstMonth(book)) === 1 ? firstMonth(book) : firstMonth(book) + 1;
+  const day = firstDay(book);
+  return Number.isFinite(day) ? monthIndexOfDay(day) + Number(dateOf(day) > 1) : Infinity;
 }
 
 /** The date from which the ledger knows a month: 1, but for its first one. */
 export function firstDateOf(book: LedgerBook, month: number): number {
-  const rows = month === firstMonth(book) ? book.get(month) : undefined;
-  return rows ? rows.reduce((first, { date }) => Math.min(first, dateOf(parseDay(date)!)), 31) : 1;
+  return month === monthIndexOfDay(firstDay(book)) ? dateOf(firstDay(book)) : 1;
 }
 
 /** The rows of the chosen months and years, in the ledger's order. */

@@ -1,10 +1,10 @@
 import type { CardLists, SpendingBuckets } from '#domain/config';
-import { dayOf, monthIndexOfDay, yearOfMonth } from '#domain/dates';
+import { dayOf, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
 import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/entry';
 import { debtOf, kindRules } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
-import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
+import { firstDay, firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import { ledgerStanding } from '#server/ledger/engines/summary';
 import { budgetInsights } from '#server/planning/budgetEngine/insights';
@@ -34,7 +34,7 @@ type Sums = ReadonlyMap<string, Pence>;
 
 export interface MonthFacts {
   /** The ledger's first day, if it lies in this month and what came before it is unknown. */
-  beginsOn: string | null;
+  beginsOn: Day | null;
   rows: readonly LedgerEntry[];
   /** By category, the greatest first. Neither opening balance nor credit movements are income or spending. */
   income: Sums;
@@ -66,7 +66,10 @@ export interface MonthFacts {
 /** Year × 12 + month − 1, newest first: those that are over and have more than an opening balance. */
 export function completedMonths({ budgets: { book, today } }: Pick<ReportData, 'budgets'>): number[] {
   const running = monthIndexOfDay(today);
-  return [...book.keys()].filter((month) => month < running && hasPayments(book, month)).sort((one, other) => other - one);
+  const first = monthIndexOfDay(firstDay(book));
+  return [...book.keys()]
+    .filter((month) => month >= first && month < running && hasPayments(book, month))
+    .sort((one, other) => other - one);
 }
 
 /** What somebody new enters of such months is history: they ask for its report when they want it. */
@@ -102,7 +105,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const cards = cardMovements(rows.filter(isOwed));
   const book = data.budgets.book;
   return {
-    beginsOn: month < firstWholeMonth(book) ? (book.get(month)?.at(-1)?.date ?? null) : null,
+    beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,
     rows,
     income: sumsOf(incoming, categoryOf),
     spending: sumsOf(outgoing, categoryOf),

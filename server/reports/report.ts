@@ -1,4 +1,4 @@
-import { dateText, monthNames, parseDay, yearOfMonth } from '#domain/dates';
+import { dateText, monthNames, yearOfMonth } from '#domain/dates';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { moneyText, type Pence } from '#domain/money';
 import { isComparable, monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
@@ -43,7 +43,7 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const { beginsOn, moneyIn, funded, left, cardDebt } = facts;
   const [worst] = overspent(facts);
   const sentences = [
-    beginsOn && `Your ledger begins on ${dateText(parseDay(beginsOn)!)}: what came before isn’t counted.`,
+    beginsOn && `Your ledger begins on ${dateText(beginsOn)}: what came before isn’t counted.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
     left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
     left < 0 &&

@@ -1,4 +1,4 @@
-import { dateText, monthNames, parseDay } from '#domain/dates';
+import { dateText, monthNames } from '#domain/dates';
 import { kindRules } from '#domain/ledger/kinds';
 import type { ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
 import { fromPence, toPence, type Pence } from '#domain/money';
@@ -112,7 +112,7 @@ function budgets({ facts, money }: Story): Section | null {
   if (set === 0) return null;
   const over = overspent(facts);
   const [held, left] = facts.beginsOn
-    ? [`Every budget held from ${dateText(parseDay(facts.beginsOn)!)} on`, `You spent ${money(spent)} of ${money(set)} in those days.`]
+    ? [`Every budget held from ${dateText(facts.beginsOn)} on`, `You spent ${money(spent)} of ${money(set)} in those days.`]
     : ['Every budget held', `In the end ${money(set - spent)} was left.`];
   const count = stats.length === 1 ? '1 budget' : `${stats.length} budgets`;
   return {
