@@ -114,6 +114,16 @@ test('only what comes after the first reading is new, and what was missed waits 
   ]);
 });
 
+test('what was paid after the day of linking is new, though the bank could only be read days later', async () => {
+  const { sync, records, bank, turnClock } = openAccount();
+  bank.fails = new BankReadError('unavailable', 'Maintenance');
+  await sync();
+  turnClock(2);
+  bank.fails = null;
+  await sync([payment('1', 19, 'Before'), payment('2', 20, 'That day'), payment('3', 21, 'After')]);
+  expect(records().map(({ state }) => state)).toEqual(['baseline', 'baseline', 'needs_review']);
+});
+
 test('an imported payment is known when its bank is linked anew', async () => {
   const { sync, records, link, context, userId } = openAccount();
   const says = [payment('1', 19, 'Tea'), payment('2', 19, 'Tube')];

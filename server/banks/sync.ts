@@ -53,7 +53,7 @@ function syncAccount(
   const [at, since, today] = [now().toISOString(), historyStart(now()), isoDate(now())];
   const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today }) as SyncedAccount;
   const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
-    firstState(account, transaction),
+    firstState(account, transaction, today),
   );
   store
     .prepare(
@@ -72,10 +72,14 @@ const SYNCED_ACCOUNT = `
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
 
-/** The opening balance holds whatever the first reading brings, unless the account was linked before. */
-function firstState(account: SyncedAccount, { valuedOn }: BankTransaction): StoredImportState {
+/**
+ * The opening balance holds whatever the first reading brings, unless the account was linked before. If its bank could only
+ * be read days after, what was paid on these days is new.
+ */
+function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today: IsoDate): StoredImportState {
+  const { importsFrom } = account;
   const isFirst = account.lastSuccessAt === null && !account.isAfterPause;
-  if (isFirst || valuedOn < account.importsFrom) return 'baseline';
+  if (valuedOn < importsFrom || (isFirst && (valuedOn === importsFrom || importsFrom === today))) return 'baseline';
   return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
 }
 
