@@ -125,6 +125,13 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     notes: ['1 row has no date that can be read: delete "Blank" under View.'],
   },
   {
+    name: 'payments that were never made',
+    text: `Started Date,Description,Amount,State\n2026-12-28 04:00:00,Costa,-3.40,COMPLETED\n2026-12-27 04:00:00,Hertz,-200.00,REVERTED`,
+    mapping: { merchant: 'Description', date: 'Started Date', amount: 'Amount' },
+    read: ['28/12/2026 Costa spending -340', '27/12/2026 Hertz spending -20000'],
+    notes: ['1 row isn’t paid, as "State" says: delete "REVERTED" under View.'],
+  },
+  {
     name: 'the currency in the name of the column',
     text: `Booking Date,Partner Name,Amount (EUR),Original Amount,Original Currency\n2026-12-28,Café de Flore,-12.00,,`,
     mapping: { merchant: 'Partner Name', date: 'Booking Date', amount: 'Amount (EUR)' },

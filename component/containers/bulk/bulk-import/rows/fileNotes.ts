@@ -10,7 +10,7 @@ import { findForeignCurrency } from '../session/amountCurrency';
 import { cellsOf } from '../session/columnReadings';
 import { assumesPurchases, describeUnaskedValue, getConditionBlockConditionConfig, getConditionBlockHeader } from '../session/conditions';
 import type { ImportSession } from '../session/importSession';
-import { getVisibleConditionBlocks, getVisibleConditions } from '../session/items';
+import { getVisibleConditionBlocks, getVisibleConditions, getVisibleHeaders } from '../session/items';
 import { getImportRegions } from '../session/labels';
 import type { MappedRows } from './mappedRows';
 import { findMixedSigns } from './mixedSigns';
@@ -22,6 +22,7 @@ export function getFileNotes(session: ImportSession, rows: MappedRows): string[]
   const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
   return [
     ...notes,
+    findUnpaidRows(session, rows),
     findFees(session, rows),
     findAssumedPurchases(session),
     findUnaskedRows(session, rows),
@@ -61,6 +62,17 @@ export function findUnreadableDays(rows: MappedRows): string {
   if (!header || !rows.visible.length || rows.visible.some((row) => rows.getDay(row) !== null)) return '';
   const texts = quoteValues([...new Set(rows.visible.map((row) => rows.getText('date', row) || 'Blank'))]);
   return `No dates can be read in "${header.label}": ${texts}. Write them as ${formatDay(20261231)} in the file and open it again.`;
+}
+
+const unpaid = /^(?:pending|reverted|declined|denied|rejected|failed|cancell?ed|expired)$/i;
+
+/** Some banks also list what was never paid, or isn't yet: that comes with the next file, often for another sum. */
+function findUnpaidRows(session: ImportSession, rows: MappedRows): string {
+  const header = getVisibleHeaders(session).find(({ label }) => /^(?:state|status)$/i.test(label));
+  const found = header ? rows.visible.filter((row) => unpaid.test(header.rowValues[row]) && rows.getDay(row) !== null) : [];
+  if (!header || !found.length) return '';
+  const texts = quoteValues([...new Set(found.map((row) => header.rowValues[row]))]);
+  return `${found.length === 1 ? '1 row isn’t' : `${found.length} rows aren’t`} paid, as "${header.label}" says: delete ${texts} under View.`;
 }
 
 /** Either nothing came back onto the card, or nothing was bought: the amounts look alike. */
