@@ -41,6 +41,7 @@ const creditCards = [
   { card: 'Gold', names: ['Gold', 'NatWest'] },
   { card: 'Avios', names: ['Avios', 'NatWest'] },
 ];
+const tiers = ['Amex Gold', 'Amex Platinum'].map((card) => ({ card, names: [card] }));
 const towards = { isOut: true, isCredit: false };
 const onto = { isOut: false, isCredit: true };
 const advance = 'cash_advance';
@@ -51,6 +52,8 @@ test.each<[string, Partial<CardPayment>, string | null]>([
   ['AMEX PAYMENT', towards, 'repayment Amex'],
   ['TESCO BANK CREDIT CARD', { ...towards, isShop: true }, 'repayment Tesco Bank'],
   ['JOHN LEWIS FINANCE', { ...towards, isShop: true }, 'repayment John Lewis'],
+  ['AMERICAN EXPRESS 3773', { ...towards, creditCards: tiers }, 'repayment Amex Gold?'],
+  ['AMEX PLATINUM', { ...towards, creditCards: tiers }, 'repayment Amex Platinum'],
   ['AQUA RESTAURANT', towards, 'repayment Aqua?'],
   ['AQUA RESTAURANT', { ...towards, reference: 'CARD PAYMENT' }, null],
   ['AQUA', { ...towards, reference: 'CARD PAYMENT' }, 'repayment Aqua?'],

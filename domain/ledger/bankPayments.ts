@@ -80,6 +80,8 @@ const otherBusiness = phrases('loans?', 'mortgages?', 'insurance', 'savings', 'i
 const cardAccount = phrases('credit card', 'card services');
 /** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
 const issuer = phrases('(?<=. )(?:credit card|card services|bank|finance|financial|money|visa|mastercard)');
+/** People call a card "Amex Gold", and its bill says "AMERICAN EXPRESS". The bank may have other business with them, though. */
+const tier = /\s+(?:gold|platinum|silver|black|green|blue|classic|premium|preferred|rewards?|cashback)\b.*$/i;
 
 /** What a payment onto, from or towards a credit card is; null where it has to do with none, or is a purchase. */
 export function tellCardMovement(payment: CardPayment): CardMovement | null {
@@ -94,9 +96,12 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
     if (says(text, moneyBack) || (isShop && !isIssuer)) return { ledger: 'Income', card, isSure: false };
     return { ledger: 'CreditRepay', action: 'repayment', card, isSure: isBill };
   }
-  const named = creditCards
-    .map((each) => ({ card: each.card, names: each.names.filter((name) => mentions(text, name)) }))
-    .filter(({ names }) => names.length > 0);
+  const findNamed = (namesOf: (card: NamedCard) => readonly string[]) =>
+    creditCards
+      .map((each) => ({ card: each.card, names: namesOf(each).filter((name) => mentions(text, name)) }))
+      .filter(({ names }) => names.length > 0);
+  const namedInFull = findNamed(({ names }) => names);
+  const named = namedInFull.length > 0 ? namedInFull : findNamed(({ card: name }) => [name.replace(tier, '')]);
   if (named.length === 0) return null;
   // "Amex Gold" says more than "Amex", and two cards of one bank are told apart by the user alone.
   const countWords = ({ names }: NamedCard) => new Set(names.flatMap(wordsOf)).size;
@@ -114,7 +119,8 @@ export function tellCardMovement(payment: CardPayment): CardMovement | null {
   const isPurchase = !isNameAlone && says(text, purchase);
   if (isOfShop || isPurchase || says(text, otherBusiness) || says(text, withdrawal)) return null;
   const isOwnMove = !says(text, cardAccount) && otherAccounts.some((name) => mentions(text, name) || mentions(name, first.card));
-  const isSure = others.length === 0 && isNameAlone && !isOwnMove && (isIssuer || !(isShop || says(text, purchase)));
+  const isSure =
+    namedInFull.length > 0 && others.length === 0 && isNameAlone && !isOwnMove && (isIssuer || !(isShop || says(text, purchase)));
   return { ledger: 'CreditRepay', action: 'repayment', card: first.card, isSure };
 }
 
