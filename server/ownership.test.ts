@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { noteGain } from './brokerage/portfolio';
 import type { Store } from './core/database';
 import { openDemoHousehold } from './testing/household';
+import type { TestUser } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
 
 interface Table {
@@ -29,7 +31,7 @@ function ownedTables(store: Store): Table[] {
   ];
 }
 
-test('what one user sends, sent word for word by another, changes none of the first one’s data', async () => {
+test('what one user sends changes nobody else’s data, and sent word for word by another none of the first one’s', async () => {
   const { app, user } = await openDemoHousehold();
   const { context } = app;
   // With the same cards, categories, funds and versions: otherwise much would be refused for another reason.
@@ -37,6 +39,7 @@ test('what one user sends, sent word for word by another, changes none of the fi
   await stranger.post('/insert/config', { feature_flag: (await user.get('/api/config')).config });
   await stranger.post('/insert/card', { cards: (await user.get('/api/cards')).cards });
   await stranger.post('/insert/sinkingFund', { funds: (await user.get('/api/sinking-funds')).sinkingFunds });
+  noteGain(context.store, stranger.id, 20260101, 100);
   const copyVersions = context.store.prepare(
     'INSERT OR REPLACE INTO resource_versions SELECT @stranger, resource, version FROM resource_versions WHERE user_id = @user',
   );
@@ -44,20 +47,26 @@ test('what one user sends, sent word for word by another, changes none of the fi
     name,
     rows: context.store.prepare(`SELECT * FROM ${name} WHERE ${isOwn}`).raw(),
   }));
-  const read = () => tables.map(({ name, rows }) => [name, JSON.stringify(rows.all(user.id))]);
+  const readOf = ({ id }: TestUser) => new Map(tables.map(({ name, rows }) => [name, JSON.stringify(rows.all(id))]));
+  const expectSame = (owner: TestUser, before: ReadonlyMap<string, string>, what: string) => {
+    const changed = [...readOf(owner)].filter(([name, rows]) => before.get(name) !== rows).map(([name]) => name);
+    expect(changed, `${what} forgets whose data it changes, in these tables`).toEqual([]);
+  };
 
   const sent = new Set<string>();
+  let strangersData = readOf(stranger);
   const writer = overhear(user, async (route, sendAs) => {
+    expectSame(stranger, strangersData, `What was sent before "${route}"`);
     sent.add(route);
-    const before = new Map(read() as [string, string][]);
+    const before = readOf(user);
     copyVersions.run({ stranger: stranger.id, user: user.id });
     await sendAs(stranger);
-    const changed = read().filter(([name, rows]) => before.get(name) !== rows);
-    expect(
-      changed.map(([name]) => name),
-      `"${route}" forgets whose data it changes, in these tables`,
-    ).toEqual([]);
+    expectSame(user, before, `"${route}"`);
+    strangersData = readOf(stranger);
   });
-  for (const [what, write] of WRITES) expect(await write(writer), what).toMatchObject({ success: true });
+  for (const [what, write] of WRITES) {
+    expect(await write(writer), what).toMatchObject({ success: true });
+    expectSame(stranger, strangersData, what);
+  }
   expectAllTried(sent);
 });
