@@ -64,7 +64,12 @@ export interface BankClassification {
   loanRepayment?: LoanRepaymentProposal;
 }
 
-export type BankReviewReason = 'possible_duplicate' | 'transaction_identity_ambiguous' | 'pending_match_ambiguous' | 'repayment_ambiguity';
+export type BankReviewReason =
+  | 'possible_duplicate'
+  | 'transaction_identity_ambiguous'
+  | 'pending_match_ambiguous'
+  | 'repayment_ambiguity'
+  | 'shown_again';
 
 export interface LoanRepaymentProposal {
   loanId: number;

@@ -31,7 +31,7 @@ export function hasEffect({ state, entryId }: StoredRecord, decision: 'ignore' |
 
 export function ignoreRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
-  note(desk, record, { state: 'ignored', question: null });
+  note(desk, record, { state: 'ignored', question: null, dismissed: null });
   reconsider(desk, record);
 }
 

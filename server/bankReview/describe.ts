@@ -41,6 +41,8 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
   const reconciliation = reconciliationOf(household, record, row);
   // Withdrawn before it reached the ledger, it is listed nowhere.
   const isGone = record.goneAt !== null && !row;
+  // The user has taken it out of the ledger because the bank had withdrawn it.
+  const isBack = record.dismissed !== null && state === 'needs_review' && !row && !isGone && !reconciliation;
   return {
     bankImportId: record.importId,
     accountId,
@@ -59,7 +61,9 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
     ...(reconciliation ? { reconciliation } : {}),
     classification: {
       ...classification,
-      reviewReasons: (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window'),
+      reviewReasons: isBack
+        ? ['shown_again']
+        : (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window'),
     },
   };
 }

@@ -25,6 +25,7 @@ export interface TypedRow {
   day: Day;
   pence: Pence;
   name: string;
+  card: string;
   /** One month's part of a purchase that is paid off over months. */
   isInstalment: boolean;
 }
@@ -82,8 +83,11 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
 /** Money onto a credit card is a bill or money back, and no row of one is taken for the other. */
 function rowsOfKind(record: StoredRecord, { typed, accounts }: Surroundings, suggestion: Suggestion): readonly TypedRow[] {
   if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit) return typed;
-  const isMoneyBack = suggestion.classification.ledger === 'Income';
-  return typed.filter((row) => (row.ledger === 'Income' ? isNamedAlike(row, record, suggestion) : !isMoneyBack));
+  const { ledger, card } = suggestion.classification;
+  const isMoneyBack = ledger === 'Income';
+  return typed.filter((row) =>
+    row.ledger === 'Income' ? isNamedAlike(row, record, suggestion) || (isMoneyBack && row.card === card) : !isMoneyBack,
+  );
 }
 
 /** An equal purchase of the week before may be another one; each month has one instalment. */
@@ -155,7 +159,7 @@ function askAboutOld({ importId }: StoredRecord): Verdict {
 function canBeSettledBy(other: StoredRecord, record: StoredRecord): boolean {
   if (!isSameAccount(record, other) || other.payeeKey !== record.payeeKey || record.payeeKey === '') return false;
   // Kept although the bank has taken it back, it was paid: the next payment is another. What was pending may yet be booked.
-  if (other.dismissed !== null && other.status === 'booked') return false;
+  if (other.dismissed !== null && other.entryId !== null && other.status === 'booked') return false;
   // Some banks go on showing a pending payment for a while beside the booked one.
   const isShownTwice = other.status === 'pending' && other.entryId !== null && other.amount === record.amount;
   if (other.goneAt === null && !(isShownTwice && record.status === 'booked')) return false;

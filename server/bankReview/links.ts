@@ -50,11 +50,14 @@ export function findRecord(store: Store, userId: number, importId: string): Stor
   return selectRecords(store, "WHERE import_id = ? AND user_id = ? AND import_state != 'held'", importId, userId)[0];
 }
 
-/** Records that can't become rows before the user has said whether something else is the same payment. */
+/**
+ * Records that can't become rows before the user has said whether something else is the same payment. What the bank has
+ * withdrawn meanwhile is asked no more.
+ */
 export function readQuestions(store: Store, userId: number): StoredRecord[] {
   return selectRecords(
     store,
-    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL",
+    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL AND gone_at IS NULL",
     userId,
   );
 }

@@ -52,6 +52,7 @@ test('a payment that was withdrawn and removed is asked about when the bank brin
   expect(await rows()).toEqual([]);
   says.current = [lunch];
   await sync();
+  expect((await home.one()).classification.reviewReasons).toEqual(['shown_again']);
   await answer(home, 'import', { ...details, amount: '3.40' });
   expect([await amounts(home), await read()]).toEqual([[3.4], []]);
 });
@@ -125,6 +126,47 @@ test('of two equal payments on one day one answer is enough', async () => {
   expect((await one()).reconciliation).toBeUndefined();
   await answer(home, 'import', { ...details, amount: '3.40' });
   expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
+});
+
+test('what waits while the bank’s file brings the same payments is asked about before it is added', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide, user } = home;
+  says.current = [pay('J SMITH', -4000)];
+  says.credit = [pay('CORNER CAFE REFUND', 1200), pay('A LOVELACE', 50_000)];
+  await sync();
+  const row = { date: '05/05/2026', category: 'Refund', region: 'United Kingdom', originalMerchant: '' };
+  const transactions = [
+    { ...row, ledger: 'Spending', merchant: 'Jim', amount: '40.00', card: 'Monzo' },
+    { ...row, ledger: 'Income', merchant: 'Corner Cafe', amount: '12.00', card: 'Amex' },
+    { ...row, ledger: 'CreditRepay', merchant: 'Amex', amount: '500.00', card: 'Amex' },
+  ];
+  expect(await user.post('/api/bulk-import/transactions', { transactions })).toMatchObject({ insertedCount: 3 });
+  for (const { lumetoBankTransaction: waiting, transactionAmount } of await read()) {
+    const { merchant: name, ...said } = waiting.classification;
+    const amount = transactionAmount.amount.replace('-', '');
+    expect(await decide(waiting, 'import', { ...details, ...said, name, category: 'Refund', amount })).toMatchObject({
+      reviewRequired: true,
+    });
+  }
+  for (const { lumetoBankTransaction: waiting } of await read()) {
+    const { candidates, reviewToken } = waiting.reconciliation!;
+    const { ledgerId, ledgerType } = candidates[0];
+    await decide(waiting, 'reconcile', { action: 'link', expectedReviewToken: reviewToken, ledgerId, ledgerType });
+  }
+  expect([await amounts(home), await read()]).toEqual([[12, 40, 500], []]);
+});
+
+test('a payment that the bank takes back is asked about, though another one that it took back was a question about it', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read } = home;
+  const lunch = pay('PRET A MANGER', -340);
+  says.current = [lunch];
+  await sync();
+  says.current = [lunch, { ...lunch, id: 'again' }];
+  await sync();
+  expect((await home.one()).reconciliation).toBeDefined();
+  await withdraw(home);
+  expect(await read()).toMatchObject([{ lumetoBankTransaction: { ledgerLink: { type: 'Spending' } } }]);
 });
 
 test('what one device keeps, another that still shows the question can’t remove', async () => {

@@ -40,7 +40,7 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   const touched = [...read(kept.changed), ...read(kept.added)];
   for (const record of touched) {
     if (record.entryId !== null) followChange(desk, record);
-    else if (isBackAgain(record)) note(desk, record, { state: 'needs_review', isManual: 1, dismissed: null });
+    else if (isBackAgain(record)) note(desk, record, { state: 'needs_review', isManual: 1 });
   }
   const open = touched.filter(isOpen);
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.

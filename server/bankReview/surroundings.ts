@@ -96,7 +96,7 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
     to: addDays(last, TYPED_AFTER_DAYS),
     monthBefore: addDays(first, -HALF_A_MONTH),
     monthAfter: addDays(last, HALF_A_MONTH),
-  }) as (TypedRow & { card: string; action: CreditAction | null })[];
+  }) as (TypedRow & { action: CreditAction | null })[];
   return rows.filter((row) => {
     if (!hasAmount && payeeKey(row.name) !== record.payeeKey) return false;
     return fitsPayment(row, sideOf(account, record)) && isOfAccount(row, account);

@@ -338,6 +338,11 @@ test('a payment that the bank has taken back says so, and is kept with what was 
     ['/r1/import', { name: 'Supper', rememberMapping: false }],
     ['/r3/keep', {}],
   ]);
+
+  records[1].lumetoBankTransaction.classification.reviewReasons = ['shown_again'];
+  await news();
+  await open('Nadia');
+  expect(rowOf('Nadia')!.textContent).toContain('taken this payment back, and shows it again. Add it if the money did arrive');
 });
 
 test('details that were saved leave the focus on what can be done next', async () => {

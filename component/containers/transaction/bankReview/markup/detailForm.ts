@@ -88,10 +88,15 @@ function olderNote(row: BankReviewRow): Markup | string {
     : '';
 }
 
+/** What the bank has taken back, or shows again after that. */
 function withdrawnNote(row: BankReviewRow): Markup | string {
-  if (!isWithdrawn(row.lumetoBankTransaction)) return '';
+  const meta = row.lumetoBankTransaction;
   const isTrue = recordAmount(row) < 0 ? 'you did pay' : 'the money did arrive';
-  return html`<p class="bankReviewOlder caption">The bank has taken this payment back. Keep it if ${isTrue}, or remove it from your ledger.</p>`;
+  const isBack = meta.classification.reviewReasons?.includes('shown_again');
+  const note = isWithdrawn(meta)
+    ? `The bank has taken this payment back. Keep it if ${isTrue}, or remove it from your ledger.`
+    : isBack && `The bank had taken this payment back, and shows it again. Add it if ${isTrue}, or ignore it.`;
+  return note ? html`<p class="bankReviewOlder caption">${note}</p>` : '';
 }
 
 export interface FormContext {

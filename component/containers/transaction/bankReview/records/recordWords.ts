@@ -38,6 +38,7 @@ const doubts: Record<BankReviewReason, string> = {
   transaction_identity_ambiguous: 'Check whether the bank has reported this payment twice.',
   pending_match_ambiguous: 'Check which pending payment this one settles.',
   repayment_ambiguity: 'Check whether this repays a card, or is money that came back.',
+  shown_again: 'The bank had taken this payment back, and shows it again.',
 };
 
 function describeReview({ reconciliation, ledgerLink, classification, asksAmount }: BankTransactionMeta): string {
