@@ -59,7 +59,7 @@ export const settings: Guide = {
         <h2>The three groups</h2>
         <ul>
           <li><strong>Flexible</strong>: what changes from day to day, such as groceries.</li>
-          <li><strong>Fixed</strong>: what comes back regularly, such as rent and utilities.</li>
+          <li><strong>Fixed</strong>: what comes back regularly, such as rent, utilities and council tax.</li>
           <li><strong>Irregular</strong>: what comes now and then, such as gifts and repairs.</li>
         </ul>
         <h2>Add, move or delete a category</h2>
