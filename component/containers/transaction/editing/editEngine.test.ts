@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { EventBus } from '#core/eventBus';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
@@ -136,7 +137,7 @@ test('another row opens only once the changes to this one are saved or called of
   await edit('Shop 3');
   choose('Shop 5');
   expect([edited(), warnings], 'nothing was typed').toEqual(['Shop 5', []]);
-  await vi.waitFor(() => expect(document.activeElement?.id).toBe('editName'));
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('editAmount'));
   type('#editAmount', '4x');
   choose('Shop 3');
   expect([edited(), $('#editAmount').value, warnings]).toEqual([
@@ -177,6 +178,29 @@ test('a tour that begins in the middle of an edit gives it back as it was', asyn
   EventBus.set('ProductTour:Active', false);
   expect(inTour).toEqual([null, true]);
   expect([$('#editName').value, warnings]).toEqual(['Half a name', []]);
+});
+
+test('what had been typed in a row is there again after the workspace has started anew', async () => {
+  const date = row(3).date;
+  const list = [row(200, { name: 'Shop 85', date: row(85).date }), ...FinancialState.TRANSACTION.LIST];
+  news(list);
+  const scroller = $('#transactionListScroll');
+  scroller.scrollTop = scroller.scrollHeight;
+  await vi.waitFor(() => expect(rowOf('Shop 84')).toBeDefined());
+  document.querySelector<HTMLElement>('.transactionGroupSummary')!.click();
+  await edit('Shop 85');
+  const id = document.querySelector<HTMLElement>('.editingContainer')!.dataset.index;
+  type('#editAmount', '850,20');
+  $('#editDate').value = date;
+  BegunWork.keep();
+  container.onDestroy();
+  container = new Transaction(document.body);
+  container.onInit();
+  scroller.scrollTop = 0;
+  EventBus.emit('Review:SessionReady');
+  expect([document.querySelector<HTMLElement>('.editingContainer')?.dataset.index, $('#editAmount').value]).toEqual([id, '850.20']);
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toEqual([expect.objectContaining({ updates: { amount: '850.2', date } })]));
 });
 
 test('a row that is scrolled out of view is saved by its keys, and Tab goes on from its last field', async () => {

@@ -1,3 +1,4 @@
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
@@ -37,6 +38,11 @@ interface OpenEdit {
   sent?: { updates: RowUpdates; text: string };
 }
 
+/** What has been typed in a row, over a reload of the workspace. */
+interface BegunEdit extends Pick<OpenEdit, 'index' | 'place'>, Pick<LedgerEntry, 'ledger' | 'id'> {
+  typed: string[];
+}
+
 const warning = { title: 'Edit Failed', message: 'The transaction was not updated.' };
 
 /** Edits one row of the ledger where it stands. */
@@ -65,6 +71,31 @@ export class EditEngine {
     });
   }
 
+  keepWork(work: Record<string, unknown>): void {
+    if (!this.#open?.form.isChanged) return;
+    const { index, place, form, entry } = this.#open;
+    work.edit = { index, place, ledger: entry.ledger, id: entry.id, typed: form.typed } satisfies BegunEdit;
+  }
+
+  /** With what had been typed when the workspace started anew. */
+  goOn(): void {
+    const begun = BegunWork.take('edit') as BegunEdit | undefined;
+    const entry = begun && findEntry(begun.ledger, begun.id);
+    if (!entry) return;
+    const open = openEdit(entry, begun.index, begun.place);
+    this.#begin(open);
+    // It may have stood in a group, which is closed now.
+    this.redraw();
+    this.#bringBack();
+    if (open.form.element.isConnected) {
+      open.form.type(begun.typed);
+      if (document.activeElement === document.body) open.form.focusFirst();
+      return;
+    }
+    this.#close(open);
+    showTransactionWarning(warning.title, `${entry.name} isn’t among the rows on screen. Your changes to it were not saved.`);
+  }
+
   destroy(): void {
     this.#refused = [];
     if (this.#open) this.#close(this.#open);
@@ -72,18 +103,15 @@ export class EditEngine {
 
   editTransaction({ index, flow, db_id }: DOMStringMap): void {
     const entry = findEntry(flow, Number(db_id));
-    const kind = entry && editedKinds[entry.ledger];
-    if (!index || !entry || !kind) return;
+    if (!index || !entry || !editedKinds[entry.ledger]) return;
     if (!this.#open?.form.isChanged) this.cancelTransactionEdit();
     if (this.#open) return this.#leadBack(this.#open);
-    const form = new RowForm(kind.fields(entry));
-    const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
-    const open: OpenEdit = { index, entry, form, loan, icon: null, place: 0 };
+    const open = openEdit(entry, index);
     this.#begin(open);
     // The menu that was chosen from gives the focus back first.
     requestAnimationFrame(() => {
       if (this.#open !== open) return;
-      form.focusFirst();
+      open.form.focusFirst();
       findRow(index)?.scrollIntoView({ block: 'nearest' });
     });
   }
@@ -277,6 +305,12 @@ export class EditEngine {
     else return;
     event.preventDefault();
   }
+}
+
+function openEdit(entry: LedgerEntry, index: string, place = 0): OpenEdit {
+  const form = new RowForm(editedKinds[entry.ledger]!.fields(entry));
+  const loan = entry.ledger === 'LoanRepay' ? new LoanPaymentEdit(form, entry) : null;
+  return { index, entry, form, loan, icon: null, place };
 }
 
 function findEntry(ledger: string | undefined, id: number | undefined): LedgerEntry | undefined {

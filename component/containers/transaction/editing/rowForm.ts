@@ -65,8 +65,9 @@ export class RowForm {
     return [this.element, this.#amount].some((part) => part.contains(document.activeElement));
   }
 
+  /** The amount stands above the others: whoever began below it would go past all of them and never meet it. */
   focusFirst(): void {
-    const first = this.#fields.find(({ type }) => type === 'text' || type === 'money') ?? this.#fields[0];
+    const first = this.#fields.find(({ type }) => type === 'money') ?? this.#fields[0];
     const control = this.control(first.name);
     control?.focus({ preventScroll: true });
     if (control instanceof HTMLInputElement) control.select();
@@ -76,6 +77,16 @@ export class RowForm {
   focusLast(): void {
     if (this.#focused) this.#focused.focus({ preventScroll: true });
     else this.focusFirst();
+  }
+
+  /** As it was typed, for another form of the same row. */
+  get typed(): string[] {
+    return this.#fields.map(({ name }) => this.control(name)!.value);
+  }
+
+  type(texts: readonly string[]): void {
+    for (const [index, { name }] of this.#fields.entries())
+      new UiElement(this.control(name)!).value(texts[index]).trigger('input').trigger('change');
   }
 
   /** All that the fields hold, to be compared. */
