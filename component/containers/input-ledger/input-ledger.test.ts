@@ -428,6 +428,12 @@ test('half an entry is there again after the workspace has started anew, once, a
   expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
   expect(BegunWork.take('entry')).toBeUndefined();
   BegunWork.keep();
+  const { SPENDING } = UserState.CATEGORIES;
+  UserState.CATEGORIES.SPENDING = SPENDING.filter((name) => name !== field('category').value);
+  EventBus.emit('Review:SessionReady');
+  expect([field('merchantInput').value, field('category').value], 'the category is gone').toEqual([begun[0], '']);
+  UserState.CATEGORIES.SPENDING = SPENDING;
+  BegunWork.keep();
   localStorage.setItem('userId', '8');
   expect(BegunWork.take('entry')).toBeUndefined();
   localStorage.removeItem('userId');

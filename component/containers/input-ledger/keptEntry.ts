@@ -1,3 +1,4 @@
+import { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
@@ -25,7 +26,13 @@ export function readEntry(): BegunEntry {
 export function putEntryBack({ mode, months, values }: BegunEntry): void {
   EntryForm.empty();
   EntryForm.configure(mode);
-  for (const [id, value] of values) UiElement.getId(id).value(value);
+  for (const [id, value] of values) UiElement.getId(id).value(isOffered(id, value) ? value : '');
   EntryForm.followMovement();
   if (months > 1) PaymentSpread.apply();
+}
+
+/** A category or a card may have been deleted meanwhile. */
+function isOffered(id: string, value: string): boolean {
+  const select = document.getElementById(id);
+  return !(select instanceof CustomSelect) || select.options.some((option) => option.value === value);
 }

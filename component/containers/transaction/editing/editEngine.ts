@@ -1,3 +1,4 @@
+import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
@@ -90,7 +91,7 @@ export class EditEngine {
     if (open.form.element.isConnected) {
       open.form.type(begun.typed);
       if (document.activeElement === document.body) open.form.focusFirst();
-      return;
+      return findRow(open.index)?.scrollIntoView({ block: 'nearest' });
     }
     this.#close(open);
     showTransactionWarning(warning.title, `${entry.name} isn’t among the rows on screen. Your changes to it were not saved.`);
@@ -246,6 +247,7 @@ export class EditEngine {
   /** Somebody has deleted the row elsewhere: without a word, what was typed would just be gone. */
   #giveUp(open: OpenEdit): void {
     this.#close(open);
+    startAtLedger();
     showTransactionWarning(warning.title, `${open.entry.name} was deleted elsewhere and is no longer in your ledger.`);
   }
 

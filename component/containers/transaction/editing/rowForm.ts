@@ -85,8 +85,11 @@ export class RowForm {
   }
 
   type(texts: readonly string[]): void {
-    for (const [index, { name }] of this.#fields.entries())
-      new UiElement(this.control(name)!).value(texts[index]).trigger('input').trigger('change');
+    for (const [index, { name, options }] of this.#fields.entries()) {
+      // A category may have been deleted meanwhile. The other loans are yet to come.
+      const isGone = options && name !== 'loanId' && !options.some(({ text, value = text }) => value === texts[index]);
+      if (!isGone) new UiElement(this.control(name)!).value(texts[index]).trigger('input').trigger('change');
+    }
   }
 
   /** All that the fields hold, to be compared. */
