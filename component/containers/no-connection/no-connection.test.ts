@@ -65,6 +65,20 @@ test('covers the window once a loss is confirmed, and frees it when the network 
   expect(announced).toEqual(['Network:Restored', 'Network:Offline', 'Network:Restored']);
 });
 
+test('leads back beside the place that is gone by the time the cover goes', async () => {
+  const row = document.body.appendChild(document.createElement('div'));
+  row.innerHTML = '<button>Menu</button><input>';
+  const [menu, field] = row.children as unknown as HTMLElement[];
+  menu.focus();
+  reachable = false;
+  await pass(5020);
+  menu.hidden = true;
+  reachable = true;
+  await pass(2500);
+  expect(document.activeElement).toBe(field);
+  row.remove();
+});
+
 test('names the trouble of Lumeto’s own server instead of blaming the network', async () => {
   const text = () => document.getElementById('noConnectionMessage')!.textContent;
   reachable = false;

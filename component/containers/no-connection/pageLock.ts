@@ -1,3 +1,5 @@
+import { focusNear, startAtLedger } from '#containers/shared-ui/dialogKeyboard';
+
 interface Before {
   ariaHidden: string | null;
   inert: boolean;
@@ -30,7 +32,13 @@ export class PageLock {
       child.inert = inert;
     }
     this.blockedSiblings.clear();
-    if (this.focused instanceof HTMLElement) this.focused.focus();
+    if (this.focused instanceof HTMLElement && this.focused !== document.body) {
+      // The cover would keep it while it fades.
+      (document.activeElement as HTMLElement).blur();
+      focusNear(this.focused);
+      // Its whole row may have been written anew.
+      startAtLedger();
+    }
     this.focused = null;
   }
 }

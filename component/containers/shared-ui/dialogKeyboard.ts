@@ -34,11 +34,11 @@ export function closeBehindTab(panel: HTMLElement, event: KeyboardEvent, close: 
   if (event.shiftKey) event.preventDefault();
 }
 
-/** What opened a dialog may be disabled by the time it closes: its neighbour has the focus then. */
-function focusNear(element: HTMLElement): void {
+/** What opened a dialog may be disabled or hidden by the time it closes: its neighbour has the focus then. */
+export function focusNear(element: HTMLElement): void {
   element.focus();
-  if (element !== document.body && document.activeElement === document.body)
-    element.parentElement?.querySelector<HTMLElement>(tabStops)?.focus();
+  const { parentElement } = element;
+  if (parentElement && element !== document.body && document.activeElement === document.body) stopsIn(parentElement)[0]?.focus();
 }
 
 /**
