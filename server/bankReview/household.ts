@@ -104,12 +104,13 @@ export class Household {
 
   /** What a loan's agreement asks for in the month that a payment of this day is for, whatever else was paid for it. */
   loanDue(loan: Loan, day: Day): Pence {
-    const month = dueMonth(loan, day);
+    this.loanPayments ??= readLoanPayments(this.store, this.userId);
+    const payments = this.loanPayments.get(loan.id) ?? [];
+    const month = dueMonth(loan, payments, day);
     const key = `${loan.id} ${month}`;
     const known = this.dues.get(key);
     if (known !== undefined) return known;
-    this.loanPayments ??= readLoanPayments(this.store, this.userId);
-    const earlier = (this.loanPayments.get(loan.id) ?? []).filter((payment) => dueMonth(loan, payment.day) < month);
+    const earlier = payments.filter((payment) => dueMonth(loan, payments, payment.day) < month);
     const due = loanSchedule(loan, earlier, day).find((each) => each.month === month)?.due ?? 0;
     this.dues.set(key, due);
     return due;

@@ -5,7 +5,7 @@ import { readConfig } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import type { Loan } from '#server/planning/loans/agreement';
-import { dueMonth } from '#server/planning/loans/dueMonth';
+import { dueMonth, isRegular } from '#server/planning/loans/dueMonth';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { loanState } from '#server/planning/loans/state';
 import { readLoanPayments, readLoans, storeRecordedFrom, type LoanPayment } from '#server/planning/loans/storedLoans';
@@ -42,8 +42,6 @@ export function admitLoanPayment(context: ServerContext, userId: number, payment
   return loan;
 }
 
-const isRegular = ({ pence, overpaidPence = 0 }: LoanPaymentRecord): boolean => pence > overpaidPence;
-
 /** What a payment said that has gone, or now stands in another month, is forgotten once no other one bears it out. */
 function recordedFrom(
   loan: Loan,
@@ -51,8 +49,8 @@ function recordedFrom(
   record: LoanPaymentRecord & { id?: number },
   today: Day,
 ): number | null {
-  const month = dueMonth(loan, record.day);
-  const standing = payments.filter(({ id, day }) => id !== record.id || dueMonth(loan, day) === month);
+  const month = dueMonth(loan, payments, record.day);
+  const standing = payments.filter(({ id, day }) => id !== record.id || dueMonth(loan, payments, day) === month);
   const known = standing.some(isRegular) ? (loan.recordedFrom ?? null) : null;
-  return isRegular(record) && month === dueMonth(loan, today) ? (known ?? month) : known;
+  return isRegular(record) && month === dueMonth(loan, payments, today) ? (known ?? month) : known;
 }

@@ -120,7 +120,7 @@ const movedByPurchaseMonth = remembered((rows: LedgerMonth): Moved[] => {
 });
 
 function loansOwed({ loans, today }: Wealth, day: Day): Pence {
-  return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, loanSchedule(loan, payments, today), day) })));
+  return total(loans.map(({ loan, payments }) => ({ pence: outstandingOn(loan, payments, loanSchedule(loan, payments, today), day) })));
 }
 
 function changeInPercent(before: Pence | null, now: Pence): number | null {

@@ -1,5 +1,7 @@
 import { dateOf, monthIndexOfDay, type Day } from '#domain/dates';
+import { remembered } from '#domain/remembered';
 import type { Loan } from './agreement';
+import type { LoanPaymentRecord } from './schedule';
 
 /** An instalment due from here on may be booked in the next month, where a weekend or holidays follow. */
 const MONTHS_END = 27;
@@ -8,16 +10,26 @@ const MONTHS_END = 27;
 const LAST_LATE_DATE = 5;
 
 /**
- * The month for which a payment counts. Instalments are due on the date on which the loan began; where that lies at a
- * month's end, what is booked in the first days of a month was due in the one before. A refinance in the middle of a
- * month leaves that as it was.
+ * The month for which a payment counts. Instalments are due on the date on which the loan began, unless they are paid on
+ * another one; where that lies at a month's end, what is booked in the first days of a month was due in the one before. A
+ * refinance in the middle of a month leaves that as it was.
  */
-export function dueMonth({ phases }: Loan, day: Day): number {
+export function dueMonth({ phases }: Loan, payments: readonly LoanPaymentRecord[], day: Day): number {
   const month = monthIndexOfDay(day);
   if (dateOf(day) > LAST_LATE_DATE) return month;
   const agreed = phases.findLast(
     ({ startDay }) => monthIndexOfDay(startDay) < month && (dateOf(startDay) >= MONTHS_END || dateOf(startDay) <= LAST_LATE_DATE),
   );
-  const isLate = agreed && dateOf(agreed.startDay) >= MONTHS_END && monthIndexOfDay(agreed.startDay) < month - 1;
-  return isLate ? month - 1 : month;
+  const isAgreed = agreed !== undefined && dateOf(agreed.startDay) >= MONTHS_END;
+  const { startDay } = isAgreed ? agreed : phases[0];
+  return (isAgreed || arePaidAtMonthsEnd(payments)) && monthIndexOfDay(startDay) < month - 1 ? month - 1 : month;
 }
+
+/** Most months don't end with a weekend. */
+const arePaidAtMonthsEnd = remembered((payments: readonly LoanPaymentRecord[]): boolean => {
+  const regular = payments.filter(isRegular);
+  return regular.filter(({ day }) => dateOf(day) >= MONTHS_END).length > regular.length / 2;
+});
+
+/** Whether something of it was due. */
+export const isRegular = ({ pence, overpaidPence = 0 }: LoanPaymentRecord): boolean => pence > overpaidPence;

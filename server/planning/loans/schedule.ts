@@ -1,7 +1,7 @@
-import { monthIndexOfDay, type Day } from '#domain/dates';
+import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
-import { dueMonth } from './dueMonth';
+import { dueMonth, isRegular } from './dueMonth';
 
 export interface LoanPaymentRecord {
   day: Day;
@@ -39,6 +39,9 @@ const MONTHS_PAST_END = 120;
 /** An instalment that differs from the agreed one by so small a part is the usual one all the same. */
 const USUAL_PART = 0.05;
 
+/** Lenders wait two weeks at the least, then up to a month for the date on which they are paid, and over a weekend. */
+const LATEST_FIRST_DAYS = 49;
+
 /** By so many days' interest the lender's last instalment may be less than what is left here, where months count. */
 const DAYS_LESS = 2;
 /** And a payment that clears the loan by so many more. */
@@ -52,9 +55,8 @@ const DAYS_MORE = 7;
  */
 export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
   const recorded = sumByMonth(loan, payments);
-  const regularMonths = [...recorded].filter(([, { due }]) => due > 0).map(([month]) => month);
-  const firstRecorded = regularMonths.length > 0 ? Math.min(loan.recordedFrom ?? Infinity, ...regularMonths) : Infinity;
-  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), dueMonth(loan, today)];
+  const firstRecorded = findFirstRecorded(loan, payments);
+  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), dueMonth(loan, payments, today)];
   const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
   const paidAfter = (end: number): Pence => sum([...recorded].filter(([month]) => month > end).map(([, { due, extra }]) => due + extra));
   const paidAhead = paidAfter(now);
@@ -65,6 +67,7 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
   let { balance } = opening;
   let agreed = 0;
   let lastTerms = '';
+  let byDay = { pence: balance, day: loan.phases[0].startDay };
   for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
     const terms = termsOf(loan, month);
     if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
@@ -74,13 +77,16 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
     let rest = balance + interest;
     const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
     const due = isLast ? rest : Math.min(agreed, rest);
-    const { due: regular, extra, count, late } = recorded.get(month) ?? nothing;
-    const beyondRest = regular + extra - rest;
-    if (regular > 0 && isLendersCounting(beyondRest, (loan.pence * terms.rate) / 365, month - start, terms.monthsLeft === 1)) {
-      interest += beyondRest;
-      rest += beyondRest;
-    }
+    const { due: regular, extra, count, late, payments: made } = recorded.get(month) ?? nothing;
     const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
+    const dueDay = addMonths(loan.phases[0].startDay, month - start);
+    byDay = [...made, { day: dueDay, pence: assumed }].reduce((left, payment) => payByDay(left, payment, terms.rate), byDay);
+    const left = rest - regular - extra;
+    const isLastPayment = terms.monthsLeft <= 1 || regular + extra > 2 * agreed;
+    if (regular > 0 && isLendersCounting(left, byDay.pence, (loan.pence * terms.rate) / 365, month - start, isLastPayment)) {
+      interest -= left;
+      rest -= left;
+    }
     const given = regular + extra + (month < now ? assumed : 0);
     const paid = Math.min(rest, regular + extra + assumed);
     balance = rest - paid;
@@ -109,13 +115,18 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
   return months;
 }
 
+/** What is left after a payment if interest is counted by the day. */
+function payByDay(owed: LoanPaymentRecord, { day, pence }: LoanPaymentRecord, rate: number): LoanPaymentRecord {
+  return pence === 0 ? owed : { day, pence: owed.pence * (1 + (rate * daysBetween(owed.day, day)) / 365) - pence };
+}
+
 /**
- * Whether a payment clears the loan though it isn't what is left to the penny: lenders count interest by the day, and
- * each instalment was rounded up.
+ * Whether a payment clears the loan though something is left here, or was paid too much: lenders count interest by the day,
+ * from the day on which the loan began, and each instalment was rounded up.
  */
-function isLendersCounting(beyondRest: Pence, daysInterest: number, instalments: number, isLastAgreed: boolean): boolean {
-  const least = isLastAgreed ? -DAYS_LESS * daysInterest : 0;
-  return beyondRest >= least && beyondRest <= DAYS_MORE * daysInterest + instalments;
+function isLendersCounting(left: Pence, leftByDay: Pence, daysInterest: number, instalments: number, isLastPayment: boolean): boolean {
+  const [least, most] = [Math.min(left, leftByDay), Math.max(left + DAYS_MORE * daysInterest, leftByDay + DAYS_LESS * daysInterest)];
+  return (isLastPayment ? least <= DAYS_LESS * daysInterest : left <= 0) && most >= -instalments;
 }
 
 /** The loan as it was agreed on, whatever has been paid since. */
@@ -123,10 +134,21 @@ export function loanPlan(loan: Loan): LoanMonth[] {
   return loanSchedule({ ...loan, recordedFrom: null }, [], loan.phases[0].startDay);
 }
 
+/** The first month that counts as unpaid if nothing was recorded for it. */
+function findFirstRecorded(loan: Loan, payments: readonly LoanPaymentRecord[]): number {
+  const days = payments.filter(isRegular).map(({ day }) => day);
+  if (days.length === 0) return Infinity;
+  const [{ startDay }] = loan.phases;
+  const first = Math.min(...days);
+  // A month earlier nothing can have been due yet.
+  if (daysBetween(startDay, first) <= LATEST_FIRST_DAYS) return monthIndexOfDay(startDay);
+  return Math.min(loan.recordedFrom ?? Infinity, dueMonth(loan, payments, first));
+}
+
 /** What is owed on a day, up to today. */
-export function outstandingOn(loan: Loan, schedule: readonly LoanMonth[], day: Day): Pence {
+export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  const last = schedule.findLast(({ month }) => month <= dueMonth(loan, day));
+  const last = schedule.findLast(({ month }) => month <= dueMonth(loan, payments, day));
   if (!last) return 0;
   return last.month === monthIndexOfDay(day) ? last.owed + last.late : last.owed;
 }
@@ -140,21 +162,23 @@ interface MonthsPayments {
   /** Payments with a due part. */
   count: number;
   late: Pence;
+  payments: readonly LoanPaymentRecord[];
 }
 
-const nothing: MonthsPayments = { due: 0, extra: 0, count: 0, late: 0 };
+const nothing: MonthsPayments = { due: 0, extra: 0, count: 0, late: 0, payments: [] };
 
 function sumByMonth(loan: Loan, payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
   const months = new Map<number, MonthsPayments>();
   for (const { day, pence, overpaidPence = 0 } of payments) {
-    const month = dueMonth(loan, day);
-    const { due, extra, count, late } = months.get(month) ?? nothing;
+    const month = dueMonth(loan, payments, day);
+    const { due, extra, count, late, payments: others } = months.get(month) ?? nothing;
     const regular = pence - overpaidPence;
     months.set(month, {
       due: due + regular,
       extra: extra + overpaidPence,
       count: count + (regular > 0 ? 1 : 0),
       late: late + (monthIndexOfDay(day) > month ? pence : 0),
+      payments: [...others, { day, pence }],
     });
   }
   return months;

@@ -55,8 +55,8 @@ test('an instalment that a weekend moves into the next month counts for the one 
     const payments = instalments.slice(0, count).map((day) => ({ day, pence: 10_000 }));
     const schedule = loanSchedule(monthsEnd, payments, today);
     const { status, completedDate } = loanState(monthsEnd, payments, today);
-    const owedBefore = outstandingOn(monthsEnd, schedule, lastDayOfPreviousMonth(today));
-    return [status, outstandingOn(monthsEnd, schedule, today), owedBefore, schedule.length - 1, completedDate];
+    const owedBefore = outstandingOn(monthsEnd, payments, schedule, lastDayOfPreviousMonth(today));
+    return [status, outstandingOn(monthsEnd, payments, schedule, today), owedBefore, schedule.length - 1, completedDate];
   };
   expect(on(20260201, 1), 'on its way').toEqual(['active', 110_000, 110_000, 12, null]);
   expect(on(20260202, 2), 'booked').toEqual(['active', 100_000, 110_000, 12, null]);

@@ -12,11 +12,11 @@ export function loanState(
   today: Day,
   schedule = loanSchedule(loan, payments, today),
 ): LoanRecord {
-  const owed = outstandingOn(loan, schedule, today);
+  const owed = outstandingOn(loan, payments, schedule, today);
   const [first, ...refinances] = loan.phases;
   const hasBegun = first.startDay <= today;
   const isFinished = hasBegun && owed === 0;
-  const isOverdue = owed > 0 && dueMonth(loan, today) > lastAgreedMonth(loan);
+  const isOverdue = owed > 0 && dueMonth(loan, payments, today) > lastAgreedMonth(loan);
   return {
     id: loan.id,
     name: loan.name,

@@ -63,23 +63,25 @@ interface Made {
   pence: number;
   overpaid: number;
   count: number;
-  /** In which the last of it was paid. */
-  bookedIn: number;
+  days: [day: number, pence: number][];
 }
 
-/** What was paid for each month. Where a loan began at a month's end, the next month's first days still belong to it. */
+/** What was paid for each month. Where a loan began or is paid at a month's end, the next month's first days still belong to it. */
 function paidFor({ phases }: Loan, payments: readonly LoanPaymentRecord[]): Map<number, Made> {
   const months = new Map<number, Made>();
+  const dates = payments.flatMap(({ day, pence, overpaidPence = 0 }) => (pence > overpaidPence ? [day % 100] : []));
+  const usual = dates.filter((date) => date > 26).length * 2 > dates.length ? phases[0].startDay : 15;
   for (const { day, pence, overpaidPence = 0 } of payments) {
     const starts = phases.map(({ startDay }) => startDay).filter((start) => monthIn(start) < monthIn(day));
-    const due = starts.findLast((start) => start % 100 > 26 || start % 100 < 6) ?? 15;
-    const month = monthIn(day) - (day % 100 < 6 && due % 100 > 26 && monthIn(due) + 1 < monthIn(day) ? 1 : 0);
-    const made = months.get(month) ?? { pence: 0, overpaid: 0, count: 0 };
+    const agreed = starts.findLast((start) => start % 100 > 26 || start % 100 < 6) ?? 15;
+    const due = agreed % 100 > 26 ? agreed : usual;
+    const month = monthIn(day) - (day % 100 < 6 && due !== 15 && monthIn(due) + 1 < monthIn(day) ? 1 : 0);
+    const made = months.get(month) ?? { pence: 0, overpaid: 0, count: 0, days: [] };
     months.set(month, {
       pence: made.pence + pence,
       overpaid: made.overpaid + overpaidPence,
       count: made.count + 1,
-      bookedIn: monthIn(day),
+      days: [...made.days, [day, pence]],
     });
   }
   return months;
@@ -90,9 +92,13 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
   const start = monthIn(loan.phases[0].startDay);
   const end = monthIn(loan.phases.at(-1)!.startDay) + loan.phases.at(-1)!.months;
   const months = paidFor(loan, payments);
-  const first = Math.min(...months.keys());
+  // What is paid within seven weeks is the first instalment.
+  const regular = payments.filter(({ pence, overpaidPence = 0 }) => pence > overpaidPence).map(({ day }) => day);
+  const isWhole = regular.some((day) => daysBetween(loan.phases[0].startDay, day) <= 49);
+  const first = isWhole ? start : Math.min(...months.keys());
   const columns: Column[] = [{ balance: loan.pence, interest: 0, paid: 0 }];
   let usual = 0;
+  let [daily, before] = [loan.pence, loan.phases[0].startDay];
   for (let month = start + 1; columns.at(-1)!.balance > 0 && month <= Math.max(end + 120, now); month += 1) {
     const { balance } = columns.at(-1)!;
     const { rate, left, isNew, fixed, lowers } = termsIn(month);
@@ -103,10 +109,19 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
     const due = made && made.pence > extra ? made.pence - extra : month >= first && month < now ? 0 : agreed;
     // Off by what counting interest by the day explains, and by a penny for each instalment that was rounded up.
+    const paidOn: [number, number][] = made?.days ?? [];
+    if (!made || made.pence === extra) paidOn.push([addMonths(loan.phases[0].startDay, columns.length), due]);
+    for (const [day, pence] of paidOn.filter(([, paid]) => paid > 0)) {
+      daily += (daily * rate * daysBetween(before, day)) / 365 - pence;
+      before = day;
+    }
     const more = due + extra - balance - interest;
     const aDay = (loan.pence * rate) / 365;
-    const isClear = made && made.pence > extra && (more < 0 ? left === 1 && -more <= 2 * aDay : more <= 7 * aDay + columns.length);
-    if (isClear) interest += more;
+    const isClear =
+      more < 0
+        ? (left <= 1 || due + extra > 2 * usual) && Math.max(more, -daily) >= -2 * aDay
+        : more <= 7 * aDay + columns.length || -daily <= 2 * aDay + columns.length;
+    if (isClear && made && made.pence > extra) interest += more;
     const paid = Math.min(balance + interest, due + extra);
     const rest = balance + interest - paid;
     if (made && made.pence - extra >= interest && (made.count === 1 || made.pence - extra <= usual * 1.05)) usual = made.pence - extra;
@@ -179,7 +194,8 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
     expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(total(plan, 'interest') - total(actual, 'interest'), 6);
     expect(summary.projectedTotalCost, loan.name).toBe(total(actual, 'paid'));
     const cleared = monthIn(loan.phases[0].startDay) + actual.length - 1;
-    const end = paidFor(loan, payments).get(cleared)?.bookedIn ?? cleared;
+    const last = paidFor(loan, payments).get(cleared);
+    const end = last ? monthIn(last.days.at(-1)![0]) : cleared;
     const payoff = `${Math.floor(end / 12)}-${String((end % 12) + 1).padStart(2, '0')}`;
     expect(summary.projectedPayoffDate, loan.name).toBe(actual.at(-1)!.balance === 0 ? payoff : null);
   }
@@ -191,13 +207,15 @@ test('no payment of 300 loans can be deleted to anybody’s gain', () => {
     const worth = (records: readonly LoanPaymentRecord[], recordedFrom: number | null = null) => {
       const schedule = loanSchedule({ ...loan, recordedFrom }, records, TODAY);
       const paid = records.reduce((sum, { pence }) => sum + pence, 0);
-      return { worth: -paid - outstandingOn(loan, schedule, TODAY), surplus: surplusOf(schedule) };
+      return { worth: -paid - outstandingOn(loan, records, schedule, TODAY), surplus: surplusOf(schedule) };
     };
     const before = worth(payments);
     if (before.surplus > 0) continue;
     for (const payment of payments) {
       const others = payments.filter((each) => each !== payment);
-      expect(worth(others, dueMonth(loan, payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(before.worth);
+      expect(worth(others, dueMonth(loan, payments, payment.day)).worth, `${loan.name} without ${payment.day}`).toBeLessThanOrEqual(
+        before.worth,
+      );
     }
   }
 });
@@ -223,36 +241,45 @@ test.each<[string, Loan, number, number, number, number]>([
 ])('the last of twelve instalments: %s', (_what, loan, regular, last, owed, surplus) => {
   const payments = Array.from({ length: 12 }, (_, index) => ({ day: addMonths(20250705, index), pence: index < 11 ? regular : last }));
   const schedule = loanSchedule(loan, payments, 20260630);
-  expect([outstandingOn(loan, schedule, 20260630), surplusOf(schedule)]).toEqual([owed, surplus]);
+  expect([outstandingOn(loan, payments, schedule, 20260630), surplusOf(schedule)]).toEqual([owed, surplus]);
 });
 
-/** What a lender who counts interest by the day asks for, booked on the next working day. */
-function lendersPayments({ pence, phases: [{ startDay, months, periods }] }: Loan, dueDate: number): LoanPaymentRecord[] {
+/** What a lender who counts interest by the day asks for, from two weeks after the start on, booked on the next working day. */
+function lendersPayments({ pence, phases: [{ startDay, months, periods }] }: Loan, dueDate: number, count: number): LoanPaymentRecord[] {
   const [{ rate }] = periods;
   const level = annuity(pence, rate, months);
+  const dueIn = (month: number) => {
+    const first = addMonths(firstDayOfMonth(startDay), month);
+    return addDays(first, Math.min(dueDate, daysInMonth(yearOf(first), monthOf(first))) - 1);
+  };
+  const firstMonth = daysBetween(startDay, dueIn(1)) < 14 ? 2 : 1;
   let [balance, before] = [pence, startDay];
-  return Array.from({ length: months }, (_, index) => {
-    const first = addMonths(firstDayOfMonth(startDay), index + 1);
-    let day = addDays(first, Math.min(dueDate, daysInMonth(yearOf(first), monthOf(first))) - 1);
+  return Array.from({ length: count }, (_, index) => {
+    let day = dueIn(firstMonth + index);
     while (isWeekend(day) || holidayName('UK', day)) day = addDays(day, 1);
     const owed = balance + Math.round((balance * rate * daysBetween(before, day)) / 365);
-    const paid = index < months - 1 ? level : owed;
+    const paid = index < count - 1 ? level : owed;
     [balance, before] = [owed - paid, day];
     return { day, pence: paid };
   });
 }
 
-test('a loan closes with its lender’s last payment, on whatever day of the month it is due', () => {
-  for (let seed = 0; seed < 310; seed += 1) {
+test('a loan closes with its lender’s last payment, on whatever days it began and is due, at its end or early', () => {
+  for (let seed = 0; seed < 620; seed += 1) {
     const roll = dice(seed);
     const dueDate = (seed % 31) + 1;
-    const startDay = makeDay(2018 + roll(6), [1, 3, 5, 7, 8, 10, 12][roll(7)], dueDate);
-    const phases = [{ id: 1, startDay, months: 12 + roll(48), periods: [{ rate: roll(1500) / 10_000 }] }];
+    const startDay = makeDay(2018 + roll(6), [1, 3, 5, 7, 8, 10, 12][roll(7)], 1 + roll(31));
+    const months = 12 + roll(48);
+    const phases = [{ id: 1, startDay, months, periods: [{ rate: (50 + roll(1450)) / 10_000 }] }];
     const loan: Loan = { ...small, pence: 100_000 + roll(3_000_000), phases };
-    const payments = lendersPayments(loan, dueDate);
-    const { day } = payments[payments.length - 1];
-    const schedule = loanSchedule(loan, payments, day);
-    expect([outstandingOn(loan, schedule, day), surplusOf(schedule)], `from ${startDay} to ${day}`).toEqual([0, 0]);
+    const payments = lendersPayments(loan, dueDate, seed % 3 === 0 ? 3 + roll(months - 5) : months);
+    for (const count of [payments.length - 1, payments.length]) {
+      const made = payments.slice(0, count);
+      const { day } = made[count - 1];
+      const schedule = loanSchedule(loan, made, day);
+      const isOwed = outstandingOn(loan, made, schedule, day) > 0;
+      expect([isOwed, surplusOf(schedule)], `from ${startDay} to ${day}`).toEqual([count < payments.length, 0]);
+    }
   }
 });
 
