@@ -97,7 +97,7 @@ export function keepRecords(
      VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
              @cardScheme, @state, @payeeKey, (SELECT ifnull(max(id), 0) FROM ledger_entries), @state = 'new')`,
   );
-  const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE import_id = ?');
+  const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE user_id = ? AND account_id = ? AND bank_id = ?');
   const update = store.prepare(
     `UPDATE bank_records
      SET bank_id = @bankId, status = @status, booked_on = @bookedOn, valued_on = @valuedOn, amount = @amount, counterparty = @counterparty,
@@ -109,8 +109,8 @@ export function keepRecords(
   const miss = store.prepare('UPDATE bank_records SET gone_at = ? WHERE import_id = ?');
 
   const changed = again.filter(([record, transaction]) => record.goneAt !== null || !isSame(record, transaction));
-  // Ids may have changed places among the records.
-  for (const [record, { id }] of changed) if (record.bankId !== (id ?? null)) free.run(record.importId);
+  // Ids may have changed places among the records, and one that the bank shows no more may have left its own to another.
+  for (const [record, { id }] of changed) if (id !== undefined && record.bankId !== id) free.run(userId, account.id, id);
   for (const [{ importId }, transaction] of changed) update.run({ ...columnsOf(transaction), importId });
   const ids = added.map((transaction) => {
     const importId = randomUUID();

@@ -75,6 +75,19 @@ test('every payment is kept once, whatever the bank does with its ids', async ()
   }
 });
 
+test('a payment takes over the id of one that the bank shows no more', async () => {
+  const { sync, records, status } = openAccount();
+  const [tea, tube] = [payment('1', 18, 'Tea'), payment('2', 18, 'Tube')];
+  await sync([tea, tube]);
+  await sync([{ ...tube, id: '1' }, payment('2', 20, 'Taxi')]);
+  expect(status().latestSync).toEqual({ status: 'success' });
+  expect(records().map(({ counterparty, bankId, goneAt }) => [counterparty, bankId, goneAt === null])).toEqual([
+    ['Tea', null, false],
+    ['Tube', '1', true],
+    ['Taxi', '2', true],
+  ]);
+});
+
 test('of two equal payments the one still shown is itself, also under a new id', async () => {
   const { sync, records } = openAccount();
   // Several, as the kept ones come in any order.
