@@ -58,8 +58,8 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const settlement = judgeSettlement(record, around);
   if (settlement || record.status === 'pending') return settlement ?? { is: 'new' };
 
-  const typed = rowsOfKind(record, around, suggestion).filter((row) => !record.keptApart.includes(String(row.id)));
-  const sameName = findTyped(record, around, suggestion);
+  const typed = findTyped(record, around, suggestion);
+  const sameName = typed.filter((row) => row.id <= record.newestRow && isNamedAlike(row, record, suggestion));
   // Without a card nobody knows whether a purchase was paid from this account: the user says so.
   const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
   const certain = sameName.filter((row) => (isCardKnown || row.ledger !== 'Spending') && isOfThoseDays(row, record));
@@ -98,11 +98,9 @@ function isOfThoseDays({ day, isInstalment }: TypedRow, record: StoredRecord): b
   );
 }
 
-/** Rows that say the same as a record, and were typed before it came. */
+/** Rows that may stand for a record: typed, or uploaded with the bank's file. */
 export function findTyped(record: StoredRecord, around: Surroundings, suggestion: Suggestion): TypedRow[] {
-  return rowsOfKind(record, around, suggestion).filter(
-    (row) => row.id <= record.newestRow && !record.keptApart.includes(String(row.id)) && isNamedAlike(row, record, suggestion),
-  );
+  return rowsOfKind(record, around, suggestion).filter((row) => !record.keptApart.includes(String(row.id)));
 }
 
 /** A finding as a question, for where the user has the last word. */

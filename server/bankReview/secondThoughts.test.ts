@@ -128,6 +128,42 @@ test('of two equal payments on one day one answer is enough', async () => {
   expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
 });
 
+test('a purchase that the bank leaves out on the day of an equal one is asked about when it is back', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, one } = home;
+  const yesterday = pay('PRET A MANGER', -340);
+  says.current = [yesterday];
+  await sync();
+  const today = pay('PRET A MANGER', -340);
+  says.current = [today];
+  await sync();
+  says.current = [yesterday, today];
+  await sync();
+  expect((await one()).classification.reviewReasons).toEqual(['shown_again']);
+  await answer(home, 'import', { ...details, amount: '3.40' });
+  expect(await amounts(home)).toEqual([3.4, 3.4]);
+});
+
+test('a payment that the bank’s file brought isn’t doubled by the answer which pending one it settles', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide, user, one } = home;
+  says.current = [pay('HARBOUR HOTEL', -5000, { status: 'pending' })];
+  await sync();
+  const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new');
+  await decide(pending, 'import', { ...details, amount: '50.00' });
+  says.current = [pay('HARBOUR HOTEL', -6400)];
+  await sync();
+  const uploaded = { ledger: 'Spending', merchant: 'Harbour', originalMerchant: '', category: 'Travel', card: 'Monzo' };
+  await user.post('/api/bulk-import/transactions', {
+    transactions: [{ ...uploaded, region: 'United Kingdom', amount: '64.00', date: '06/05/2026' }],
+  });
+  const [candidate] = (await one()).reconciliation!.candidates;
+  await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: candidate.bankImportId });
+  expect((await one()).reconciliation).toMatchObject({ candidates: [{ amount: 64 }] });
+  await answer(home, 'remove');
+  expect([await amounts(home), await read()]).toEqual([[64], []]);
+});
+
 test('what waits while the bank’s file brings the same payments is asked about before it is added', async () => {
   const home = await openHousehold();
   const { says, sync, pay, read, decide, user } = home;

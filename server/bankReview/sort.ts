@@ -41,6 +41,8 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   for (const record of touched) {
     if (record.entryId !== null) followChange(desk, record);
     else if (isBackAgain(record)) note(desk, record, { state: 'needs_review', isManual: 1 });
+    else if (isBackBesideAnother(desk, record))
+      note(desk, record, { state: 'needs_review', isManual: 1, supersededBy: null, dismissed: 'gone' });
   }
   const open = touched.filter(isOpen);
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
@@ -62,6 +64,14 @@ function namesTaken({ context: { store }, userId }: Desk, record: StoredRecord):
 /** The user has taken it out of the ledger because the bank had withdrawn it. */
 function isBackAgain({ state, dismissed, goneAt }: StoredRecord): boolean {
   return state === 'ignored' && dismissed !== null && goneAt === null;
+}
+
+/** While the bank didn't show it, an equal purchase of another day was taken for it: these were two. */
+function isBackBesideAnother({ context: { store }, userId }: Desk, record: StoredRecord): boolean {
+  const { state, status, goneAt, supersededBy, valuedOn } = record;
+  if (state !== 'superseded' || status !== 'booked' || goneAt !== null || supersededBy === null) return false;
+  const other = findRecord(store, userId, supersededBy);
+  return other?.status === 'booked' && other.goneAt === null && other.valuedOn !== valuedOn;
 }
 
 const UNEXPLAINED = `INDEXED BY bank_records_by_account

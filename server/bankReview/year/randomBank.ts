@@ -42,7 +42,10 @@ export class RandomBank {
       balance: 0,
       transactions: shown.map(({ said, happening }) => {
         const id = said.id === undefined ? undefined : `${said.id}/${this.idRound}`;
-        this.meanings.set(id ?? this.wordsOf(said), happening);
+        const words = this.wordsOf(said);
+        if (id) this.meanings.set(id, happening);
+        // A payment may lose its id to another one.
+        if (!id || !this.meanings.has(words)) this.meanings.set(words, happening);
         return { ...said, ...(id ? { id } : {}) };
       }),
     };
