@@ -64,6 +64,7 @@ export const settings: Guide = {
         </ul>
         <h2>Add, move or delete a category</h2>
         <p>Choose its group below the lists, type its name and press <strong>Add Category</strong>. Drag a category to move it to another group. If you delete one, payments that have it keep it.</p>
+        <p>To rename one, add it under its new name and give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>.</p>
         <p>Choose <strong>Income</strong> at the top to see the categories for what comes in.</p>`,
     },
     {
