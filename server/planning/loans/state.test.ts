@@ -44,6 +44,19 @@ test.each<[string, LoanPaymentRecord[], number, object]>([
   expect(loanState(car, payments, today)).toMatchObject(state);
 });
 
+test('a loan whose first instalment comes in its second month has all of them', () => {
+  const loan = { ...car, pence: 120_000, phases: [{ id: 1, startDay: 20250920, months: 12, periods: [{ rate: 0 }] }] };
+  const on = (today: number, count: number) => {
+    const payments = Array.from({ length: count }, (_, index) => ({ day: addMonths(20251103, index), pence: 10_000 }));
+    const { status, currentOutstandingBalance } = loanState(loan, payments, today);
+    return [status, currentOutstandingBalance];
+  };
+  expect(on(20251103, 1)).toEqual(['active', 1100]);
+  expect(on(20261001, 11), 'the last one is due on the 3rd').toEqual(['active', 100]);
+  expect(on(20261101, 11), 'the last one missed').toEqual(['overdue', 100]);
+  expect(on(20261003, 12)).toEqual(['archived', 0]);
+});
+
 /** £1,200.00 at 0 %, due on the last of each month; 31 January and 28 February 2026 are Saturdays. */
 const monthsEnd: Loan = { ...car, pence: 120_000, phases: [{ id: 1, startDay: 20251130, months: 12, periods: [{ rate: 0 }] }] };
 const instalments = [

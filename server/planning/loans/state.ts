@@ -16,7 +16,9 @@ export function loanState(
   const [first, ...refinances] = loan.phases;
   const hasBegun = first.startDay <= today;
   const isFinished = hasBegun && owed === 0;
-  const isOverdue = owed > 0 && dueMonth(loan, payments, today) > lastAgreedMonth(loan);
+  // Where the first instalment came a month later, so does the last.
+  const lastMonth = lastAgreedMonth(loan) + (schedule[1]?.paid === 0 ? 1 : 0);
+  const isOverdue = owed > 0 && dueMonth(loan, payments, today) > lastMonth;
   return {
     id: loan.id,
     name: loan.name,
