@@ -1,4 +1,4 @@
-import { dateOf, monthIndexOfDay, type Day } from '#domain/dates';
+import { dateOf, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { remembered } from '#domain/remembered';
 import type { Loan } from './agreement';
 import type { LoanPaymentRecord } from './schedule';
@@ -8,6 +8,9 @@ const MONTHS_END = 27;
 
 /** Easter, or Christmas and a weekend, take four days. */
 const LAST_LATE_DATE = 5;
+
+/** Lenders wait two weeks at the least, then up to a month for the date on which they are paid, and over a weekend. */
+const LATEST_FIRST_DAYS = 49;
 
 /**
  * The month for which a payment counts. Instalments are due on the date on which the loan began, unless they are paid on
@@ -23,6 +26,12 @@ export function dueMonth({ phases }: Loan, payments: readonly LoanPaymentRecord[
   const isAgreed = agreed !== undefined && dateOf(agreed.startDay) >= MONTHS_END;
   const { startDay } = isAgreed ? agreed : phases[0];
   return (isAgreed || arePaidAtMonthsEnd(payments)) && monthIndexOfDay(startDay) < month - 1 ? month - 1 : month;
+}
+
+/** From when on months count as recorded, by the first payment: if that was the first instalment, all of them do. */
+export function recordedSince(loan: Loan, payments: readonly LoanPaymentRecord[], day: Day): number {
+  const [{ startDay }] = loan.phases;
+  return daysBetween(startDay, day) <= LATEST_FIRST_DAYS ? monthIndexOfDay(startDay) : dueMonth(loan, payments, day);
 }
 
 /** Most months don't end with a weekend. */

@@ -79,9 +79,12 @@ test.each([
   expect([await read(user, id), await readWorth(user)]).toEqual([before, worth]);
 });
 
-test('a deleted payment leaves the month unpaid for which it came late', async () => {
+test.each([
+  ['for which it came late', '31/12/2025'],
+  ['in which the first instalment was due, and none before', '20/12/2025'],
+])('a deleted payment leaves the month unpaid %s', async (_which, startDate) => {
   const on = openYear();
-  const { id } = (await on(15, 1).post('/insert/loan/new', { ...SMALL, startDate: '31/12/2025' })).loan;
+  const { id } = (await on(15, 1).post('/insert/loan/new', { ...SMALL, startDate })).loan;
   const { rowId: repaymentId } = await pay(on(2, 2), id, '02/02/2026', 50);
   await pay(on(2, 3), id, '02/03/2026', 50);
   const owed = async () => (await read(on(15, 3), id)).summary.currentOutstandingBalance;

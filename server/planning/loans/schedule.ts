@@ -1,7 +1,7 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
-import { dueMonth, isRegular } from './dueMonth';
+import { dueMonth, isRegular, recordedSince } from './dueMonth';
 
 export interface LoanPaymentRecord {
   day: Day;
@@ -38,9 +38,6 @@ const MONTHS_PAST_END = 120;
 
 /** An instalment that differs from the agreed one by so small a part is the usual one all the same. */
 const USUAL_PART = 0.05;
-
-/** Lenders wait two weeks at the least, then up to a month for the date on which they are paid, and over a weekend. */
-const LATEST_FIRST_DAYS = 49;
 
 /** By so many days' interest the lender's last instalment may be less than what is left here, where months count. */
 const DAYS_LESS = 2;
@@ -138,11 +135,7 @@ export function loanPlan(loan: Loan): LoanMonth[] {
 function findFirstRecorded(loan: Loan, payments: readonly LoanPaymentRecord[]): number {
   const days = payments.filter(isRegular).map(({ day }) => day);
   if (days.length === 0) return Infinity;
-  const [{ startDay }] = loan.phases;
-  const first = Math.min(...days);
-  // A month earlier nothing can have been due yet.
-  if (daysBetween(startDay, first) <= LATEST_FIRST_DAYS) return monthIndexOfDay(startDay);
-  return Math.min(loan.recordedFrom ?? Infinity, dueMonth(loan, payments, first));
+  return Math.min(loan.recordedFrom ?? Infinity, recordedSince(loan, payments, Math.min(...days)));
 }
 
 /** What is owed on a day, up to today. */
