@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { UserState } from '#core/state/userState';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import type { ReviewTransaction } from './reviewRows';
 import { findBillsToldTwice, findInLedger, getInLedgerNote, getOtherCardNote, withRefunds } from './inLedger';
@@ -71,6 +72,16 @@ test('a bill that the other account’s file brought is found, though that one e
   expect(findInLedger(rows, bill, new Set([7]))).toEqual([rows[0]]);
   const paid = row(3, 'creditRepayment', '24/04/2026', 50_000, 'Visa');
   expect(findInLedger([paid], bill, new Set([7])), 'received six days after it was paid').toEqual([paid]);
+});
+
+test('a bill that was paid to a bank of another name than its card is found, and no purchase in its place', () => {
+  UserState.CARDS.CREDIT = ['Store card'];
+  const bill = [entry('CreditRepay', '07/05/2026', 72.17, { card: 'Store card', action: 'repayment' })];
+  const paid = row(1, 'spending', '05/05/2026', 7217);
+  expect(findInLedger([paid], bill)).toEqual([paid]);
+  const named = row(2, 'creditRepayment', '03/05/2026', 7217, 'Store card');
+  expect(findInLedger([paid, named], bill)).toEqual([named]);
+  expect(findInLedger([row(3, 'spending', '07/05/2026', 7217, 'Store card')], bill)).toEqual([]);
 });
 
 test('a purchase that a refund has lowered since is found by what it cost, and the refund too', () => {

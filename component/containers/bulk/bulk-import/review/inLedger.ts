@@ -1,4 +1,5 @@
 import { FinancialState } from '#core/state/financialState';
+import { UserState } from '#core/state/userState';
 import { daysBetween, parseDay, type Day } from '#domain/dates';
 import type { RefundOfPurchase } from '#domain/bulkImport';
 import type { LedgerEntry } from '#domain/ledger/entry';
@@ -17,6 +18,8 @@ interface Candidate {
   entry: string;
   /** The purchase whose instalment it is: a file has either those or the whole sum. */
   partOf?: string;
+  /** Only the sum says so. */
+  isLikely?: boolean;
 }
 
 /**
@@ -56,7 +59,7 @@ export function findInLedger(
   });
   const taken = new Set<string>();
   const found = new Set<ReviewTransaction>();
-  const order = (pair: (typeof pairs)[number]) => (pair.candidate.partOf ? 100 : 0) + pair.distance;
+  const order = (pair: (typeof pairs)[number]) => (pair.candidate.partOf || pair.candidate.isLikely ? 100 : 0) + pair.distance;
   for (const { transaction, candidate } of pairs.sort((one, other) => order(one) - order(other))) {
     const { entry, partOf = '' } = candidate;
     if (taken.has(entry) || taken.has(partOf) || found.has(transaction)) continue;
@@ -117,7 +120,7 @@ export function getOtherCardNote(
   return `${others.length} of these payments stand in your ledger already, as paid with ${others[0]}. Check the card before you upload them.`;
 }
 
-const nameOf = (mode: LedgerMode | 'loan', pence: Pence, card = '') => `${mode} ${pence} ${card}`;
+const nameOf = (mode: LedgerMode | 'loan' | 'bill', pence: Pence, card = '') => `${mode} ${pence} ${card}`;
 
 /** What a bank's file may say of an entry: a purchase in instalments is booked whole, or month by month. */
 function candidatesOf({ ledger, date, amount, card, dpa, action }: LedgerEntry, place: string): (Candidate & { name: string })[] {
@@ -127,7 +130,10 @@ function candidatesOf({ ledger, date, amount, card, dpa, action }: LedgerEntry, 
   const one = (name: string) => [{ name, day, entry: place }];
   if (ledger === 'Income') return one(nameOf('income', pence));
   if (ledger === 'LoanRepay') return one(nameOf('loan', pence));
-  if (ledger === 'CreditRepay') return action === 'cash_advance' ? [] : one(nameOf('creditRepayment', pence, card));
+  if (ledger === 'CreditRepay') {
+    if (action === 'cash_advance') return [];
+    return [...one(nameOf('creditRepayment', pence, card)), { name: nameOf('bill', pence), day, entry: place, isLikely: true }];
+  }
   if (ledger !== 'Spending') return [];
   if (!dpa) return one(nameOf('spending', pence, card));
   const whole = `whole ${dpa.parentId}`;
@@ -142,5 +148,8 @@ function candidatesOf({ ledger, date, amount, card, dpa, action }: LedgerEntry, 
 function namesOf({ mode, pence, card }: ReviewTransaction): string[] {
   if (!pence) return [];
   const own = nameOf(mode, pence, mode === 'income' ? '' : card);
-  return mode === 'spending' ? [own, nameOf('loan', pence)] : [own];
+  if (mode !== 'spending') return [own];
+  // The bank behind a card may have another name, and then the file seems to tell of a purchase.
+  const isPaidAtOnce = !UserState.CARDS.CREDIT.includes(card);
+  return [own, nameOf('loan', pence), ...(isPaidAtOnce ? [nameOf('bill', pence)] : [])];
 }
