@@ -62,10 +62,12 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   const sameName = typed.filter((row) => row.id <= record.newestRow && isNamedAlike(row, record, suggestion));
   // Without a card nobody knows whether a purchase was paid from this account: the user says so.
   const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
-  const certain = sameName.filter((row) => (isCardKnown || row.ledger !== 'Spending') && isOfThoseDays(row, record));
+  const doubles = around.records.filter((other) => isDouble(record, other));
+  // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
+  const isOfItsDay = (row: TypedRow) => (doubles.length > 0 ? row.day === dayOfIso(record.valuedOn) : isOfThoseDays(row, record));
+  const certain = sameName.filter((row) => (isCardKnown || row.ledger !== 'Spending') && isOfItsDay(row));
   if (certain.length > 0) return { is: 'typed', entryId: nearest(certain, record).id };
 
-  const doubles = around.records.filter((other) => isDouble(record, other));
   if (doubles.length > 0) return ask('transaction_identity_ambiguous', doubles, typed);
   if (typed.length > 0) return ask('possible_duplicate', [], typed);
 

@@ -75,6 +75,24 @@ test.each(['reconcile', 'ignore'])('of a payment that is shown twice either copy
   }
 });
 
+test('a payment that is shown twice takes no row that was typed for the next one', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, one, user } = home;
+  const lunch = pay('J SMITH', -340);
+  says.current = [lunch];
+  await sync();
+  await answer(home, 'import', { ...details, name: 'J Smith', amount: '3.40' });
+  const typed = { ...details, name: 'J Smith', date: '06/05/2026', amount: 3.4, isDpa: '0', description: '', sinkingFund: null };
+  expect(await user.post('/insert/spending', typed)).toMatchObject({ success: true });
+  says.current = [lunch, { ...lunch, id: 'again' }];
+  await sync();
+  const [candidate] = (await one()).reconciliation!.candidates;
+  await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: candidate.bankImportId });
+  says.current = [...says.current, pay('J SMITH', -340, { valuedOn: '2026-05-06' })];
+  await sync();
+  expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
+});
+
 test('a payment that was ignored, and goes on the day of another one at the same shop, doesn’t take that along', async () => {
   const home = await openHousehold();
   const { says, sync, pay } = home;
