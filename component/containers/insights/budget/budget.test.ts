@@ -278,6 +278,32 @@ test('open settings follow another device, but for what was changed in them', as
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 
+test('a tour gives open settings back, with what was typed', async () => {
+  const show = (budgets: BudgetPlan) => {
+    stored = budgets;
+    fillBudgets(structuredClone(budgets));
+    changeLedger();
+  };
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
+  byId('budgetEditOpen').click();
+  await userEvent.fill(byId('editBudgetName'), 'Theatre');
+
+  EventBus.set('ProductTour:Active', true);
+  show({ [year]: { Travel: budget(90) } });
+  await expect.poll(cards).toEqual(['Travel']);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+  await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('true');
+
+  EventBus.set('ProductTour:Active', false);
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  show(plan);
+  await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
+  expect([byId<HTMLInputElement>('editBudgetName').value, byId('budgetEditPanel').hidden, warnings]).toEqual(['Theatre', false, []]);
+  byId('budgetSettingsClose').click();
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
 test('the focus is back at its budget after a change, under a new name too', async () => {
   const focused = () => document.activeElement!.ariaLabel;
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });

@@ -7,12 +7,23 @@ import { LumetoService } from '#core/service/lumetoService';
 import type { BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
 import { lostReply } from '#core/service/lostAnswer';
+import { areExamplesShown } from '#core/service/tourGate';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
 import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
 import { countCategories } from './categoryBuckets';
-import { editValues, element, gearOf, placeBeside, renderCategories, selectedCategories, showAmount, togglePanel } from './settingsFields';
+import {
+  editValues,
+  element,
+  gearOf,
+  placeBeside,
+  renderCategories,
+  selectedCategories,
+  showAmount,
+  tickCategories,
+  togglePanel,
+} from './settingsFields';
 
 interface SettingsHost {
   statOf(name: string): BudgetStat | undefined;
@@ -26,8 +37,18 @@ interface BudgetEdit {
   amount: number;
 }
 
+/** What stood in the settings when a tour closed them. */
+interface BegunSettings {
+  budget: ActiveBudget;
+  texts: Record<'editBudgetName' | 'editBudgetAmount', string>;
+  categories: readonly string[];
+  onPreview: boolean;
+  openPanels: readonly string[];
+}
+
 const FADE_MS = 140;
 const POPUP = 'budgetSettingsPopup';
+const panels = ['budgetManageCategories', 'budgetEditOpen'];
 
 /** The settings of one budget: its categories, its name and amount, its place on the preview, and its end. */
 export class BudgetActions {
@@ -36,6 +57,7 @@ export class BudgetActions {
   #activeBudget: ActiveBudget | null = null;
   /** Sent, but never answered: the name that the budget would have, none after a deletion. */
   #unanswered: { name?: string } | null = null;
+  #begun: BegunSettings | null = null;
   #isSaving = false;
 
   constructor(private readonly host: SettingsHost) {}
@@ -86,6 +108,7 @@ export class BudgetActions {
 
   closeSettings(): void {
     if (this.#isSaving || !this.#activeBudget) return;
+    if (areExamplesShown()) this.#begun = readSettings(this.#activeBudget);
     this.#setOpen(false);
     // Its card may have been written anew meanwhile.
     if (document.activeElement === document.body) gearOf(this.#activeBudget.name)?.focus({ preventScroll: true });
@@ -98,6 +121,8 @@ export class BudgetActions {
    * and the settings close once all that was sent stands there.
    */
   followPlan(): void {
+    if (areExamplesShown()) return;
+    if (this.#begun) this.#resume(this.#begun);
     const known = this.#activeBudget;
     if (!known || this.#isSaving) return;
     const sent = this.#unanswered;
@@ -118,6 +143,20 @@ export class BudgetActions {
     showAmount(budget);
     this.#updateDirtyState();
     if (sent?.name && !this.#isDirty()) this.closeSettings();
+  }
+
+  #resume({ budget, texts, categories, onPreview, openPanels }: BegunSettings): void {
+    const gear = gearOf(budget.name);
+    // The cards may still be the tour's.
+    if (!gear && findBudget(budget.name, budget.year)) return;
+    this.#begun = null;
+    if (!gear) return;
+    this.openSettings(gear);
+    for (const [id, text] of Object.entries(texts)) element(id).value(text);
+    tickCategories(categories);
+    element('budgetSettingsKeepPreview').checked(onPreview);
+    for (const panel of openPanels) togglePanel(panel, true);
+    this.#updateDirtyState();
   }
 
   async saveSettings(): Promise<void> {
@@ -246,7 +285,7 @@ export class BudgetActions {
     popup.el!.ariaHidden = String(!isOpen);
     document.getElementById('expandedBudgetMain')!.classList.toggle('is-budget-settings-open', isOpen);
     if (isOpen) {
-      for (const toggle of ['budgetManageCategories', 'budgetEditOpen']) togglePanel(toggle, false);
+      for (const panel of panels) togglePanel(panel, false);
       popup.el!.hidden = false;
       popup.fadeIn(FADE_MS, 'flex', 0, null, false);
       this.#keyboard.take(popup.el!, document.getElementById('budgetManageCategories'));
@@ -256,4 +295,15 @@ export class BudgetActions {
       popup.fadeOut(FADE_MS, 0, false);
     }
   }
+}
+
+function readSettings(budget: ActiveBudget): BegunSettings {
+  const textOf = (id: string) => String(element(id).value());
+  return {
+    budget,
+    texts: { editBudgetName: textOf('editBudgetName'), editBudgetAmount: textOf('editBudgetAmount') },
+    categories: selectedCategories(),
+    onPreview: element('budgetSettingsKeepPreview').checked()!,
+    openPanels: panels.filter((panel) => element(panel).el!.ariaExpanded === 'true'),
+  };
 }

@@ -55,6 +55,11 @@ export function selectedCategories(): string[] {
   return Array.from(ticked, ({ dataset }) => dataset.budget_settings_category!);
 }
 
+export function tickCategories(names: readonly string[]): void {
+  for (const box of document.querySelectorAll<HTMLInputElement>('.budgetSettingsCategoryCheck'))
+    box.checked = names.includes(box.dataset.budget_settings_category!);
+}
+
 export function editValues() {
   return { name: String(element('editBudgetName').value()).trim(), ...MoneyField.read('editBudgetAmount') };
 }
