@@ -3,6 +3,7 @@ import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { markInvalid } from '#core/elements/invalidFields';
+import { areExamplesShown } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import { cardOf, fundOf } from './fundCards';
 import { showFundWarning, type FundChanges } from './fundChanges';
@@ -17,7 +18,8 @@ interface EditorHost {
   onSaved(change: { from: string; to: string }): void;
 }
 
-type Field = 'name' | 'target' | 'colour';
+const fields = ['name', 'target', 'colour'] as const;
+type Field = (typeof fields)[number];
 type Picker = HTMLElementTagNameMap['custom-colour-picker'];
 
 /** Changes a fund's name, target and colour where the fund stands. */
@@ -26,6 +28,8 @@ export class SinkingFundEditor {
   #isSaving = false;
   /** The name that was sent with a change, but never answered. */
   #unanswered: string | null = null;
+  /** What a tour has interrupted: the fund's name, and what stood in the fields. */
+  #begun: { fund: string; typed: [Field, string][] } | null = null;
 
   constructor(private readonly host: EditorHost) {}
 
@@ -79,6 +83,7 @@ export class SinkingFundEditor {
   /** What got no answer here may have been made all the same; else another device has renamed or deleted the fund. */
   followFunds(): void {
     if (!this.#active || this.#isSaving) return;
+    if (areExamplesShown()) return this.#setAside(this.#active.fund.name);
     const from = this.#active.fund.name;
     const to = this.#unanswered;
     const fund = findFund(from);
@@ -87,6 +92,23 @@ export class SinkingFundEditor {
     this.close();
     if (to && findFund(to)) return this.host.onSaved({ from, to });
     showFundWarning('Sinking Fund Changed Elsewhere', `${from} was renamed or deleted on another device.`);
+  }
+
+  #setAside(fund: string): void {
+    this.#begun = { fund, typed: fields.map((name) => [name, this.#field(name).value]) };
+    this.close();
+  }
+
+  /** Once the user's own funds are on show again. */
+  resume(): void {
+    if (!this.#begun || areExamplesShown()) return;
+    const { fund, typed } = this.#begun;
+    this.#begun = null;
+    const card = [...document.querySelectorAll<HTMLElement>('.goal')].find(({ dataset }) => dataset.fund === fund);
+    if (!card) return;
+    this.open(card);
+    for (const [name, value] of typed) this.#field(name).value = value;
+    this.#updateSave();
   }
 
   async save(): Promise<void> {
@@ -156,7 +178,7 @@ export class SinkingFundEditor {
   #setSaving(isSaving: boolean): void {
     this.#isSaving = isSaving;
     if (!this.#active) return;
-    for (const name of ['name', 'target', 'colour'] as const) this.#field(name).disabled = isSaving;
+    for (const name of fields) this.#field(name).disabled = isSaving;
     this.#updateSave();
   }
 

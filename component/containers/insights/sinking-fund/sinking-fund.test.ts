@@ -232,6 +232,26 @@ test('a new name that the server took, its answer lost, ends the editing', async
   expect([document.querySelector('.isEditing'), heard]).toEqual([null, []]);
 });
 
+test('a tour gives the editing of a fund back, with what was typed', async () => {
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  await userEvent.fill(within('Car', '[data-sinking_edit_field=name]'), 'Boat');
+  const own = { ...FinancialState.SINKING_FUND };
+
+  EventBus.set('ProductTour:Active', true);
+  FinancialState.SINKING_FUND = { ...own, GOALS: { Travel: 90 }, DEPOSITS: { Travel: 5 } };
+  EventBus.emit('Financial:SpendingList');
+  await expect.poll(() => card('Car')).toBeUndefined();
+
+  FinancialState.SINKING_FUND = own;
+  EventBus.set('ProductTour:Active', false);
+  EventBus.emit('Financial:SpendingList');
+  const name = () => within('Car', '[data-sinking_edit_field=name]') as HTMLInputElement | null;
+  await expect.poll(() => card('Car') && name()?.value).toBe('Boat');
+  expect(heard).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+});
+
 test('whatever is refused, lost or overtaken, all money is always in one place', async () => {
   const totals = new Set<number>();
   const total = () => toPence(free()!) + toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS);

@@ -88,6 +88,7 @@ export class SinkingFund extends Container {
     // Before its card goes: under a new name the fund keeps it.
     this.#editor.followFunds();
     this.#draw();
+    this.#editor.resume();
     EventBus.emit('SinkingFund:Change');
   }
 
