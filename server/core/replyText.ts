@@ -1,5 +1,5 @@
 /** Of a list: shorter ones are read in no time. */
-const LINE = 500;
+const LINE = 1000;
 
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > LINE;
 

@@ -24,6 +24,8 @@ export interface LumetoRequestOptions {
 
 export interface LumetoProxyReply {
   body: string;
+  /** The same of a long reply, line by line: its reader needn't stand still for the whole text. */
+  lines?: readonly string[];
   /** 0 when no status was received. */
   statusCode: number;
   statusMessage: string;

@@ -60,11 +60,12 @@ export function writeLargeReply({ value, ...reply }: Reply): string {
   return typeof body === 'string' ? `${JSON.stringify({ ...reply, value: others })}\n${body}` : JSON.stringify({ ...reply, value });
 }
 
-export function readLargeReply(text: string): Reply {
-  const end = text.indexOf('\n');
-  if (end < 0) return JSON.parse(text) as Reply;
-  const { value, ...reply } = JSON.parse(text.slice(0, end)) as Reply;
-  return { ...reply, value: { ...(value as object), body: text.slice(end + 1) } };
+export function readLargeReply([head, ...lines]: readonly string[]): Reply {
+  const { value, ...reply } = JSON.parse(head) as Reply;
+  if (lines.length === 0) return { ...reply, value };
+  // Put together bit by bit, it takes up no room before somebody looks into it.
+  const body = lines.reduce((text, line) => `${text}\n${line}`);
+  return { ...reply, value: { ...(value as object), body, ...(lines.length > 1 && { lines }) } };
 }
 
 /** A page can send any text, so only the shape counts; what the values mean is the host's business. */

@@ -36,6 +36,8 @@ interface ServerResponse {
   status: number;
   headers: { get(name: string): string | null };
   text(): Promise<string>;
+  /** Of a long reply from the host. */
+  lines?: readonly string[];
 }
 
 type Transport = Omit<FetcherOptions, 'withAuth' | 'retryOnRateLimit' | 'responseMetadata'>;
@@ -94,8 +96,8 @@ export class ApiClient {
       const { response, text } = await sendUntilAccepted(url, request, attempts);
       const isUnchanged = responseMetadata && response.status === 304;
       // A write that the server accepted without a word has happened all the same.
-      const isSilentSuccess = isWrite && response.ok && text.trim() === '';
-      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : await parseReply(text), url);
+      const isSilentSuccess = isWrite && response.ok && !response.lines && text.trim() === '';
+      const reply = isUnchanged ? null : takeOver(isSilentSuccess ? { success: true } : await parseReply(response.lines ?? [text]), url);
       const { status, headers } = response;
       return {
         status,
@@ -144,6 +146,7 @@ export class ApiClient {
       ok: status >= 200 && status <= 299,
       headers: { get: (name) => replyHeaders[name.toLowerCase()] ?? null },
       text: async () => reply.body ?? '',
+      lines: reply.lines,
     };
   }
 
@@ -232,9 +235,9 @@ function readRetryAfter(header: string | null): number {
   return Math.max(0, Date.parse(text) - Date.now() || 0);
 }
 
-async function parseReply(text: string): Promise<unknown> {
+async function parseReply(lines: readonly string[]): Promise<unknown> {
   try {
-    return await readReply(text);
+    return await readReply(lines);
   } catch {
     return { success: false, message: 'Invalid server response' };
   }

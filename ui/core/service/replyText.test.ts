@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { readReply } from './replyText';
 
+const read = (text: string) => readReply(text.split('\n'));
+
 const lines = (records: unknown[]) => `[\n${records.map((record) => JSON.stringify(record)).join(',\n')}\n]`;
 
 test('a long list is read in parts, between which the window answers', async () => {
@@ -8,7 +10,7 @@ test('a long list is read in parts, between which the window answers', async () 
   const others = rows.slice(0, 5000);
   let turns = 0;
   const count = setInterval(() => (turns += 1));
-  const reply = await readReply(`{"success":true,"transaction":${lines(rows)},"others":${lines(others)},"years":["2026"]}`);
+  const reply = await read(`{"success":true,"transaction":${lines(rows)},"others":${lines(others)},"years":["2026"]}`);
   clearInterval(count);
   expect(reply).toEqual({ success: true, transaction: rows, others, years: ['2026'] });
   expect(turns).toBeGreaterThan(0);
@@ -17,6 +19,6 @@ test('a long list is read in parts, between which the window answers', async () 
 test('a text that was cut off is refused, and anybody’s JSON is read', async () => {
   const rows = Array.from({ length: 30_000 }, (_, id) => ({ id, name: 'Tesco' }));
   const text = `{"list":${lines(rows)}}`;
-  for (const length of [10, text.length / 2, text.length - 3]) await expect(readReply(text.slice(0, length))).rejects.toThrow();
-  expect(await readReply(JSON.stringify([rows], null, 1))).toEqual([rows]);
+  for (const length of [10, text.length / 2, text.length - 3]) await expect(read(text.slice(0, length))).rejects.toThrow();
+  expect(await read(JSON.stringify([rows], null, 1))).toEqual([rows]);
 });

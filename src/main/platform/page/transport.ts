@@ -74,6 +74,40 @@ function bytesOf(text: string): Response {
   return new Response(Uint8Array.from(atob(text), (character) => character.charCodeAt(0)));
 }
 
-async function unpack({ body }: Response): Promise<ToPage> {
-  return readLargeReply(await new Response(body!.pipeThrough(new DecompressionStream('gzip'))).text());
+/** Packed bytes that are unpacked in about a millisecond. */
+const SLICE = 16_384;
+const LONGEST_STAND_MS = 6;
+
+/** In slices: the browser unpacks whatever it is given in one go, and the window would stand still meanwhile. */
+async function unpack(reply: Response): Promise<ToPage> {
+  const packed = new Uint8Array(await reply.arrayBuffer());
+  const gzip = new DecompressionStream('gzip');
+  const [lines] = await Promise.all([readLines(gzip.readable), feed(packed, gzip.writable.getWriter())]);
+  return readLargeReply(lines);
+}
+
+async function feed(packed: Uint8Array<ArrayBuffer>, writer: WritableStreamDefaultWriter<BufferSource>): Promise<void> {
+  let since = performance.now();
+  for (let place = 0; place < packed.length; place += SLICE) {
+    await writer.write(packed.subarray(place, place + SLICE));
+    if (performance.now() - since < LONGEST_STAND_MS) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    since = performance.now();
+  }
+  await writer.close();
+}
+
+async function readLines(bytes: ReadableStream<BufferSource>): Promise<string[]> {
+  const reader = bytes.pipeThrough(new TextDecoderStream()).getReader();
+  const lines: string[] = [];
+  let parts: string[] = [];
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    const [rest, ...others] = piece.value.split('\n');
+    parts.push(rest);
+    for (const next of others) {
+      lines.push(parts.join(''));
+      parts = [next];
+    }
+  }
+  return [...lines, parts.join('')];
 }

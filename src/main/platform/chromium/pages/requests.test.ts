@@ -72,14 +72,14 @@ it('a large reply is fetched once, within a minute, by the document that asked a
     const answer = () => ordersOf('Fetch.fulfillRequest').find((order) => order.requestId === requestId)!;
     await vi.waitFor(() => expect(answer()).toBeDefined());
     const body = Buffer.from(String(answer().body), 'base64');
-    return answer().responseCode === 200 ? readLargeReply(gunzipSync(body).toString()) : answer().responseCode;
+    return answer().responseCode === 200 ? readLargeReply(gunzipSync(body).toString().split('\n')) : answer().responseCode;
   };
 
   show('target', `${pageOrigin}/`, 1);
   show('stranger', 'https://example.org/', 2);
   const { path } = JSON.parse(await reply(1, 1)) as { path: string };
   expect(await fetch(path, 'stranger')).toBe(404);
-  expect(await fetch(path)).toEqual({ kind: 'reply', id: 1, value });
+  expect(await fetch(path)).toMatchObject({ kind: 'reply', id: 1, value });
   expect(await fetch(path)).toBe(404);
 
   const late = JSON.parse(await reply(2, 1)) as { path: string };
