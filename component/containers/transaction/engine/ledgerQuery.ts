@@ -6,7 +6,6 @@ import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerMatcher } from '#domain/ledger/matching';
 import type { LedgerQuery, ProcessTransactionsQuery } from '#domain/ledger/query';
 import { searchableText, searchedTexts } from '#domain/ledger/search';
-import { remembered } from '#domain/remembered';
 import {
   getRestEasyTransactionEntries,
   shownKinds,
@@ -95,5 +94,19 @@ export function listedBy(state: LedgerFilterState): (row: LedgerEntry) => boolea
   return (row) => (row.ledger === 'RestEasy' ? getRestEasyTransactionEntries([row], state).length > 0 : isShown(row));
 }
 
+let texts = new Map<LedgerEntry, string>();
+
 /** What a search looks at. The ledger is searched again with every letter typed. */
-export const textOf = remembered(searchableText);
+export function textOf(row: LedgerEntry): string {
+  let text = texts.get(row);
+  if (text === undefined) texts.set(row, (text = searchableText(row)));
+  return text;
+}
+
+/**
+ * Lets go of rows that are no longer listed, once the ledger has been read anew. A weak map would do it by itself, but
+ * the window stands still while the browser looks through one of this size.
+ */
+export function forgetOldTexts(list: readonly LedgerEntry[]): void {
+  if (!texts.has(list.at(-1)!)) texts = new Map();
+}

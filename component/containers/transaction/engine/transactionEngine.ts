@@ -29,7 +29,7 @@ import { TransactionRowTemplates } from '../rows/transactionRowTemplates';
 import { announceCashFlow } from './cashFlowNews';
 import { IdleWork } from './idleWork';
 import { hasLedgerList, showLedgerRows } from './ledgerList';
-import { findNewestEntries, findStoredEntries, textOf, toProcessQuery } from './ledgerQuery';
+import { findNewestEntries, findStoredEntries, forgetOldTexts, textOf, toProcessQuery } from './ledgerQuery';
 import { LedgerRows } from './ledgerRows';
 import { LoanLedger } from './loanLedger';
 import { getRestEasyTransactionEntries, shownKinds } from './reserveRows';
@@ -170,7 +170,8 @@ export class TransactionEngine {
   ): Promise<Answer<ProcessTransactionsReply> | null> {
     const sinceLast = performance.now() - this.#lastLoad;
     this.#lastLoad = performance.now();
-    if (sinceLast < burst) await pause(burst);
+    // What somebody types shows first.
+    await pause(sinceLast < burst ? burst : 0);
     if (!isCurrent()) return null;
     const others = Promise.all([this.#loanLedger.refresh(), refreshRestEasy && this.#refreshRestEasy()]);
     return readFresh(contract['POST /api/transaction/process'].signedBy, async () => {
@@ -198,16 +199,19 @@ export class TransactionEngine {
     if (context && (context.animate || this.#isShown(state) || this.#showNewest(state))) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
+    // Every step is a good part of a frame's work, and somebody may be typing.
+    await pause();
     if (!(await leaving) || !this.#isCurrent(context)) return false;
     if (!sameList(stores, storedLists())) draft = this.#compose(state, findStoredEntries(state));
     this.#showRows(draft);
     if (context) this.#animation!.reveal(context);
+    forgetOldTexts(FinancialState.TRANSACTION.LIST);
     this.#preparation.start(FinancialState.TRANSACTION.LIST);
     // Rows that move, and figures that count, in one frame would make it a long one.
-    if (context?.animate) await framePainted();
+    await (context?.animate ? framePainted() : pause());
     if (draft) this.#showSummary();
     // No letter of a search has to wait for totals that it can't change.
-    if (!context?.animate) await framePainted();
+    await framePainted();
     recountLedgerTotals();
     EventBus.emit('Financial:TotalsUpdated', { localOnly: true });
     return true;
@@ -291,7 +295,7 @@ export class TransactionEngine {
 
 /** Every change of them makes new ones. */
 function storedLists(): unknown[] {
-  return [FinancialState.TRANSACTION.LIST, FinancialState.REST_EASY.ENTRY];
+  return [FinancialState.TRANSACTION.LIST, FinancialState.REST_EASY.ENTRY, EditedRow.current];
 }
 
 function emptyState(state: LedgerFilterState): Markup {

@@ -2,5 +2,5 @@ import { EventBus } from '#core/eventBus';
 
 /** In place of subscriptions or bank activity: whoever asks for payments wants to see them. */
 export function showLedger(): void {
-  if (document.getElementById('transactionTable')?.checkVisibility() === false) EventBus.emit('BankSync:OpenCashflow');
+  if (document.getElementById('transactionTable')?.hidden) EventBus.emit('BankSync:OpenCashflow');
 }
