@@ -40,7 +40,8 @@ const lists: { [Name in LedgerListName]: LedgerList<LedgerRows[Name]> } = {
 /** As the server names them: a payment may be the first of its year, or have been the last. */
 function yearsOf(rows: readonly LedgerEntry[]): string[] {
   const years = new Set([String(Calendar.THIS_YEAR)]);
-  for (const { date } of rows) years.add(date.slice(-4));
+  let last = '';
+  for (const { date } of rows) if (date !== last) years.add((last = date).slice(-4));
   return [...years].sort().toReversed();
 }
 

@@ -1,4 +1,5 @@
 import { changeLedger } from '#core/ledger/changeLedger';
+import { framePainted } from '#core/motion/drawingTurns';
 import { breathe } from '#core/motion/motion';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
@@ -21,7 +22,8 @@ export async function sendBulkChange(service: LumetoService, rule: BulkRule, cha
   const body = { ledger, operation, ids, chosenFrom: getAppliedVersion('transactions'), ...(isUpdate && { updates }) };
   const take = rowsOf(preview);
   const put = isUpdate ? take.map((row) => changeRow(row, updates)) : [];
-  await breathe();
+  // The dialog shows first that it is busy: together with the ledger that would make a long frame.
+  await framePainted();
   let isAnswered = false;
   const reply = await changeLedger({
     take,

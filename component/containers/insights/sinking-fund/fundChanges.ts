@@ -62,7 +62,8 @@ export class FundChanges {
     if (reply?.success !== true) return { ...reply, success: false };
     const isRenamed = edit.name !== edit.originalName;
     if (isRenamed) {
-      for (const row of FinancialState.TRANSACTION.LIST) if (row.sinkingFund === edit.originalName) row.sinkingFund = edit.name;
+      const { TRANSACTION } = FinancialState;
+      TRANSACTION.LIST = TRANSACTION.LIST.map((row) => (row.sinkingFund === edit.originalName ? { ...row, sinkingFund: edit.name } : row));
       EventBus.emit('SinkingFund:Renamed', { from: edit.originalName, to: edit.name });
     }
     follow(reply, isRenamed ? ['transactions'] : []);

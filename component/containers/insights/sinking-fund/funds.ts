@@ -1,5 +1,7 @@
 import { FinancialState } from '#core/state/financialState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
+import { remembered } from '#domain/remembered';
 import { fundKey, isSafeFundName } from '#domain/sinkingFunds';
 
 /** What the ledger says of a fund. */
@@ -23,10 +25,12 @@ const own = <Value>(record: Record<string, Value> | undefined, name: string): Va
 
 const amountOf = (record: Record<string, number>, name: string): number => Number(own(record, name)) || 0;
 
+const usedIn = remembered((rows: readonly LedgerEntry[]) => new Set(rows.map(({ sinkingFund }) => sinkingFund)));
+
 /** In the order shown. */
 export function listFunds(): Fund[] {
   const { NAMES, GOALS, DEPOSITS, COLOUR, STATS } = FinancialState.SINKING_FUND;
-  const used = new Set(FinancialState.TRANSACTION.LIST.map(({ sinkingFund }) => sinkingFund));
+  const used = usedIn(FinancialState.TRANSACTION.LIST);
   const names = new Set(Object.keys({ ...GOALS, ...DEPOSITS }));
   return [...new Set([...NAMES.filter((name) => names.has(name)), ...names])].map((name) => {
     const stat = own(STATS, name) as SinkingFundStat | undefined;
