@@ -51,4 +51,6 @@ test('only a month far above the others is unusual, and the tooltip says so', ()
   expect(begun.income3m.findIndex((value) => value !== null)).toBe(4);
   expect(monthNotes(buildCashFlowSeries([50], [], 2025), 0)).toEqual(['Running net: £50.00', 'Coverage: no spending']);
   expect(buildCashFlowSeries([], [10, 10, 900], 2025).spendingAnomalyIndexes.size).toBe(0);
+  const few = buildCashFlowSeries([], [0, 0, 60, 1800, 2600, 30], 2026, [], 2026 * 12 + 3);
+  expect(few.spendingAnomalyIndexes.size, 'two whole months between a last few days and a first few').toBe(0);
 });

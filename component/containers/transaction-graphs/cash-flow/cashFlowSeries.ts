@@ -1,5 +1,5 @@
 import { Calendar } from '#core/constants';
-import { activeMonths, extremeMonths, type MonthMoney } from '#domain/ledger/cashFlowMonths';
+import { activeMonths, extremeMonths, wholeMonths, type MonthMoney } from '#domain/ledger/cashFlowMonths';
 import { fromPence, toPence } from '#domain/money';
 
 /** One entry for each month, oldest first. */
@@ -51,6 +51,11 @@ export function buildCashFlowSeries(
   }));
   const active = activeMonths(months, thisMonth);
   const { best, worst } = extremeMonths(active, thisMonth, firstWholeMonth ?? 0);
+  const whole = wholeMonths(active, thisMonth, firstWholeMonth ?? 0);
+  const unusual = (amountIn: (month: MonthMoney) => number) => {
+    const least = leastUnusual(whole.map(amountIn));
+    return new Set(active.filter((month) => amountIn(month) >= least).map(({ month }) => month - first));
+  };
   const indexOf = (month: MonthMoney | undefined) => (month ? month.month - first : null);
   const net = months.map(({ income, spending }) => income - spending);
   const holdsMoney = ({ income, spending }: MonthMoney) => income > 0 || spending > 0;
@@ -77,8 +82,8 @@ export function buildCashFlowSeries(
     bestNetIndex: indexOf(best),
     worstNetIndex: indexOf(worst),
     latestObservedIndex: indexOf(active.at(-1)) ?? length - 1,
-    spendingAnomalyIndexes: anomalies(active, first, ({ spending }) => spending),
-    incomeAnomalyIndexes: anomalies(active, first, ({ income }) => income),
+    spendingAnomalyIndexes: unusual(({ spending }) => spending),
+    incomeAnomalyIndexes: unusual(({ income }) => income),
     effectiveStartYear,
     isInView,
     isWhole,
@@ -103,15 +108,13 @@ function trailingAverage(pence: readonly number[], isWhole: CashFlowSeries['isWh
   );
 }
 
-/** Months far above what is usual; too few or all the same tell nothing. */
-function anomalies(active: readonly MonthMoney[], first: number, amountIn: (month: MonthMoney) => number): Set<number> {
-  const amounts = active.map(amountIn).filter((amount) => amount > 0);
-  if (amounts.length < FEWEST_TO_COMPARE) return new Set();
+/** From where on an amount is far above the usual: too few months, or all the same, tell nothing. */
+function leastUnusual(ofMonths: readonly number[]): number {
+  const amounts = ofMonths.filter((amount) => amount > 0);
+  if (amounts.length < FEWEST_TO_COMPARE) return Infinity;
   const mean = average(amounts);
   const deviation = Math.sqrt(average(amounts.map((amount) => (amount - mean) ** 2)));
-  if (deviation === 0) return new Set();
-  const threshold = Math.max(mean + 1.2 * deviation, 1.35 * mean);
-  return new Set(active.filter((month) => amountIn(month) >= threshold).map(({ month }) => month - first));
+  return deviation === 0 ? Infinity : Math.max(mean + 1.2 * deviation, 1.35 * mean);
 }
 
 function average(values: readonly number[]): number {
