@@ -13,10 +13,13 @@ test('a year has twelve months, and says which of them stand out', () => {
   expect(buildCashFlowSeries(Array(18).fill(1), [], 2023).labels.filter((_label, month) => month % 12 === 0)).toEqual(['Jan 23', 'Jan 24']);
 });
 
-test('a month before its payday is neither the best nor the worst, and instalments to come are no activity', () => {
+test('a month before its payday is compared with no other, and instalments to come are no activity', () => {
   const income = [900, 1000, 1100, 1000, 1000, 0];
   const spending = [500, 500, 500, 500, 500, 400, 50];
-  expect(buildCashFlowSeries(income, spending, 2026)).toMatchObject({
+  const series = buildCashFlowSeries(income, spending, 2026);
+  expect(series.income3m.findLastIndex((value) => value !== null)).toBe(4);
+  expect(monthNotes(series, 5)).toEqual(['Running net: £2100.00', 'Coverage: 0%']);
+  expect(series).toMatchObject({
     bestNetIndex: 2,
     worstNetIndex: 0,
     latestObservedIndex: 5,

@@ -24,7 +24,7 @@ export interface CashFlowSeries {
   lastIndex: number;
   /** False before the first month, and in years that were left out. */
   isInView: (index: number) => boolean;
-  /** Whether others can be compared with it: the ledger's first month may hold only its last few days. */
+  /** Whether it can be compared: the ledger's first month may hold only its last few days, and the running one its first. */
   isWhole: (index: number) => boolean;
 }
 
@@ -61,7 +61,7 @@ export function buildCashFlowSeries(
   const holdsMoney = ({ income, spending }: MonthMoney) => income > 0 || spending > 0;
   const firstIndex = Math.max(0, months.findIndex(holdsMoney));
   const isInView = (index: number) => index >= 0 && !yearsLeftOut.includes(effectiveStartYear + Math.floor(index / MONTHS_IN_YEAR));
-  const isWhole = (index: number) => isInView(index) && first + index >= (firstWholeMonth ?? 0);
+  const isWhole = (index: number) => isInView(index) && first + index >= (firstWholeMonth ?? 0) && first + index < thisMonth;
   let running = 0;
 
   return {

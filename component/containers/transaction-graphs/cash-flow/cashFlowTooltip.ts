@@ -18,7 +18,7 @@ export function monthNotes(series: CashFlowSeries, month: number | undefined): s
   const notes = [`Running net: ${amountText(series.cumulativeNet[month])}`];
   if (spending > 0) notes.push(`Coverage: ${((income / spending) * 100).toFixed(0)}%`);
   else if (income > 0) notes.push('Coverage: no spending');
-  if (series.isWhole(month - 1)) {
+  if (series.isWhole(month - 1) && series.isWhole(month)) {
     const change = fromPence(toPence(series.net[month]) - toPence(series.net[month - 1]));
     notes.push(`Vs previous month: ${change > 0 ? '+' : ''}${amountText(change)}`);
   }
