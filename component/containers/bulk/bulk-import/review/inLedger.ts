@@ -4,6 +4,7 @@ import { daysBetween, parseDay, type Day } from '#domain/dates';
 import type { RefundOfPurchase } from '#domain/bulkImport';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
+import { quoteValues } from '../reading/valueKey';
 import type { LedgerMode } from '../session/attributes';
 import type { ReviewTransaction } from './reviewRows';
 
@@ -82,13 +83,15 @@ export function withRefunds(ledger: readonly LedgerEntry[], refunds: readonly Re
   });
 }
 
+/** By the card's own account, as a payment that has arrived there. */
+const isReceived = ({ card, accountCard }: ReviewTransaction) => accountCard === card;
+
 /**
  * A file of several accounts tells of a card's bill twice, as paid by one and as received by the other. Answers those that
  * were received.
  */
 export function findBillsToldTwice(transactions: readonly ReviewTransaction[]): ReviewTransaction[] {
   const bills = transactions.filter(({ mode, pence }) => mode === 'creditRepayment' && pence);
-  const isReceived = ({ card, accountCard }: ReviewTransaction) => accountCard === card;
   const paid = bills
     .filter((bill) => !isReceived(bill))
     .map(({ date, pence, card }) => ({ ledger: 'CreditRepay' as const, date, amount: fromPence(pence!), card, name: card, category: '' }));
@@ -100,6 +103,23 @@ export function getInLedgerNote(found: readonly ReviewTransaction[]): string {
   if (!first) return '';
   if (found.length === 1) return `Transaction ${first.index} (${first.merchant}) looks like a payment that your ledger has already.`;
   return `${found.length} transactions, the first from ${first.merchant}, look like payments that your ledger has already.`;
+}
+
+/**
+ * The other account's file may have brought a card's bill as a purchase from the bank behind the card. Leaving the bill out
+ * here would keep the card's debt too high, so that only the purchase can go.
+ */
+export function getSpentBillNote(transactions: readonly ReviewTransaction[]): string {
+  const bills = transactions.filter((transaction) => transaction.mode === 'creditRepayment' && isReceived(transaction));
+  const sums = new Set(bills.map(({ pence }) => pence));
+  const spent = FinancialState.TRANSACTION.LIST.filter((entry) => {
+    const isPaidAtOnce = entry.ledger === 'Spending' && !UserState.CARDS.CREDIT.includes(entry.card ?? '');
+    if (!isPaidAtOnce || !sums.has(toPence(entry.amount))) return false;
+    return bills.some((bill) => findInLedger([bill], [{ ...entry, ledger: 'CreditRepay', card: bill.card }]).length > 0);
+  });
+  if (!spent.length) return '';
+  const named = quoteValues(spent.map(({ name, date }) => `${name}, ${date}`));
+  return `Card bills may stand in your ledger as spending: ${named}. Once this file is uploaded, delete there what paid the card, or it counts twice.`;
 }
 
 /** A file that comes in once more under another card: all of it would stand in the ledger twice. */

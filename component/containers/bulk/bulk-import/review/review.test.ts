@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { sampleStatement } from '../session/testing';
-import { categorise, choose, click, connect, load, map, one, openImport, said, server, texts } from '../testing/openImport';
+import { categorise, choose, click, connect, container, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
 openImport();
 
@@ -86,6 +86,29 @@ test('a bill that the ledger has stays out, and can be added', async () => {
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(10));
   expect(server.uploads[0][3]).toMatchObject({ ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Monzo' } });
+});
+
+test('a card’s bill that the ledger has as spending at its bank is named, until that is deleted', async () => {
+  const spent = (name: string, date: string, card = 'Monzo', amount = 72.17) =>
+    ({ ledger: 'Spending', date, amount, name, category: 'Shopping', card }) as const;
+  const others = [spent('Shop', '06/10/2026', 'Amex'), spent('Market', '20/10/2026'), spent('Bakery', '05/10/2026', 'Monzo', 72.18)];
+  FinancialState.TRANSACTION.LIST = [...others, spent('NEWDAY LTD', '05/10/2026')];
+  await load('Date,Payee,Amount\n07/10/2026,PAYMENT RECEIVED,72.17\n08/10/2026,VINTED,-11.50\n');
+  map();
+  choose('[data-bulk-import-label-input="label_card"]', 'Amex');
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions']));
+  const note = () => texts('#bulkImportReviewNote')[0];
+  const named = 'Card bills may stand in your ledger as spending: "NEWDAY LTD, 05/10/2026". Once';
+  expect(note()).toContain(named);
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(texts('#bulkImportUpload')).toEqual(['Uploaded']));
+  expect(server.uploads.flat()[0]).toMatchObject({ ledger: 'CreditRepay', card: 'Amex' });
+  expect(note()).toContain(named);
+  FinancialState.TRANSACTION.LIST = others;
+  container.render();
+  expect(note()).not.toContain('Card bills');
 });
 
 test('what an earlier file brought stays out, unless the person says that it is another payment', async () => {

@@ -1,5 +1,5 @@
 import { showNote } from '../steps/stepPanels';
-import { getInLedgerNote, getOtherCardNote } from './inLedger';
+import { getInLedgerNote, getOtherCardNote, getSpentBillNote } from './inLedger';
 import { getKnownNote, type Reason } from './knownPayments';
 import { countOlderThanOpening, getBillNote, getOlderNote, type ReviewTransaction } from './reviewRows';
 
@@ -30,7 +30,7 @@ export function showNotes({ fileNotes, coming, known, alike, isUploaded }: Revie
     ),
   );
   const advice = isUploaded ? [] : [...staysOut, getOtherCardNote(coming), getBillNote(coming)];
-  showNote('bulkImportReviewNote', [...fileNotes, ...advice, getOlderNote(countOlderThanOpening(coming))]);
+  showNote('bulkImportReviewNote', [...fileNotes, ...advice, getSpentBillNote(coming), getOlderNote(countOlderThanOpening(coming))]);
   element('bulkImportReviewKnown').querySelector('p')!.textContent = getInLedgerNote(alike);
   element('bulkImportReviewKnown').hidden = alike.length === 0;
 }
