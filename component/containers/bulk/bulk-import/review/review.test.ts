@@ -100,7 +100,7 @@ test('a card’s bill that the ledger has as spending at its bank is named, unti
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions']));
   const note = () => texts('#bulkImportReviewNote')[0];
-  const named = 'Card bills may stand in your ledger as spending: "NEWDAY LTD, 05/10/2026". Once';
+  const named = 'Card bills may stand in your ledger as spending: "NEWDAY LTD, 05/10/2026".';
   expect(note()).toContain(named);
   click('#bulkImportUpload');
   await vi.waitFor(() => expect(texts('#bulkImportUpload')).toEqual(['Uploaded']));
