@@ -7,6 +7,6 @@ test('a reply is JSON, and a long list in it has several lines', () => {
   const reply = { success: true, missing: undefined, list, short: [record], count: 2 };
   const text = writeReply(reply);
   expect(JSON.parse(text)).toEqual(JSON.parse(JSON.stringify(reply)));
-  expect(text.split('\n').map((line) => line.split('Break').length - 1)).toEqual([0, 500, 500, 500, 1, 1]);
+  expect(text.split('\n').map((line) => line.split('Break').length - 1)).toEqual([0, 1000, 501, 1]);
   expect(writeReply({ short: [record] })).toBe(JSON.stringify({ short: [record] }));
 });
