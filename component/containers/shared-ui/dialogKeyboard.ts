@@ -88,7 +88,8 @@ export class DialogKeyboard {
   }
 
   private hold(event: KeyboardEvent): void {
-    if (event.defaultPrevented || !this.dialog || holders.at(-1) !== this) return;
+    // Below the settings it can be neither seen nor reached.
+    if (event.defaultPrevented || !this.dialog || holders.at(-1) !== this || this.dialog.closest('[inert]')) return;
     if (event.key === 'Tab') keepTabInside(this.dialog, event);
     if (event.key !== 'Escape') return;
     event.preventDefault();

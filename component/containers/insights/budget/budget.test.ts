@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
@@ -184,6 +185,53 @@ test('a new budget has the categories that were ticked, however alike they look'
   await expect.poll(cards).toEqual(['Food', 'Fun', 'constructor']);
   expect((stored[year] as Record<string, unknown>).constructor).toEqual(budget(50, 'A - B', '娯楽'));
   expect(sent.find(({ path }) => path === '/insert/budget')!.body.before).toEqual(plan);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+/** What stands in the form for a new budget while it is open. */
+const begun = () =>
+  byId('newBudgetDropdown').ariaHidden === 'false' && [
+    ...['nameOfBudget', 'budgetAmount'].map((id) => byId<HTMLInputElement>(id).value),
+    ...Array.from(document.querySelectorAll<HTMLElement>('#newBudgetCategories label:has(:checked)'), (label) => label.innerText.trim()),
+  ];
+
+test('a half-typed budget is there again after a tour, which shows the form too', async () => {
+  const own = UserState.CATEGORIES.SPENDING;
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('Boat', '1.850,20', 'A - B', '娯楽');
+  EventBus.set('ProductTour:Active', true);
+  EventBus.emit('Budget:CloseNewBudgetDropdown');
+  UserState.CATEGORIES.SPENDING = ['Travel', ...own];
+  await fillForm('Example', '1');
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+  await expect.poll(begun).toBe(false);
+  UserState.CATEGORIES.SPENDING = own;
+  EventBus.set('ProductTour:Active', false);
+  await expect.poll(begun).toEqual(['Boat', '1,850.20', 'A - B', '娯楽']);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('a half-typed budget outlives the settings, and the new start of the workspace once they are saved', async () => {
+  const own = UserState.CATEGORIES.SPENDING;
+  document.body.insertAdjacentHTML('beforeend', '<p id="besideSettings"><button id="settings">Settings</button><button>Save</button></p>');
+  const [settings, save] = byId('besideSettings').querySelectorAll('button');
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('Boat', '850,20', 'A - B', '娯楽');
+  settings.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  settings.focus();
+  byId('fiscalExpandedPortal').inert = true;
+  await userEvent.keyboard('{Tab}');
+  expect([document.activeElement, begun()]).toEqual([save, ['Boat', '850.20', 'A - B', '娯楽']]);
+  BegunWork.keep();
+  byId('fiscalExpandedPortal').inert = false;
+  byId('besideSettings').remove();
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+  await expect.poll(begun).toBe(false);
+
+  UserState.CATEGORIES.SPENDING = ['Boats', ...own.filter((name) => name !== 'A - B')];
+  EventBus.emit('Review:SessionReady');
+  await expect.poll(begun).toEqual(['Boat', '850.20', '娯楽']);
+  UserState.CATEGORIES.SPENDING = own;
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 

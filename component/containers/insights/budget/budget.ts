@@ -1,4 +1,5 @@
 import '#containers/shared-ui/select/customSelect';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -14,7 +15,7 @@ import { BudgetCards } from './cards/budgetCards';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
 import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
 import { BudgetActions } from './forms/budgetActions';
-import { NewBudgetCreator } from './forms/newBudgetCreator';
+import { NewBudgetCreator, type BegunBudget } from './forms/newBudgetCreator';
 import { joinMotion, type BudgetMotion } from './motion';
 import { saveBudget, withDisplayPeriod } from './plan/budgetPlan';
 import { warnNotSaved } from './plan/budgetWarning';
@@ -62,6 +63,8 @@ export class Budget extends Container {
   readonly #retry = new Retry(() => this.setupBudgets());
   #latest: ReadInsights | null = null;
   #request = 0;
+  /** What a tour has interrupted. */
+  #begunBudget: BegunBudget | undefined;
   #motion: BudgetMotion = {};
 
   readonly #subscriptions = [
@@ -88,6 +91,12 @@ export class Budget extends Container {
     EventBus.subscribe('Budget:CollapseRequested', (options) => this.#workspace.setExpanded(false, options)),
     EventBus.subscribe('Budget:NewBudgetRequested', () => this.#newBudgetCreator.newBudget()),
     EventBus.subscribe('Budget:CloseNewBudgetDropdown', () => this.#newBudgetCreator.closeNewBudgetDropdown()),
+    EventBus.subscribe('ProductTour:Active', (isActive) => {
+      if (isActive) this.#begunBudget = this.#newBudgetCreator.begun;
+      else void this.#goOn(this.#begunBudget);
+    }),
+    EventBus.subscribe('Workspace:KeepWork', (work) => (work.newBudget = this.#newBudgetCreator.begun)),
+    EventBus.subscribe('Review:SessionReady', () => this.#goOn(BegunWork.take('newBudget') as BegunBudget | undefined)),
   ];
 
   override onInit(): void {
@@ -159,6 +168,12 @@ export class Budget extends Container {
       const select = target as HTMLElementTagNameMap['custom-select'];
       void this.setBudgetDisplayPeriod(select.dataset.budget_period!, select.value);
     });
+  }
+
+  async #goOn(begun: BegunBudget | undefined): Promise<void> {
+    if (!begun) return;
+    await this.#workspace.setExpanded(true, { animate: false });
+    this.#newBudgetCreator.goOn(begun);
   }
 
   #syncToolbarContext(): void {

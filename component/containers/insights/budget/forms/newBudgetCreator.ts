@@ -1,4 +1,5 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
@@ -16,9 +17,18 @@ import { categories, categoryBucket } from '../templates/formTemplates';
 import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
 import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
 
+/** What has been typed, and not sent yet. */
+export interface BegunBudget {
+  typed: string[];
+  categories: string[];
+}
+
 const FADE_MS = 100;
+const typedFields = ['nameOfBudget', 'budgetAmount', 'newBudgetYears'];
 const dropdown = (): HTMLElement | null => document.getElementById('newBudgetDropdown');
 const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>('.budgetCheckBox')];
+const categoryOf = ({ dataset }: HTMLInputElement): string => UserState.CATEGORIES.SPENDING[Number(dataset.new_budget_input)];
+const tickedCategories = (): string[] => boxes().flatMap((box) => (box.checked ? categoryOf(box) : []));
 
 /** The form for a new budget, below the tool bar's button. */
 export class NewBudgetCreator {
@@ -71,6 +81,18 @@ export class NewBudgetCreator {
     new UiElement(form).fadeOut(animate ? FADE_MS : 0, 0, false);
   }
 
+  get begun(): BegunBudget | undefined {
+    if (!this.#isOpen) return undefined;
+    return { typed: typedFields.map((id) => String(UiElement.getValue(id))), categories: tickedCategories() };
+  }
+
+  goOn({ typed, categories: ticked }: BegunBudget): void {
+    if (!this.#isOpen) this.newBudget();
+    typedFields.forEach((id, index) => UiElement.getId(id).value(typed[index]));
+    for (const box of boxes()) box.checked = ticked.includes(categoryOf(box));
+    this.#showCount();
+  }
+
   /** A budget that was made all the same mustn't be asked for a second time, nor its name be called taken. */
   followPlan(): void {
     if (!this.#unanswered) return;
@@ -96,12 +118,8 @@ export class NewBudgetCreator {
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
     }
 
-    const chosen = new Set(boxes().flatMap((box) => (box.checked ? Number(box.dataset.new_budget_input) : [])));
-    const budget = {
-      amount,
-      categories: UserState.CATEGORIES.SPENDING.filter((_, index) => chosen.has(index)),
-      onPreview: true,
-    };
+    const chosen = new Set(tickedCategories());
+    const budget = { amount, categories: UserState.CATEGORIES.SPENDING.filter((name) => chosen.has(name)), onPreview: true };
     const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
     this.#unanswered = saved.isLost ? { name, year } : null;
     if (!saved.success) return warnNotSaved('Budget Not Created', saved, 'The budget could not be saved. Please try again.');
@@ -157,10 +175,13 @@ export class NewBudgetCreator {
       .dataset('state', state);
   }
 
-  /** The button closes the form itself, and open lists of selects stand outside of it. */
+  /**
+   * The button closes the form itself, and open lists of selects stand outside of it. Whoever goes to the settings, for
+   * a category that is missing here, comes back to it.
+   */
   #closeFromOutside(event: Event): void {
     const isInside = (node: EventTarget): boolean =>
-      node instanceof Element && (node.matches('#newBudgetDropdown, #newBudget') || node.classList.contains('select-dropdown'));
-    if (this.#isOpen && !event.composedPath().some(isInside)) this.closeNewBudgetDropdown({ animate: true });
+      node instanceof Element && (node.matches('#newBudgetDropdown, #newBudget, #settings') || node.classList.contains('select-dropdown'));
+    if (this.#isOpen && isInSight() && !event.composedPath().some(isInside)) this.closeNewBudgetDropdown({ animate: true });
   }
 }
