@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
@@ -194,6 +195,29 @@ test('what was typed outlives news and a change of tab; a record that the bank c
   button('29.00', 'Add to ledger').click();
   await vi.waitFor(() => expect(names()).not.toContain('Supper'));
   expect(sent).toMatchObject([['/r1/import', { expectedMatcherToken: 'r1:-29.00', amount: '29.00', name: 'Supper' }]]);
+});
+
+test('what was typed and chosen outlives a new start of the workspace, but for a category that the settings no longer have', async () => {
+  const category = () => rowOf('27.50')!.querySelector<CustomSelect>('[data-bank_review_category]')!;
+  await open('Brixton');
+  await userEvent.keyboard('{Control>}a{/Control}Supper');
+  category().setValue('Groceries');
+  category().dispatchEvent(new Event('change', { bubbles: true }));
+  const startAnew = async () => {
+    BegunWork.keep();
+    review.destroy();
+    review = new BankSyncReview(new LumetoService(), views);
+    review.attachListeners();
+    await review.initialise();
+    await views.setView('cashflow');
+    await views.setView('bank');
+  };
+  const shown = () => [rowOf('27.50')!.querySelector<HTMLInputElement>('.bankReviewMerchantField')?.value, category()?.value];
+  await startAnew();
+  await vi.waitFor(() => expect(shown()).toEqual(['Supper', 'Groceries']));
+  UserState.CATEGORIES.SPENDING = ['Eating Out'];
+  await startAnew();
+  await vi.waitFor(() => expect(shown()).toEqual(['Supper', 'Eating Out']));
 });
 
 test('what is missing is marked and nothing sent; a refusal says why and leaves everything as it was', async () => {

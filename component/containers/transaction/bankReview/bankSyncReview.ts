@@ -1,5 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
@@ -21,7 +22,7 @@ import { BankActivity } from './records/bankActivity';
 import { ReviewLoans } from './records/loans';
 import type { ReviewFilter } from './records/recordPages';
 import { accountName } from './records/recordWords';
-import { ReviewChoices } from './records/reviewChoices';
+import { ReviewChoices, type Choice } from './records/reviewChoices';
 import { ReviewList } from './reviewList';
 import { ReviewSummary } from './reviewSummary';
 
@@ -83,6 +84,7 @@ export class BankSyncReview {
   }
 
   async initialise(): Promise<void> {
+    this.#choices.goOn((BegunWork.take('bankReview') ?? []) as [string, Choice][]);
     await this.#activity.refresh();
     // Written while nobody waits, the first records show at once.
     if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());
@@ -130,6 +132,7 @@ export class BankSyncReview {
         if (this.views.activeView === 'cashflow') this.tellLedger();
       }),
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
+      EventBus.subscribe('Workspace:KeepWork', (work) => (work.bankReview = this.#choices.all)),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
       EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
       EventBus.subscribe('BankSync:ProductTourReveal', ({ view = 'cashflow' }) => {

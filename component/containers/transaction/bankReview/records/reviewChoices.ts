@@ -28,7 +28,7 @@ export interface ReviewValues extends Record<ReviewField, string> {
 }
 
 /** What the user has done with a record that isn't decided yet. */
-interface Choice {
+export interface Choice {
   /** Names the record as it was when the user began; the server refuses a decision about anything else. */
   token: string | null;
   isOpen: boolean;
@@ -70,6 +70,21 @@ export class ReviewChoices {
     /** Of the account that a record belongs to. */
     readonly cardOf: (row: BankReviewRow) => string | null,
   ) {}
+
+  get all(): [id: string, choice: Choice][] {
+    return [...this.#choices];
+  }
+
+  /** From before the workspace started anew, but for what the settings no longer have. */
+  goOn(choices: readonly [id: string, choice: Choice][]): void {
+    const { SPENDING, INCOME } = UserState.CATEGORIES;
+    const known = { category: [...SPENDING, ...INCOME], card: offeredCards() };
+    for (const [id, choice] of choices) {
+      for (const field of ['category', 'card'] as const)
+        if (!known[field].includes(choice.fields[field] ?? '')) delete choice.fields[field];
+      this.#choices.set(id, choice);
+    }
+  }
 
   has(id: string): boolean {
     return this.#choices.has(id);
