@@ -38,7 +38,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'page',
-          setupFiles: ['test/patience.ts', 'ui/core/testing/emptyStorage.ts', 'ui/core/testing/oneWindow.ts'],
+          setupFiles: ['test/patience.ts', 'ui/core/testing/atNoon.ts', 'ui/core/testing/emptyStorage.ts', 'ui/core/testing/oneWindow.ts'],
           include: pageTests,
           browser: {
             enabled: true,
@@ -53,6 +53,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'journeys',
+          setupFiles: ['test/patience.ts', 'test/wholeDay.ts'],
           // After all others: journeys are full of waits, which a busy computer makes longer.
           sequence: { groupOrder: 1 },
           include: journeys,
