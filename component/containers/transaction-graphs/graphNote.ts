@@ -4,7 +4,7 @@ import { html } from '#core/markup';
 /** Takes a graph's place when there is none to show, with the way on; null gives the place back. */
 export function showGraphNote(panelId: string, note: { text: string; retry: () => void } | null): void {
   const panel = document.getElementById(panelId);
-  const place = panel?.querySelector<HTMLElement>('.graphNote');
+  const place = panel?.querySelector<HTMLElement>(':scope > .graphNote');
   if (!panel || !place) return;
   panel.classList.toggle('isUnread', note !== null);
   if (!note) {

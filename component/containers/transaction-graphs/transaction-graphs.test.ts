@@ -62,6 +62,7 @@ const cell = (x: number, y: number, v: number) => ({
   tooltip: '',
 });
 
+let curves: object[] = [];
 let answerHeatMap: (years: number[]) => Promise<object> | object;
 let graphs: TransactionGraphs;
 let toolBar: ToolBar;
@@ -82,6 +83,7 @@ beforeEach(async () => {
   Object.assign(UserState.INTERFACE, { GAUSSIAN_GRAPH: true, DAY_GRAPH: true });
   answerHeatMap = () => ({ success: true, matrixData: [cell(1, 1, 5), cell(2, 1, 9)], meta: { rowCount: 12 } });
   answerRequests(async (path, request) => {
+    if (path.startsWith('/api/charts/gaussian')) return { body: { success: true, datasets: curves, summary: { observationCount: 1 } } };
     if (!path.startsWith('/charts/heatmap')) return { body: { success: false } };
     return { body: await answerHeatMap(JSON.parse(String(request.body)).viewYear) };
   });
@@ -185,6 +187,16 @@ test('a graph that can’t be read keeps its picture of the same view, and says 
   stop();
   tell(payload(), 'another year');
   expect($('#cashflowGraphPanel').classList).not.toContain('isUnread');
+});
+
+test('a year without a curve yet says when the first one comes, in place of an axis of nothing', async () => {
+  const isSeen = () => [$('#noCurvesNote').checkVisibility(), $('#bellCurveGraph').checkVisibility({ visibilityProperty: true })];
+  await graphs.selectView('gaussian', { animate: false });
+  await expect.poll(isSeen).toEqual([true, false]);
+  curves = [{ month: 1, year, data: [[0, 1]] }];
+  clearResourceCaches();
+  await graphs.selectView('gaussian', { refreshGraph: true, animate: false });
+  await expect.poll(isSeen).toEqual([false, true]);
 });
 
 test('the money of a tour is never left standing as the user’s own', async () => {

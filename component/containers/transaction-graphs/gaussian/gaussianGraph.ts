@@ -38,6 +38,8 @@ export class GaussianGraph implements Graph {
     offerDpa('Gaussian', hasDpaAllocations);
     const isGrouped = years.includes(ALL_YEARS) || years.length > 1;
     this.#showInsights(gaussianInsights(datasets, summary, isGrouped));
+    const note = document.getElementById('noCurvesNote');
+    if (note) note.hidden = datasets.length > 0;
     await this.#canvas.draw((reveal) => gaussianChart(datasets, isGrouped, (name) => this.#lines.isHidden(name), reveal), animate);
   }
 

@@ -27,6 +27,14 @@ test('a year begins with the balance that it found', () => {
   });
 });
 
+test('a year on whose first day something moved begins on the day before', () => {
+  const { labels, balance } = buildSeries(scopeGraph({ labels: ['01/12/2026', '01/01/2027'], values: [100, 103] }, [2027]));
+  expect([chartDateLabels(labels).axis, balance]).toEqual([
+    ['31 Dec 26', '1 Jan 27'],
+    [100, 103],
+  ]);
+});
+
 test('what happened in a year that was left out is no move of those that are shown', () => {
   const series = buildSeries(scopeGraph(history, [2026, 2024]));
   expect(series.balance).toEqual([100, 150, 120, 900, 950]);

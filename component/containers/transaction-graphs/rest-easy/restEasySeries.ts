@@ -41,8 +41,10 @@ export function scopeGraph({ labels, values }: BalanceHistory, years: readonly n
   const scoped = { labels: [] as string[], values: [] as number[], openings: new Set<number>() };
   for (const year of chosen) {
     if (!chosen.includes(year - 1)) {
+      const firstDay = `01/01/${year}`;
       scoped.openings.add(scoped.labels.length);
-      scoped.labels.push(`01/01/${year}`);
+      // What moved on the first day, as interest often does, would stand under the same date.
+      scoped.labels.push(labels.includes(firstDay) ? `31/12/${year - 1}` : firstDay);
       scoped.values.push(values[yearOf.findLastIndex((one) => one < year)] ?? 0);
     }
     for (const [index, label] of labels.entries()) {
