@@ -4,8 +4,8 @@ import { firstDateOf, firstWholeMonth, type LedgerBook } from '#server/ledger/bo
 import { dailySpend } from './spend';
 
 const MOST_EARLIER_MONTHS = 6;
-/** Fewer days of a first month tell nothing of the others. */
-const FEWEST_DAYS = 7;
+/** Fewer days of a month tell nothing of it, or of others: the week's shopping may lie in them or not. */
+export const FEWEST_DAYS = 7;
 
 /**
  * Everything spent up to each date of the running month, from today to its last day; the first place stays empty. It

@@ -96,6 +96,19 @@ test('the running month is read by day, week and month, and compared with the sa
 });
 
 test.each([
+  ['the first days of a month are compared with nothing', 20270106, [1], false],
+  ['nor are those of a year', 20270106, [0], false],
+  ['its first week is', 20270107, [1], true],
+  ['also in the view of its year', 20270107, [0], true],
+  ['a month that is over is, whatever the day', 20270101, [12], true],
+])('%s', (_what, today, months, expected) => {
+  const rows = ['01/11/2025', '01/12/2025', '01/01/2026', '01/11/2026', '01/12/2026'].flatMap((date) => [...book([date, 5, 'Food'])]);
+  const plan = { 2026: { Food: budget(100, 'Food') }, 2027: { Food: budget(100, 'Food') } };
+  const year = months[0] === 12 ? 2026 : 2027;
+  expect(budgetInsights({ plan, today, book: new Map(rows) }, query(months, [year])).comparisonAvailable).toBe(expected);
+});
+
+test.each([
   [
     'a limit already passed',
     30,

@@ -3,6 +3,7 @@ import { addDays, dateOf, daysInMonth, monthIndexOfDay, weekdayOf, yearOf, yearO
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { firstMonth, firstWholeMonth } from '#server/ledger/book';
 import { burnInsights } from './burn';
+import { FEWEST_DAYS } from './forecast';
 import {
   budgetsIn,
   monthsOfScope,
@@ -36,7 +37,8 @@ export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsi
     budgetSpentTotal: spent,
     lived,
     budgetPeriodSpend: periodSpend,
-    comparisonAvailable: compared.length > 0 && compared.every(({ previous }) => previous >= firstWholeMonth(data.book)),
+    comparisonAvailable:
+      sumOf(compared.map(({ days }) => days)) >= FEWEST_DAYS && compared.every(({ previous }) => previous >= firstWholeMonth(data.book)),
     previewBurnInsights: Object.fromEntries(
       selections.map(([key, allowance]) => [key, burnInsights(data, scope, allowance, query.currency)]),
     ),
