@@ -50,6 +50,7 @@ beforeEach(() => {
     'Realtime:ResourcesChanged',
     'Portfolio:Invalidated',
     'Loans:Change',
+    'RestEasy:Change',
   ] as const;
   removers = topics.map((topic) => EventBus.subscribe(topic, (payload) => heard.push([topic, payload])));
 });
@@ -155,6 +156,16 @@ test('a request fetches at once what it names, and nothing unknown', async () =>
   expect(heard).toEqual([
     ['Loans:Change', { source: 'realtime' }],
     ['Realtime:ResourcesChanged', { resources: ['loans'], source: 'loan_delete' }],
+  ]);
+});
+
+test('everything that shows the reserve hears when it has changed elsewhere', async () => {
+  tell('resources-changed', { restEasy: 3 });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(paths()).toEqual(['/api/financial/summary']);
+  expect(heard).toEqual([
+    ['RestEasy:Change', undefined],
+    ['Realtime:ResourcesChanged', { resources: ['restEasy'], source: 'server' }],
   ]);
 });
 

@@ -101,7 +101,7 @@ export const resources: Partial<Record<ResourceName, Resource>> = {
   bankSync: { tell: () => EventBus.emitAsync('BankSync:Refresh', { rejectOnError: true }) },
   loans: { tell: () => EventBus.emitAsync('Loans:Change', { source: 'realtime' }), isInFigures: true },
   notifications: { tell: () => EventBus.emitAsync('Notification:Refresh') },
-  restEasy: { isInFigures: true },
+  restEasy: { tell: () => EventBus.emit('RestEasy:Change'), isInFigures: true },
 };
 
 /** The resources that the page keeps in its shared stores. */

@@ -36,7 +36,6 @@ export class RestEasy extends Container {
   constructor(private readonly host: HTMLElement) {
     super(host);
     EventBus.subscribe('RestEasy:Change', (change) => (change?.localOnly ? this.renderLocalRestEasy() : this.setupRestEasy()));
-    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => resources.includes('restEasy') && this.setupRestEasy());
     // Purchases paid from a fund move it as well.
     EventBus.batchSubscribe(['SinkingFund:Change', 'Financial:TotalsUpdated', 'Financial:SpendingList'], () => this.renderStats());
     EventBus.subscribe('Loader:RevealStart', () => this.revealMoneyFromZero());
