@@ -98,13 +98,13 @@ test.each([
   expect(buildFilterSummary(entries, everything)).toMatchObject({ resultLabel, headlineAmount, headlineLabel, headlineTone });
 });
 
-test('the headline of a first month says that the opening balance is in it', () => {
-  const opening = { ...(row('Income', 1000) as object), name: 'baseline', category: 'baseline' } as never;
+test.each([
+  [1000, '£960.00', '£1,040.00 moved across 2 entries. Includes your opening balance of £1,000.00.'],
+  [-850, '-£890.00', '£890.00 moved across 2 entries. Includes your opening balance of -£850.00.'],
+])('the headline of a first month says that the opening balance of %d is in it', (balance, value, detail) => {
+  const opening = { ...(row('Income', balance) as object), name: 'baseline', category: 'baseline' } as never;
   const { headlineValue, headlineDetail } = buildFilterSummary([opening, row('Spending', 40)], everything);
-  expect([headlineValue, headlineDetail]).toEqual([
-    '£960.00',
-    '£1,040.00 moved across 2 entries. Includes your opening balance of £1,000.00.',
-  ]);
+  expect([headlineValue, headlineDetail]).toEqual([value, detail]);
 });
 
 test('the chips name what they can and count the rest, and a search is always among them', () => {

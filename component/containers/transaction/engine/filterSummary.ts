@@ -47,7 +47,17 @@ export function buildFilterSummary(entries: readonly LedgerEntry[], scope: Summa
 
 function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selectedYears }: SummaryScope) {
   const inScope = scopeMatcher(selectedMonths, selectedYears);
-  const sums = { opening: 0, income: 0, spending: 0, credit: 0, reserve: 0, cashEntries: 0, creditMovements: 0, reserveMovements: 0 };
+  const sums = {
+    opening: 0,
+    income: 0,
+    spending: 0,
+    moved: 0,
+    credit: 0,
+    reserve: 0,
+    cashEntries: 0,
+    creditMovements: 0,
+    reserveMovements: 0,
+  };
   for (const entry of entries) {
     const { ledger, amount, date } = entry;
     const pence = toPence(Number(amount) || 0);
@@ -55,6 +65,7 @@ function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selecte
     const { side, account } = kindRules[ledger];
     if (side !== 'none') {
       sums[side] += pence;
+      sums.moved += Math.abs(pence);
       if (isBaselineIncome(entry)) sums.opening += pence;
       sums.cashEntries++;
     } else if (account === 'reserve') {
@@ -69,7 +80,7 @@ function countEntries(entries: readonly LedgerEntry[], { selectedMonths, selecte
 }
 
 function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
-  const { opening, income, spending, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
+  const { opening, income, spending, moved, credit, reserve, cashEntries, creditMovements, reserveMovements } = counted;
   const money = (pence: number): string => formatMoney(fromPence(pence));
   const excluded = credit > 0 ? ` Excludes ${money(credit)} in credit movements.` : '';
   // Overview, graphs and report don't take it for income.
@@ -96,7 +107,7 @@ function buildHeadline(counted: ReturnType<typeof countEntries>): Headline {
     pence: net,
     headlineLabel: 'Net movement',
     headlineTone: net > 0 ? 'positive' : net < 0 ? 'negative' : 'neutral',
-    headlineDetail: `${money(income + spending)} moved ${across}`,
+    headlineDetail: `${money(moved)} moved ${across}`,
   };
 }
 

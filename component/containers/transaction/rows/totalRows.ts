@@ -16,8 +16,8 @@ export interface ListRunningTotals {
 /** Stands over a day's rows. */
 export function daily({ day_i, day_s, day_r }: ListRunningTotals, date: string): Markup {
   return html`<div class="totalDayAmount"><div class="merchantsContainer">${formatLongDate(date)}</div><div></div><div></div><div class="totalDayFigures">${[
-    day_i > 0 ? html`<span class="positive">${movedMoney('+', day_i)}</span>` : nothing,
-    day_r === 0 ? nothing : html`<span class="restEasySummaryTotal">${movedMoney(day_r > 0 ? '+' : '-', Math.abs(day_r))}</span>`,
+    day_i === 0 ? nothing : html`<span class="${day_i > 0 ? 'positive' : ''}">${netMoney(day_i)}</span>`,
+    day_r === 0 ? nothing : html`<span class="restEasySummaryTotal">${netMoney(day_r)}</span>`,
     day_s > 0 ? html`<span>${movedMoney('-', day_s)}</span>` : nothing,
   ]}</div></div>`;
 }
@@ -32,11 +32,16 @@ export function month(
   const net = month_i - month_s;
   const hasYear = showYear && typeof year === 'number' && Number.isFinite(year);
   return html`<div class="totalMonthAmount"><div class="totalMonthSummary"><span class="totalMonthName">${monthNames[index]}${hasYear ? ` ${year}` : ''}</span><div class="totalMonthMetrics">${[
-    metric('In', movedMoney('+', month_i), 'positive'),
+    metric('In', netMoney(month_i), 'positive'),
     metric('Out', movedMoney('-', month_s), 'negative'),
     metric('Rava Devi', formatSignedMoney(month_r), 'reserve'),
     metric('Net', formatSignedMoney(net), net > 0 ? 'positive' : net < 0 ? 'negative' : 'neutral'),
   ]}</div></div></div>`;
+}
+
+/** An account that was overdrawn at first may make less than nothing of what came in. */
+function netMoney(amount: number): string {
+  return movedMoney(amount < 0 ? '-' : '+', Math.abs(amount));
 }
 
 function metric(label: string, value: string, tone: string): Markup {

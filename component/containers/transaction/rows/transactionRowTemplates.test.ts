@@ -176,6 +176,12 @@ test('totals leave out what did not happen; the reserve is no part of the net', 
   expect(month.querySelector('.totalMonthMetricnegative:last-child')).not.toBeNull();
 });
 
+test('an account that was overdrawn at first took money out of its first day and month', () => {
+  const totals = { day_i: -850, day_s: 0, day_r: 0, month_i: -850, month_s: 20, month_r: 0 };
+  expect(text(draw(rows.daily(totals, '03/04/2025')), '.totalDayFigures span')).toEqual(['- £850.00']);
+  expect(text(draw(rows.month(2, totals)), '.totalMonthMetricValue')).toEqual(['- £850.00', '- £20.00', '£0.00', '- £870.00']);
+});
+
 test('an empty period names itself and offers the next step', () => {
   expect(rows.emptyPeriodTitle({ months: [3], years: [2025] })).toBe('No Transactions In March 2025');
   expect(rows.emptyPeriodTitle({ months: [3], years: [1] })).toBe('No Transactions In March');
