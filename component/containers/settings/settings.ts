@@ -92,7 +92,7 @@ export class Settings extends Container implements SettingsPanel {
     const pages = await this.#load();
     const wasOpen = this.#isOpen;
     if (!wasOpen) this.#open();
-    if (!pages.select(id, wasOpen)) pages.select(defaultTab, wasOpen);
+    if (!this.#select(pages, id, wasOpen)) this.#select(pages, defaultTab, wasOpen);
     const panel = document.getElementById('settingsContainer')!;
     if (!panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
   }
@@ -162,7 +162,14 @@ export class Settings extends Container implements SettingsPanel {
     const pages = await this.#load();
     this.draft.reset();
     this.#render();
-    pages.select(id, this.#isOpen);
+    this.#select(pages, id, this.#isOpen);
+  }
+
+  /** The body names the tab in sight, for what has to make room. */
+  #select(pages: SettingsPages, id: string, wasInSight: boolean): boolean {
+    const isKnown = pages.select(id, wasInSight);
+    if (isKnown && this.#isOpen) document.body.dataset.settings = id;
+    return isKnown;
   }
 
   async #save(): Promise<void> {
@@ -208,6 +215,7 @@ export class Settings extends Container implements SettingsPanel {
   #close(): void {
     if (!this.#isOpen || this.#tabs.some((tab) => tab.onClose?.() === false)) return;
     this.#isOpen = false;
+    delete document.body.dataset.settings;
     this.#leaving.close();
     this.#question.close();
     for (const area of document.querySelectorAll<HTMLElement>(covered)) area.inert = false;

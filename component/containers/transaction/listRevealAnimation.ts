@@ -1,5 +1,5 @@
 import { FadeEngine } from '#core/motion/fadeEngine';
-import { reducedMotion } from '#core/motion/motion';
+import { beginAtOnce, reducedMotion } from '#core/motion/motion';
 import { rowsInView } from './rowsInView';
 
 /** One load of a list. Its loader hands it back at every step. */
@@ -102,8 +102,7 @@ export class ListRevealAnimation {
     this.#start('exit', context, rows);
     const timing = { duration: exitDuration, easing: 'cubic-bezier(0.32, 0, 0.67, 0)', fill: 'forwards' } as const;
     this.#animations = rows.map((row) => row.animate({ opacity: [1, 0] }, timing));
-    // Left to itself, it would begin a frame later: somebody is waiting for the new rows.
-    for (const animation of this.#animations) animation.startTime = document.timeline.currentTime;
+    beginAtOnce(this.#animations);
     await this.#ended();
     return this.isCurrent(context);
   }

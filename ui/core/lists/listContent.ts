@@ -44,11 +44,11 @@ export class ListContent {
     const { parity, top, bottom } = this.#spacers;
     if (above && !top.isConnected) this.element.prepend(...(this.options.keep_parity ? [parity, top] : [top]));
     if (below && !bottom.isConnected) this.element.append(bottom);
-    top.style.height = `${above}px`;
-    bottom.style.height = `${below}px`;
+    setStyle(top, 'height', `${above}px`);
+    setStyle(bottom, 'height', `${below}px`);
     if (!above) [parity, top].forEach((spacer) => spacer.remove());
     if (!below) bottom.remove();
-    this.element.style.counterIncrement = `vantry-counter ${start}`;
+    setStyle(this.element, 'counter-increment', `vantry-counter ${start}`);
   }
 
   #buildSpacers(): Spacers {
@@ -70,4 +70,9 @@ export class ListContent {
     else row.textContent = this.options.no_data_text;
     return [row];
   }
+}
+
+/** Writing even the same value makes the browser look at the whole list again. */
+function setStyle({ style }: HTMLElement, property: string, value: string): void {
+  if (style.getPropertyValue(property) !== value) style.setProperty(property, value);
 }

@@ -1,5 +1,5 @@
 import { UiEvents } from '#core/elements/uiEvents';
-import { reducedMotion } from '#core/motion/motion';
+import { beginAtOnce, reducedMotion } from '#core/motion/motion';
 import { ListRevealAnimation, type ListRevealOptions } from '../listRevealAnimation';
 
 type LedgerViewName = 'cashflow' | 'bank' | 'brokerage' | 'subscriptions';
@@ -97,6 +97,7 @@ export class LedgerViews {
     if (!view || reducedMotion.matches) return;
     const shown = find(view.summary).filter((element) => element.checkVisibility());
     this.#fades = shown.map((element) => element.animate([...frames], timing));
+    if (frames === exit.frames) beginAtOnce(this.#fades);
     await Promise.allSettled(this.#fades.map(({ finished }) => finished));
   }
 
