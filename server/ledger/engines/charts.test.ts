@@ -38,7 +38,7 @@ test('the heat map has every day of the chosen years, and no other', () => {
 });
 
 test('the distribution compares ordinary days: February 10 and 30, March 10 and 90', () => {
-  const { datasets, summary } = spendingDistribution(book, buckets, [2025], today, false);
+  const { datasets, summary } = spendingDistribution(book, buckets, [2025], 20250401, false);
   expect(datasets.map(({ month, year, data }) => [month, year, data[0][0], data.at(-1)![0]])).toEqual([
     [2, 2025, -30, 30],
     [3, 2025, -120, 120],
@@ -56,8 +56,11 @@ test('the distribution compares ordinary days: February 10 and 30, March 10 and 
     datasets: [],
     summary: { observationCount: 1, periodCount: 1, averageDailySpend: 5, mostStable: null },
   });
-  const alone = spendingDistribution(book, buckets, [2025], 20250228, false);
-  expect(alone).toMatchObject({ datasets: [{ month: 2 }], summary: { mostStable: null, mostVolatile: null } });
+  const isRunning = spendingDistribution(book, buckets, [2025], today, false);
+  expect(isRunning, 'March has only begun').toMatchObject({
+    datasets: [{ month: 2 }, { month: 3 }],
+    summary: { observationCount: 4, mostStable: null, mostVolatile: null, spreadTrend: null },
+  });
   expect(spendingDistribution(book, buckets, [2020], today, false)).toMatchObject({
     datasets: [],
     summary: { highestOutlier: null, spreadTrend: null },

@@ -1,5 +1,5 @@
 import type { SpendingBuckets } from '#domain/config';
-import { formatDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
+import { formatDay, monthIndexOfDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
 import type { DistributionReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS } from '#domain/ledger/query';
@@ -42,8 +42,8 @@ export function spendingDistribution(
     if (pence > 0) days.set(day, (days.get(day) ?? 0) + pence);
   }
   const spreads = spreadsOf(days);
-  const firstWhole = firstWholeMonth(book);
-  const isWhole = ({ year, month }: Spread) => year * 12 + month - 1 >= firstWhole;
+  const [firstWhole, thisMonth] = [firstWholeMonth(book), monthIndexOfDay(today)];
+  const isWhole = ({ year, month }: Spread) => year * 12 + month - 1 >= firstWhole && year * 12 + month - 1 < thisMonth;
   return { datasets: spreads.map(curveOf), summary: summarise(days, spreads.filter(isWhole)), hasDpaAllocations };
 }
 
@@ -74,7 +74,7 @@ function curveOf({ month, year, deviation }: Spread): DistributionReply['dataset
   return { month, year, data };
 }
 
-/** Only months that the ledger knows whole are compared. */
+/** Only months that the ledger knows whole are compared: the running one may have had two days of spending. */
 function summarise(days: ReadonlyMap<Day, Pence>, spreads: readonly Spread[]): DistributionReply['summary'] {
   const amounts = [...days.values()];
   const { mean, deviation } = meanAndDeviation(amounts);

@@ -20,7 +20,9 @@ const fullDate = writer({ day: 'numeric', month: 'long', year: 'numeric' });
 export function chartDateLabels(labels: readonly string[]): { axis: string[]; titles: string[] } {
   const dates = labels.map(parseChartDate);
   const valid = dates.filter((date) => date !== null);
-  const isMultiYear = new Set(valid.map((date) => date.getUTCFullYear())).size > 1;
+  // What a year began with may stand on its eve, which makes no second year of it.
+  const years = valid.map((date, index) => new Date(date.getTime() + (index === 0 ? DAY_MS : 0)).getUTCFullYear());
+  const isMultiYear = new Set(years).size > 1;
   const meanGap = valid.length < 2 ? 0 : (valid.at(-1)!.getTime() - valid[0].getTime()) / DAY_MS / (valid.length - 1);
   const short = writer({
     ...(meanGap < MONTHLY_GAP && { day: 'numeric' }),

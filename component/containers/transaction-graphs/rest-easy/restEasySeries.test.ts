@@ -30,7 +30,7 @@ test('a year begins with the balance that it found', () => {
 test('a year on whose first day something moved begins on the day before', () => {
   const { labels, balance } = buildSeries(scopeGraph({ labels: ['01/12/2026', '01/01/2027'], values: [100, 103] }, [2027]));
   expect([chartDateLabels(labels).axis, balance]).toEqual([
-    ['31 Dec 26', '1 Jan 27'],
+    ['31 Dec', '1 Jan'],
     [100, 103],
   ]);
 });
