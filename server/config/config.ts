@@ -7,7 +7,7 @@ import {
   type SpendingBuckets,
   type UserConfig,
 } from '#domain/config';
-import { isRegion } from '#domain/currencies';
+import { isRegion, signOfRegion } from '#domain/currencies';
 import { isRecord } from '#domain/json';
 import { BASELINE } from '#domain/ledger/entry';
 import type { Field } from '#server/core/context';
@@ -33,6 +33,11 @@ export const config: Field = {
 
 export function readConfig(store: Store, userId: number): UserConfig {
   return (readDocument(store, userId, 'config') as UserConfig | undefined) ?? {};
+}
+
+/** What stands before the user's amounts. */
+export function readCurrencySign(store: Store, userId: number): string {
+  return signOfRegion(readConfig(store, userId).region);
 }
 
 export function firstConfig(region: string): UserConfig {

@@ -1,7 +1,6 @@
-import { signOfRegion } from '#domain/currencies';
 import { dayOf, formatDay, type Day } from '#domain/dates';
 import { moneyText } from '#domain/money';
-import { readConfig } from '#server/config/config';
+import { readCurrencySign } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import type { Loan } from '#server/planning/loans/agreement';
@@ -34,8 +33,7 @@ export function admitLoanPayment(context: ServerContext, userId: number, payment
   const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaid_pence ?? 0 };
   const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
   if (lost > 0) {
-    const { region } = readConfig(store, userId);
-    const needed = moneyText(Math.max(0, payment.pence - lost), signOfRegion(region));
+    const needed = moneyText(Math.max(0, payment.pence - lost), readCurrencySign(store, userId));
     throw new Refusal(`This is more than is owed: ${needed} clears ${loan.name}.`);
   }
   storeRecordedFrom(store, loan.id, recordedFrom(loan, payments, { ...record, id: before?.id }, today));

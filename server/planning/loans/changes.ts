@@ -1,6 +1,7 @@
 import { dayOf, formatDay } from '#domain/dates';
-import { fromPence, sumOf, toPence } from '#domain/money';
+import { moneyText, sumOf, toPence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
+import { readCurrencySign } from '#server/config/config';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { recordOf } from '#server/core/input';
@@ -104,7 +105,9 @@ function refuseSurplus(context: ServerContext, userId: number, { loan, payments 
   const changed = findLoan(context, userId, loan.id).loan;
   const surplus = (each: Loan) => surplusOf(loanSchedule(each, payments, today(context)));
   const lost = surplus(changed) - surplus(loan);
-  if (lost > 0) throw new Refusal(`With these terms ${fromPence(lost).toFixed(2)} more was paid than the loan needs.`);
+  if (lost <= 0) return;
+  const excess = moneyText(lost, readCurrencySign(context.store, userId));
+  throw new Refusal(`With these terms ${excess} more was paid than the loan needs.`);
 }
 
 function note(
