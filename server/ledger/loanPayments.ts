@@ -32,8 +32,9 @@ export function admitLoanPayment(context: ServerContext, userId: number, payment
   const others = payments.filter(({ id }) => id !== before?.id);
   const record = { day: payment.day, pence: payment.pence, overpaidPence: payment.overpaid_pence ?? 0 };
   const lost = surplus([...others, record].sort((one, other) => one.day - other.day)) - surplus(payments);
+  if (lost >= payment.pence) throw new Refusal(`${loan.name} is paid off by then.`);
   if (lost > 0) {
-    const needed = moneyText(Math.max(0, payment.pence - lost), readCurrencySign(store, userId));
+    const needed = moneyText(payment.pence - lost, readCurrencySign(store, userId));
     throw new Refusal(`This is more than is owed: ${needed} clears ${loan.name}.`);
   }
   storeRecordedFrom(store, loan.id, recordedFrom(loan, payments, { ...record, id: before?.id }, today));

@@ -87,13 +87,14 @@ const capitalisedOf = ({ interest, paid }: LoanMonth): Pence => Math.max(0, inte
 const isToPay = ({ month, recorded, paid, due }: LoanMonth, now: number): boolean =>
   due > 0 && (month > now || (month === now && paid > recorded));
 
-/** After a refinance the new one, though it is due from the next month on. */
+/** After a refinance the new one, though it is due from the next month on. The last one is what is left. */
 function instalmentOf({ loan, state, schedule }: KnownLoan, today: Day): Pence {
   if (state.isArchived) return 0;
   const now = monthIndexOfDay(today);
   const isRefinanced = loan.phases.slice(1).some(({ startDay }) => monthIndexOfDay(startDay) === now && startDay <= today);
   const from = isRefinanced ? now + 1 : now;
-  return (schedule.find(({ month, instalment }) => month >= from && instalment > 0) ?? schedule[schedule.length - 1]).instalment;
+  const current = schedule.find(({ month, instalment }) => month >= from && instalment > 0) ?? schedule[schedule.length - 1];
+  return current.balance === 0 ? current.due : current.instalment;
 }
 
 /** Null as soon as one of the loans never clears. */

@@ -153,6 +153,11 @@ test('a payment above the debt is refused with the sum that clears the loan, and
   expect((await read(user, id)).summary.currentOutstandingBalance).toBe(11_060);
 });
 
+test('a payment for after the last instalment is refused', async () => {
+  const { user, id } = await openLoan({ startDate: '10/06/2025', duration: 12 });
+  expect(await pay(user, id, '12/07/2026', 50)).toMatchObject({ success: false, message: 'Car is paid off by then.' });
+});
+
 test('an overpayment alone leaves this month’s instalment to pay', async () => {
   const { user, id } = await openLoan();
   const { remainingMonths } = await read(user, id);

@@ -305,6 +305,11 @@ test.each<[string, Partial<Loan>, object]>([
     { phases: [{ ...table.phases[0], startDay: makeDay(2020, 1, 1), months: 120 }] },
     { status: 'active', currentMonthlyPayment: 111.03, contractualEndDate: '2030-01', projectedPayoffDate: '2030-01' },
   ],
+  [
+    'in its last month',
+    { phases: [{ ...table.phases[0], startDay: makeDay(2025, 6, 20), periods: [{ rate: 0 }] }] },
+    { currentMonthlyPayment: 833.26, currentOutstandingBalance: 833.26 },
+  ],
 ])('a loan %s', (_what, changes, expected) => {
   expect(loanFigures([knowLoan({ ...table, ...changes }, [], TODAY)], TODAY).summary).toMatchObject(expected);
 });
