@@ -129,6 +129,15 @@ test('works by keyboard alone, and leaves the dialog around it open', async () =
   expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
 });
 
+test('a name of several words is typed with its blanks', async () => {
+  const select = add('<custom-select><option>Barclays Current</option><option>Barclays Savings</option></custom-select>');
+  select.focus();
+  await userEvent.keyboard('{Enter}barclays s');
+  expect([isOpen(select), focused(select)]).toEqual([true, 'Barclays Savings']);
+  await userEvent.keyboard(' ');
+  expect([isOpen(select), select.value]).toEqual([false, 'Barclays Savings']);
+});
+
 test('a key that is held down neither opens the list nor chooses in it', async () => {
   const select = add(`<custom-select value="0">${optionsOf(3)}</custom-select>`);
   const trigger = select.shadowRoot!.querySelector('.select-trigger')!;

@@ -131,8 +131,12 @@ export class OptionRows {
     this.#move(this.#shown().findLast(isEnabled));
   }
 
+  findByName(beginning: string): HTMLElement | undefined {
+    return this.#shown().find((row) => isEnabled(row) && labelOf(row).toLowerCase().startsWith(beginning));
+  }
+
   focusByName(beginning: string): void {
-    this.#move(this.#shown().find((row) => isEnabled(row) && labelOf(row).toLowerCase().startsWith(beginning)));
+    this.#move(this.findByName(beginning));
   }
 
   /** Scrolls just as far as it takes to see the row, which the search field may cover. */

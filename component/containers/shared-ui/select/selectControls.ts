@@ -102,7 +102,7 @@ export class SelectControls {
       End: () => rows.focusLastOption(),
     };
     const act = whenOpen[event.key];
-    if (!act) return this.#followTyping(event);
+    if (!act || this.#isBlankInName(event)) return this.#followTyping(event);
     this.#isByKeyboard = true;
     event.preventDefault();
     if (popup.isOpen) act();
@@ -110,12 +110,23 @@ export class SelectControls {
   }
 
   /** Short lists have no search field; typing then leads to the row that begins so. */
-  #followTyping({ key, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
+  #followTyping(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, altKey } = event;
     if (key.length !== 1 || ctrlKey || metaKey || altKey || !this.popup.isOpen) return;
-    this.#typed = (timeStamp - this.#typedAt < TYPING_PAUSE_MS ? this.#typed : '') + key.toLowerCase();
-    this.#typedAt = timeStamp;
+    event.preventDefault();
+    this.#typed = this.#typedWith(event);
+    this.#typedAt = event.timeStamp;
     this.#isByKeyboard = true;
     this.rows.focusByName(this.#typed);
+  }
+
+  #typedWith({ key, timeStamp }: KeyboardEvent): string {
+    return (timeStamp - this.#typedAt < TYPING_PAUSE_MS ? this.#typed : '') + key.toLowerCase();
+  }
+
+  /** Whoever types "Barclays Savings" must not be given "Barclays Current" at the blank. */
+  #isBlankInName(event: KeyboardEvent): boolean {
+    return event.key === ' ' && this.popup.isOpen && this.rows.findByName(this.#typedWith(event)) !== undefined;
   }
 
   #handleSearchKey(event: KeyboardEvent): void {
