@@ -18,7 +18,7 @@ export function cashFlowInsights(
   const whole = wholeMonths(active, thisMonth, firstWhole);
   return [
     netPosition(active, currency),
-    coverage(active, isNarrowed),
+    coverage(active, isNarrowed || whole.length === 0),
     direction(whole, currency),
     monthCard('Strongest Month', best, { active, whole }, currency),
     monthCard('Pressure Point', worst, { active, whole }, currency),
@@ -31,11 +31,11 @@ function netPosition(active: readonly MonthFlow[], currency: string): CashFlowIn
   return { ...lineCard('Net Position', [4]), value: moneyText(net, currency), hint, tone: toneOf(net) };
 }
 
-/** A search for a shop finds no income, which says nothing of what covers it. */
-function coverage(active: readonly MonthFlow[], isNarrowed: boolean): CashFlowInsight {
+/** A search for a shop finds no income, and nor does a year before its first payday: that says nothing of what covers the spending. */
+function coverage(active: readonly MonthFlow[], mayLackIncome: boolean): CashFlowInsight {
   const [income, spending] = [sumOf(active.map((month) => month.income)), sumOf(active.map((month) => month.spending))];
   const card = { ...lineCard('Coverage', [0, 1]), hint: 'Income versus spending' };
-  if (spending === 0 || (income === 0 && isNarrowed)) return { ...card, value: 'No data' };
+  if (spending === 0 || (income === 0 && mayLackIncome)) return { ...card, value: 'No data' };
   return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: toneOf(income - spending) };
 }
 

@@ -99,8 +99,12 @@ test('the cards compare whole months; what the user began with is no income', ()
   expect(pressure).toMatchObject({ value: '-£800.50', hint: 'December 2024' });
 });
 
-test('a search that finds no income says nothing of what covers it', () => {
-  expect(ask({ search: 'ikea' }).cashFlow.insights[1]).toMatchObject({ label: 'Coverage', value: 'No data', tone: 'neutral' });
+test('nothing is said of what covers spending where a search finds no income, or a year has had no payday yet', () => {
+  const coverage = (...question: Parameters<typeof ask>) => ask(...question).cashFlow.insights[1];
+  expect(coverage({ search: 'ikea' })).toMatchObject({ label: 'Coverage', value: 'No data', tone: 'neutral' });
+  const rent = bindBook([{ id: 1, ledger: 'Spending', date: '01/01/2026', amount: 900, name: 'Rent', category: 'Rent' }]);
+  const inYear = (today: number) => coverage({ years: [2026] }, { book: rent, today }).value;
+  expect([inYear(20260102), inYear(20260202)]).toEqual(['No data', '0%']);
 });
 
 test('a month that the ledger knows for its last days only is compared with no other', () => {

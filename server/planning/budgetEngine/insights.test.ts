@@ -177,12 +177,18 @@ test('rent that is due at the months’ ends is still to come in a shorter month
 });
 
 test('a budget is judged by the months from the ledger’s first to the running one', () => {
-  const rows = [book(['12/01/2026', 200, 'Food']), book(['12/02/2026', 240, 'Food']), book(['12/03/2026', 222.56, 'Food'])];
+  const rows = [
+    book(['12/01/2026', 200, 'Food']),
+    book(['12/02/2026', 240, 'Food']),
+    book(['12/03/2026', 222.56, 'Food']),
+    book(['12/04/2026', 90, 'Food']),
+  ];
   const plan = { 2026: { Food: budget(200, 'Food') } };
   const data = { plan, today: 20260320, book: new Map(rows.flatMap((month) => [...month])) };
   const lived = { months: 3, days: 90, total: 600, spent: 662.56 };
   const year = budgetInsights(data, query([0], [2026]));
   expect([year.lived, year.budgetStats[0].lived, year.totalBudget]).toEqual([lived, lived, 2400]);
+  expect(year.budgetStats[0].categorySpend, 'without the instalment to come').toEqual({ Food: 662.56 });
   expect(budgetInsights(data, query([0], [2027])).lived).toMatchObject({ months: 0 });
 });
 

@@ -48,7 +48,9 @@ export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsi
 function statOf(data: BudgetData, scope: BudgetScope, { name, categories, onPreview, allowance }: ScopedBudget): BudgetStat {
   const years = [...allowance.keys()];
   const months = monthsOfScope(scope, years);
-  const spentOn = (category: string) => sumOf(months.map((month) => sumOf(dailySpend(data.book, month, [category]))));
+  const lived = livedMonths(data, months);
+  const judged = lived.length > 0 ? lived : months;
+  const spentOn = (category: string) => sumOf(judged.map((month) => sumOf(dailySpend(data.book, month, [category]))));
   const compared = comparedMonths(data, scope, years);
   const spentIn = (period: 'current' | 'previous') =>
     fromPence(sumOf(compared.map((pair) => sumOf(dailySpend(data.book, pair[period], categories).slice(0, pair.days + 1)))));
@@ -72,7 +74,7 @@ function figuresOf(
   const { book, today } = data;
   const thisMonth = monthIndexOfDay(today);
   const months = monthsOfScope(scope, [...allowance.keys()]);
-  const lived = months.filter((month) => month <= thisMonth && month >= firstMonth(book));
+  const lived = livedMonths(data, months);
   const [{ limit, spent }, soFar] = [months, lived].map((each) => figuresOfMonths(book, allowance, each));
   const [month, ...others] = monthsOfScope(scope, scope.years);
   const isRunningMonth = others.length === 0 && month === thisMonth;
@@ -87,6 +89,11 @@ function figuresOf(
     },
     periodSpend: isRunningMonth ? periodSpend(data, allowance.get(yearOf(today))?.categories ?? []) : undefined,
   };
+}
+
+/** Those that the ledger knows, up to the running one. */
+function livedMonths({ book, today }: BudgetData, months: readonly number[]): number[] {
+  return months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
 }
 
 /** Whole periods, with the instalments that are still to come in them, as the ledger shows them. */

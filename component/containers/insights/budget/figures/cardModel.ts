@@ -58,18 +58,17 @@ export function getBudgetCardViewModel(stat: BudgetStat, scope: Scope): BudgetCa
     categories: stat.categories,
     averageLabel: formatMoney(fromPence(toPence(spent / months))),
     averageHint: months === 1 ? 'Current selection' : `Across ${months} selected months`,
-    ...topCategoryOf(stat),
+    ...topCategoryOf(stat, spent),
     ...getBudgetComparisonSummary(stat.compared, scope),
   };
 }
 
 const inPercent = (value: number): string => value.toFixed(Math.abs(value) >= 10 ? 0 : 1);
 
-function topCategoryOf({
-  categories,
-  categorySpend,
-  spent,
-}: BudgetStat): Pick<BudgetCardViewModel, 'topCategoryLabel' | 'topCategoryHint'> {
+function topCategoryOf(
+  { categories, categorySpend }: BudgetStat,
+  spent: number,
+): Pick<BudgetCardViewModel, 'topCategoryLabel' | 'topCategoryHint'> {
   const [top] = Object.entries(categorySpend).sort(([first, most], [second, more]) => more - most || first.localeCompare(second));
   if (!top || top[1] <= 0) {
     const noun = categories.length === 1 ? 'category' : 'categories';

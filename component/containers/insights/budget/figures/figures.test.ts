@@ -57,8 +57,9 @@ test.each([
   ['a year to come', { months: 0, days: 0, total: 0, spent: 0 }, 'Left', 12.5, 'On Track', '£37.50'],
 ])('a year is judged by %s', (_what, lived, balanceCaption, balanceValue, statusLabel, averageLabel) => {
   const year = { ...scope, scopeMonths: Array.from({ length: 12 }, (_, index) => index + 1) };
-  const card = getBudgetCardViewModel({ ...stat, lived }, year);
+  const card = getBudgetCardViewModel({ ...stat, lived, categorySpend: { Food: lived.spent || stat.spent } }, year);
   expect(card).toMatchObject({ balanceCaption, balanceValue, statusLabel, averageLabel });
+  expect(card.topCategoryHint).toContain('100% of spend');
 });
 
 test('spending and its average are rounded alike', () => {
