@@ -2,11 +2,10 @@ import { html, type Markup } from '#core/markup';
 import type { BrokerageConnection, CapitalAccount } from '#domain/brokerages';
 import { connectionIcon } from '../connectionIcon';
 
-const shortDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric', timeZone: 'UTC' });
-
+/** The user's own day: that of UTC would be tomorrow on an American evening. */
 export function connectedDate(value: string | null | undefined): string {
-  const time = Date.parse(value?.trim() ?? '');
-  return Number.isNaN(time) ? '' : shortDate.format(time);
+  const time = new Date(value?.trim() || NaN);
+  return Number.isNaN(time.getTime()) ? '' : time.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' });
 }
 
 /** What the account's button says; the last reason that applies. */
