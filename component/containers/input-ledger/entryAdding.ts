@@ -16,6 +16,9 @@ import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 import { SpentDateInput } from './spentDateInput';
 
+/** Entries that follow each other more quickly are typed in one go. */
+const restMs = 5 * 60_000;
+
 const valueOf = (id: string) => UiElement.getValue(id)?.trim() ?? '';
 
 /** The fields' texts by their ids, or null once those that are empty have been marked. */
@@ -33,6 +36,7 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
 export class EntryAdding {
   /** What was in the form when it was last stored. */
   #stored = '';
+  #storedAt = 0;
   readonly #modes: Record<ManualEntryMode, () => Promise<boolean>> = {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
@@ -51,6 +55,11 @@ export class EntryAdding {
     return EntryForm.isEmpty || EntryForm.typed === this.#stored;
   }
 
+  /** Whether what is typed next is a new beginning. */
+  get isAtRest(): boolean {
+    return this.isStored && Date.now() - this.#storedAt > restMs;
+  }
+
   add(): Promise<void> {
     return this.#noteStored(this.#modes[EntryForm.mode]);
   }
@@ -64,6 +73,7 @@ export class EntryAdding {
     if (!(await add()) || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
     this.#stored = EntryForm.typed;
+    this.#storedAt = Date.now();
   }
 
   async #addSpending(): Promise<boolean> {

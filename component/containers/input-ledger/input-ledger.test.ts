@@ -294,6 +294,29 @@ test('what was typed goes with the date that the form shows, and a form opened a
   field('closeManualEntries').click();
 });
 
+test('a form left open with what it has stored goes on with the new day, but not in the middle of a row of entries', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 23, 59) });
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  await fillSpending();
+  goOn();
+  field('addToLedger').click();
+  await expect.poll(() => list()[0]?.id).toBe(1);
+  const typedAt = async (...time: [date: number, hour: number, minute: number]) => {
+    vi.setSystemTime(new Date(2027, 0, ...time));
+    field('inputAmount').select();
+    await userEvent.keyboard('7');
+    return field('spentDateInput').value;
+  };
+  field('inputAmount').focus();
+  expect(await typedAt(1, 0, 1)).toBe('31/12/2026');
+  field('addToLedger').click();
+  await expect.poll(() => list()[1]?.id).toBeDefined();
+  field('inputAmount').focus();
+  expect(await typedAt(1, 9, 0)).toBe('01/01/2027');
+  vi.useRealTimers();
+  field('closeManualEntries').click();
+});
+
 test('another kind of entry asks for its own category, and the same kind keeps it', async () => {
   await fillSpending();
   EventBus.emit('Shortcut:ToggleTransInputs', 'income');

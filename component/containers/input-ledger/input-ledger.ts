@@ -103,8 +103,10 @@ export class InputLedger extends Container {
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
     this.#merchants.attach();
+    // Whoever comes back to an open form may type on where the focus has stayed.
+    for (const id of typedFields) UiElement.onEvent(id, 'beforeinput', 'entryDate', () => this.#followToday());
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {
-      SpentDateInput.followToday(typedFields);
+      this.#followToday();
       EntryForm.offerChoices();
       FundChoice.update();
     });
@@ -132,12 +134,17 @@ export class InputLedger extends Container {
     this.#panel.open();
     EntryForm.empty();
     EntryForm.configure(mode);
-    SpentDateInput.followToday(typedFields);
+    this.#followToday();
     this.#cards.render();
     this.#cards.sync();
     this.#loans.renderBreakdown();
     if (mode === 'loanRepay') void this.#loans.offerLoans();
     EntryForm.focus();
+  }
+
+  /** The form keeps what it has stored, and the date stays with a row of entries; but not until the next morning. */
+  #followToday(): void {
+    SpentDateInput.followToday(this.#adding.isAtRest ? [] : typedFields);
   }
 
   /** The last payment of a loan ends it, and another one may have been added. */
