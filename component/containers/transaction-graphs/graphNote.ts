@@ -14,3 +14,9 @@ export function showGraphNote(panelId: string, note: { text: string; retry: () =
   new UiElement(place).html(html`<p>${note.text}</p><button class="control" type="button">Try again</button>`);
   place.querySelector('button')!.onclick = note.retry;
 }
+
+/** Says in a graph's own place why there is nothing to draw yet. */
+export function showEmptyNote(id: string, isEmpty: boolean): void {
+  const note = document.getElementById(id);
+  if (note) note.hidden = !isEmpty;
+}

@@ -171,8 +171,8 @@ test('before the first payment the graphs lead to it', () => {
 test('a graph that can’t be read keeps its picture of the same view, and says so for another', async () => {
   tell(null);
   expect($('#cashFlowInsight1Value').textContent).toBe('—');
-  expect($('#cashflowGraphPanel .graphNote').textContent).toContain('couldn’t be read');
-  expect($('#cashflowGraphPanel .graphNote button').checkVisibility()).toBe(true);
+  expect($('#cashflowGraphPanel > .graphNote').textContent).toContain('couldn’t be read');
+  expect($('#cashflowGraphPanel > .graphNote button').checkVisibility()).toBe(true);
   tell(payload());
   await drawn();
   tell(null);
@@ -182,11 +182,21 @@ test('a graph that can’t be read keeps its picture of the same view, and says 
   expect($('#cashFlowInsight2').innerText).toBe('Coverage\n\n—');
   const asked = vi.fn();
   const stop = EventBus.subscribe('Financial:SpendingList', asked);
-  $('#cashflowGraphPanel .graphNote button').click();
+  $('#cashflowGraphPanel > .graphNote button').click();
   expect(asked).toHaveBeenCalledOnce();
   stop();
   tell(payload(), 'another year');
   expect($('#cashflowGraphPanel').classList).not.toContain('isUnread');
+});
+
+test('a year in which nothing has moved yet says so, in place of an axis of nothing', async () => {
+  const isSeen = () => [$('#noCashFlowNote').checkVisibility(), $('#cashFlowDiagram').checkVisibility({ visibilityProperty: true })];
+  const noMoney = { ...payload().queryState, hasIncome: false, hasSpending: false };
+  await graphs.selectView('cashflow', { animate: false });
+  tell({ ...payload(0), queryState: noMoney });
+  await expect.poll(isSeen).toEqual([true, false]);
+  tell({ ...payload(0), queryState: { ...noMoney, queryActive: true } });
+  await expect.poll(isSeen, { message: 'a search that finds nothing' }).toEqual([false, true]);
 });
 
 test('a year without a curve yet says when the first one comes, in place of an axis of nothing', async () => {

@@ -14,7 +14,7 @@ interface ZeroLineOptions extends LineOptions {
 declare module 'chart.js' {
   // oxlint-disable-next-line no-unused-vars
   interface PluginOptionsByType<TType extends ChartType> {
-    zeroLine?: ZeroLineOptions;
+    zeroLine?: ZeroLineOptions | false;
     hoverLine?: LineOptions;
   }
 }

@@ -5,7 +5,7 @@ import { InsightCards } from '../cards/insightCards';
 import { offerDpa } from '../dpaToggle';
 import type { Graph } from '../graph';
 import { GraphCanvas } from '../graphCanvas';
-import { showGraphNote } from '../graphNote';
+import { showEmptyNote, showGraphNote } from '../graphNote';
 import { LineChoices } from '../lineChoices';
 import { cashFlowChart } from './cashFlowChart';
 import { lockLegend } from './legendLock';
@@ -62,7 +62,8 @@ export class CashFlowGraph implements Graph {
     const isRevealed = animate || this.#isRevealDue;
     this.#isRevealDue = false;
     this.#drawn = JSON.stringify(payload);
-    const { queryActive, theme, labels, hiddenLegendIndexes } = payload.queryState;
+    const { queryActive, hasIncome, hasSpending, theme, labels, hiddenLegendIndexes } = payload.queryState;
+    showEmptyNote('noCashFlowNote', !queryActive && !hasIncome && !hasSpending);
     await this.#canvas.draw(
       (reveal) =>
         cashFlowChart(payload.state, (index, label) => !this.#isVisible(index, label), {

@@ -5,7 +5,7 @@ import { ALL_YEARS } from '#domain/ledger/query';
 import { isDpaIncluded, offerDpa } from '../dpaToggle';
 import type { Graph } from '../graph';
 import { GraphCanvas } from '../graphCanvas';
-import { showGraphNote } from '../graphNote';
+import { showEmptyNote, showGraphNote } from '../graphNote';
 import { LineChoices } from '../lineChoices';
 import { gaussianChart } from './gaussianChart';
 import { syncGaussianInsightMetrics } from './gaussianCards';
@@ -38,8 +38,7 @@ export class GaussianGraph implements Graph {
     offerDpa('Gaussian', hasDpaAllocations);
     const isGrouped = years.includes(ALL_YEARS) || years.length > 1;
     this.#showInsights(gaussianInsights(datasets, summary, isGrouped));
-    const note = document.getElementById('noCurvesNote');
-    if (note) note.hidden = datasets.length > 0;
+    showEmptyNote('noCurvesNote', datasets.length === 0);
     await this.#canvas.draw((reveal) => gaussianChart(datasets, isGrouped, (name) => this.#lines.isHidden(name), reveal), animate);
   }
 

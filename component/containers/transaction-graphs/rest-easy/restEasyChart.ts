@@ -42,6 +42,8 @@ export function restEasyChart(
           },
         },
         cashFlowLineReveal: { animate: animateReveal, duration: 1200, revealKey },
+        // Without a bar on it, the line would be taken for the balance.
+        zeroLine: series.changeRates.some((rate) => rate !== 0) ? {} : false,
       },
       scales: {
         x: {
