@@ -16,6 +16,6 @@ export function financeCard(position: number, name: string, type: CardType, { di
     <span class="userCatIndex">${String(position).padStart(2, '0')}</span>
     <span class="userCatType truncate" title="${name}">${name}</span>
     <button class="deleteFinanceCard button-icon" type="button" data-name="${name}" data-type="${type}" data-disabled-reason="${disabledReason}"
-      aria-disabled="${disabledReason !== ''}" aria-label="${label}" title="${label}"><i class="icon-bin"></i></button>
+      aria-disabled="${disabledReason !== ''}" aria-label="${label}" aria-description="${name}" title="${label}"><i class="icon-bin"></i></button>
   </div>`;
 }

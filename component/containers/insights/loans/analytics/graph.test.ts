@@ -90,3 +90,12 @@ test('of a loan that its payments never clear, nothing is told that only its end
     [0, 0],
   ]);
 });
+
+test('a new loan is never a debt of "0.00×" its equity', () => {
+  const ratio = (loanToEquity: number) => {
+    const LE_RATIO = { balance: 12_000, principal: 12_000, loanToValue: 1, loanToEquity };
+    const text = String(loanMetrics({ ...FinancialState.LOANS, METRICS: { ...emptyLoans.metrics, LE_RATIO } }));
+    return /Debt-to-Equity<[^>]*>\s*<[^>]*>([^<]*)/.exec(text)?.[1];
+  };
+  expect([ratio(0), ratio(2.5)]).toEqual(['No equity yet', '2.50×']);
+});

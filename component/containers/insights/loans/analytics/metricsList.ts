@@ -3,7 +3,7 @@ import { formatYearsMonths } from '#core/dates';
 import { html, titleCase, type Markup } from '#core/markup';
 import type { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import type { LoanSummary, RecordedMonth } from '#domain/loans';
+import type { LoanEquityRatio, LoanSummary, RecordedMonth } from '#domain/loans';
 import { metric, metricsDescription } from '../templates/analyticsTemplates';
 import { formatMetricDate, parseMonthKey, UNRESOLVED } from './months';
 
@@ -29,7 +29,7 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
     metric('Current Monthly Payment', formatMoney(SUMMARY.currentMonthlyPayment)),
     metric('Projected Time Remaining', untilEnd(formatYearsMonths(REMAINING / 12))),
     metric('Loan-to-Value', `${(LE_RATIO.loanToValue * 100).toFixed(2)}%`),
-    metric('Debt-to-Equity', `${LE_RATIO.loanToEquity.toFixed(2)}×`),
+    metric('Debt-to-Equity', debtToEquity(LE_RATIO)),
     metric('Total Overpayment', formatMoney(totalOverpayment)),
     metric('Recorded Payments', formatMoney(SUMMARY.recordedRepaymentTotal)),
     metric(
@@ -40,6 +40,11 @@ export function loanMetrics({ METRICS, COMPUTED }: Loans): Markup {
     COMPUTED.negAmortAlert.loan === undefined ? '' : projectedAlert(COMPUTED.negAmortAlert.loan),
     repaymentAlert(COMPUTED.repaySchedule.filter(({ isNegAmort }) => isNegAmort)),
   ]}`;
+}
+
+/** As long as all of it is owed, no number of times fits; "0.00×" would read as no debt. */
+function debtToEquity({ balance, loanToEquity }: LoanEquityRatio): string {
+  return balance > 0 && loanToEquity === 0 ? 'No equity yet' : `${loanToEquity.toFixed(2)}×`;
 }
 
 function interestOutcome(saved: number): Markup {
