@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isAlive } from '../scripts/setup/lock.mjs';
 import { Application, type ApplicationOptions } from './application.ts';
+import { choose, ledgerShows } from './steps/workspace.ts';
 
 function newProfile(): string {
   const profile = mkdtempSync(join(tmpdir(), 'lumeto-launch-'));
@@ -60,3 +61,23 @@ test.each(['the application', 'its browser'])(
     await vi.waitFor(() => expect(pids.filter(isAlive)).toEqual([]));
   },
 );
+
+test('half a payment is there again, whether the window was closed or the computer switched off', async () => {
+  const options = { profile: newProfile(), demo: true };
+  const typed = (application: Application) => application.page.locator('#merchantInput').inputValue();
+  const first = await start(options);
+  await ledgerShows(first.page);
+  await choose(first.page, '#selectLedger', 'spending');
+  await first.page.fill('#merchantInput', 'Zorba');
+  await first.page.click('#winClose');
+  await first.ended();
+
+  const second = await start(options);
+  await ledgerShows(second.page);
+  await vi.waitFor(async () => expect(await typed(second)).toBe('Zorba'));
+  await second.stop('SIGTERM');
+
+  const third = await start(options);
+  await ledgerShows(third.page);
+  await vi.waitFor(async () => expect(await typed(third)).toBe('Zorba'));
+});

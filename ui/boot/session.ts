@@ -1,4 +1,5 @@
 import { Loader } from '#containers/loader/loader';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { InterfaceVisibility } from '#core/appearance/interfaceVisibility';
 import { appVersion } from '#core/appVersion';
 import { loadContainers } from '#core/containers/containerHost';
@@ -40,6 +41,7 @@ function announceWorkspace(): void {
 export async function enterWorkspace(reply: LoginPayload): Promise<void> {
   const payload = normaliseLoginPayload(reply);
   document.body.classList.add('inWorkspace');
+  BegunWork.watch();
   tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
   warmSharedControls();
   if (!(await refreshState(payload, { removeLoader: false }))) return;

@@ -1,5 +1,4 @@
 import { isSetupDraft } from '#containers/on-boarding/setupDraft';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, getDeviceId } from '#core/hostBridge';
 import type { LumetoService } from '#core/service/lumetoService';
@@ -22,7 +21,6 @@ export function forgetUser(): void {
   uncoverLocalStore();
   clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
-  BegunWork.forget();
   ResumeFlags.clear('settingsReload', 'activeSession');
   sealLocalStore();
 }

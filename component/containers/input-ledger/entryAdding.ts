@@ -32,11 +32,18 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
   return { ...texts, amount: amount!, date };
 }
 
+/** As long as the two clicks of a double click may be apart. */
+const doublePressMs = 500;
+
 /** What the form's buttons do: read it, say what is missing, and add the entry. The form keeps its values. */
 export class EntryAdding {
   /** What was in the form when it was last stored. */
   #stored = '';
   #storedAt = 0;
+  /** What was in the form when it was last sent, until that is answered. */
+  #onItsWay = '';
+  /** Of the form as it stands. */
+  #pressedAt = -Infinity;
   readonly #modes: Record<ManualEntryMode, () => Promise<boolean>> = {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
@@ -68,12 +75,33 @@ export class EntryAdding {
     return this.#noteStored(() => this.#addCreditMovement('cash_advance'));
   }
 
+  /** Whether the form holds what has been sent, and nobody has answered yet. */
+  get isOnItsWay(): boolean {
+    return EntryForm.typed === this.#onItsWay;
+  }
+
+  /** Whatever is pressed next is meant for another entry. */
+  noteTyping(): void {
+    this.#pressedAt = -Infinity;
+  }
+
   async #noteStored(add: () => Promise<boolean>): Promise<void> {
+    if (this.#isPressedTwice()) return;
     const { typed } = EntryForm;
-    if (!(await add()) || typed !== EntryForm.typed) return;
+    this.#onItsWay = typed;
+    const isAdded = await add();
+    if (this.#onItsWay === typed) this.#onItsWay = '';
+    if (!isAdded || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
     this.#stored = EntryForm.typed;
     this.#storedAt = Date.now();
+  }
+
+  /** A double click or a hasty second Enter was never meant to pay again. */
+  #isPressedTwice(): boolean {
+    const before = this.#pressedAt;
+    this.#pressedAt = performance.now();
+    return this.#pressedAt - before < doublePressMs;
   }
 
   async #addSpending(): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { wordingOf } from '#containers/shared-ui/unfinished/begunFields';
 import { UiElement } from '#core/elements/element';
 import { clearProblem } from '#core/elements/fieldProblem';
 import type { SelectOption } from '#core/elements/inputTools';
@@ -68,7 +69,7 @@ export const EntryForm = {
 
   /** Tells whether somebody has gone on to the next entry since. */
   get typed(): string {
-    return [EntryForm.mode, PaymentSpread.months, ...typedFields.map((id) => UiElement.getValue(id))].join('\n');
+    return [EntryForm.mode, PaymentSpread.months, wordingOf(typedFields)].join('\n');
   },
 
   focus(): void {

@@ -193,7 +193,7 @@ test('a refused entry is taken out again, the person reads why, and what they ty
   expect([list().length, FinancialState.SERVER_DISPOSABLE, field('merchantInput').value]).toEqual([0, 100, 'Tesco']);
 });
 
-test('a double click and a held key pay once, a later press pays again, and a lost answer is asked for again', async () => {
+test('whatever is pressed twice or held pays once, a later press pays again, and a lost answer is asked for again', async () => {
   let answers = 0;
   answer = () => {
     answers += 1;
@@ -202,11 +202,16 @@ test('a double click and a held key pay once, a later press pays again, and a lo
   };
   goOn();
   await fillSpending();
+  let time = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => time);
   await userEvent.dblClick(field('addToLedger'));
   field('inputAmount').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true }));
-  expect(list()).toHaveLength(1);
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   field('inputAmount').focus();
+  time += 400;
+  await userEvent.keyboard('{Enter}');
+  expect(list()).toHaveLength(1);
+  time += 600;
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
@@ -273,9 +278,9 @@ test('a date that can’t be read is never taken for today', async () => {
 
 test('what was typed goes with the date that the form shows, and a form opened anew begins with today', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 31, 23, 59) });
-  const open = () => EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  const open = (mode: string) => EventBus.emit('InputLedger:OpenManual', { mode });
   const clickInto = () => (field('closeManualEntries').focus(), field('addToLedger').focus());
-  open();
+  open('spending');
   vi.setSystemTime(new Date(2027, 0, 1, 0, 1));
   clickInto();
   expect(field('spentDateInput').value).toBe('01/01/2027');
@@ -285,10 +290,11 @@ test('what was typed goes with the date that the form shows, and a form opened a
   expect(field('spentDateInput').value).toBe('01/01/2027');
 
   field('spentDateInput').value = '03/11/2026';
-  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
+  open('income');
   expect(field('spentDateInput').value).toBe('03/11/2026');
+  open('spending');
   field('closeManualEntries').click();
-  open();
+  open('spending');
   expect(field('spentDateInput').value).toBe('02/01/2027');
   vi.useRealTimers();
   field('closeManualEntries').click();
@@ -318,7 +324,8 @@ test('a form left open with what it has stored goes on with the new day, but not
 });
 
 test('another kind of entry asks for its own category, and the same kind keeps it', async () => {
-  await fillSpending();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  pick('category', 'Groceries');
   EventBus.emit('Shortcut:ToggleTransInputs', 'income');
   expect([field('category').value, field('inputAmount').value]).toEqual(['', '']);
   EventBus.emit('Shortcut:ToggleTransInputs', 'spending');
@@ -449,7 +456,7 @@ test('half an entry is there again after the workspace has started anew, once, a
   field('closeManualEntries').click();
   EventBus.emit('Review:SessionReady');
   expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
-  expect(BegunWork.take('entry')).toBeUndefined();
+  expect(BegunWork.take('entries')).toBeUndefined();
   BegunWork.keep();
   const { SPENDING } = UserState.CATEGORIES;
   UserState.CATEGORIES.SPENDING = SPENDING.filter((name) => name !== field('category').value);
@@ -458,8 +465,55 @@ test('half an entry is there again after the workspace has started anew, once, a
   UserState.CATEGORIES.SPENDING = SPENDING;
   BegunWork.keep();
   localStorage.setItem('userId', '8');
-  expect(BegunWork.take('entry')).toBeUndefined();
+  expect(BegunWork.take('entries')).toBeUndefined();
   localStorage.removeItem('userId');
+});
+
+test('an entry that is in the ledger never comes back as half typed, and one without an answer says so', async () => {
+  const startAnew = () => {
+    BegunWork.keep();
+    field('closeManualEntries').click();
+    EventBus.emit('Review:SessionReady');
+  };
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  startAnew();
+  expect([field('merchantInput').value, warnings]).toEqual(['Tesco', [expect.stringMatching('^Change Not Confirmed: No answer came.')]]);
+  field('closeManualEntries').click();
+  goOn();
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+
+  await fillSpending('14,50');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  field('inputAmount').blur();
+  expect(field('inputAmount').value, 'written anew').toBe('14.50');
+  BegunWork.keep();
+  expect(BegunWork.take('entries')).toBeUndefined();
+});
+
+test('no key takes away what was typed, and each kind of entry has its own again', async () => {
+  const read = () => ['merchantInput', 'inputAmount', 'category', 'cardType'].map((id) => field(id).value);
+  const toggle = (mode: string) => EventBus.emit('Shortcut:ToggleTransInputs', mode);
+  await fillSpending('850,20');
+  field('merchantInput').focus();
+  const begun = read();
+  toggle('spending');
+  expect([read(), document.activeElement]).toEqual([begun, field('merchantInput')]);
+  toggle('income');
+  expect(read().slice(0, 2)).toEqual(['', '']);
+  await userEvent.keyboard('Studio');
+  toggle('spending');
+  expect(read()).toEqual(begun);
+  toggle('income');
+  expect(field('merchantInput').value).toBe('Studio');
+  field('closeManualEntries').click();
+  toggle('income');
+  expect(read().slice(0, 2), 'closed by the person').toEqual(['', '']);
+  toggle('spending');
+  expect(read()).toEqual(begun);
+  field('closeManualEntries').click();
 });
 
 test('one’s own loans are offered again after others’, and the chosen one is still chosen', async () => {

@@ -7,8 +7,11 @@ import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
+import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { regionOptions } from '#core/regionOptions';
+import { UNCONFIRMED } from '#core/service/lostAnswer';
 import { LumetoService } from '#core/service/lumetoService';
+import { isTourActive } from '#core/service/tourGate';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
@@ -35,6 +38,14 @@ declare module '#core/eventBus' {
   }
 }
 
+/** Over a new start of the workspace. */
+interface KeptEntries {
+  others: BegunEntry[];
+  /** The one in the open form. */
+  open?: BegunEntry;
+  isOnItsWay: boolean;
+}
+
 /** Where the user puts payments into the ledger by hand. */
 export class InputLedger extends Container {
   static override readonly containerId = 'InputLedger';
@@ -46,6 +57,8 @@ export class InputLedger extends Container {
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
   readonly #adding = new EntryAdding(this.#inserts, this.#loans);
+  /** Entries of other kinds that were left half typed while the form was open. */
+  readonly #setAside = new Map<ManualEntryMode, BegunEntry>();
   #subscriptions: Remover[] = [];
 
   override onInit(): void {
@@ -54,9 +67,7 @@ export class InputLedger extends Container {
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
       EventBus.subscribe('InputLedger:ProductTourCapture', (snapshot) => (snapshot.putEntryBack = this.#keepEntry())),
-      EventBus.subscribe('Workspace:KeepWork', (work) => {
-        if (this.#panel.isOpen) work.entry = readEntry();
-      }),
+      EventBus.subscribe('Workspace:KeepWork', (work) => (work.entries = this.#keepEntries())),
       EventBus.subscribe('Review:SessionReady', () => this.#goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
@@ -69,8 +80,8 @@ export class InputLedger extends Container {
   }
 
   override afterInit(): void {
-    UiEvents.onClick('#addToLedger', (event) => this.#once(event, () => this.#adding.add()));
-    UiEvents.onClick('#addCreditCashAdvance', (event) => this.#once(event, () => this.#adding.addCashAdvance()));
+    UiEvents.onClick('#addToLedger', () => this.#adding.add());
+    UiEvents.onClick('#addCreditCashAdvance', () => this.#adding.addCashAdvance());
     UiEvents.onClick('#closeManualEntries', () => this.#close());
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
     UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());
@@ -82,11 +93,6 @@ export class InputLedger extends Container {
 
   override onDestroy(): void {
     for (const unsubscribe of this.#subscriptions) unsubscribe();
-  }
-
-  /** The second click of a double click was never meant to pay again. */
-  #once({ detail }: MouseEvent, add: () => Promise<void>): Promise<void> | undefined {
-    return detail > 1 ? undefined : add();
   }
 
   /** Once the form stands in the page. */
@@ -110,6 +116,7 @@ export class InputLedger extends Container {
       EntryForm.offerChoices();
       FundChoice.update();
     });
+    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.noteTyping());
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
@@ -124,12 +131,13 @@ export class InputLedger extends Container {
 
   #toggle(mode: string): void {
     const wanted = isEntryMode(mode) ? mode : EntryForm.mode;
-    if (this.#panel.isOpen && wanted === EntryForm.mode) this.#close();
+    if (this.#panel.isOpen && wanted === EntryForm.mode) this.#leave();
     else this.#show(wanted);
   }
 
   #show(mode: ManualEntryMode): void {
     anchorPanels();
+    this.#putAside();
     if (!this.#panel.isOpen) SpentDateInput.begin();
     this.#panel.open();
     EntryForm.empty();
@@ -138,13 +146,35 @@ export class InputLedger extends Container {
     this.#cards.render();
     this.#cards.sync();
     this.#loans.renderBreakdown();
-    if (mode === 'loanRepay') void this.#loans.offerLoans();
+    void this.#takeUp(mode);
     EntryForm.focus();
   }
 
   /** The form keeps what it has stored, and the date stays with a row of entries; but not until the next morning. */
   #followToday(): void {
     SpentDateInput.followToday(this.#adding.isAtRest ? [] : typedFields);
+  }
+
+  #putAside(): void {
+    if (this.#panel.isOpen && !this.#adding.isStored && !isTourActive()) this.#setAside.set(EntryForm.mode, readEntry());
+  }
+
+  async #takeUp(mode: ManualEntryMode): Promise<void> {
+    const offered = mode === 'loanRepay' ? this.#loans.offerLoans() : undefined;
+    const entry = this.#setAside.get(mode);
+    if (!entry || isTourActive()) return;
+    this.#setAside.delete(mode);
+    this.#putBack(entry);
+    const { typed } = EntryForm;
+    await offered;
+    // Its loan can only be chosen now.
+    if (offered && typed === EntryForm.typed) this.#putBack(entry);
+  }
+
+  #putBack(entry: BegunEntry): void {
+    putEntryBack(entry);
+    if (entry.icon) this.#merchants.showIcon(entry.icon);
+    this.#loans.renderBreakdown();
   }
 
   /** The last payment of a loan ends it, and another one may have been added. */
@@ -167,15 +197,19 @@ export class InputLedger extends Container {
     };
   }
 
-  /** With what was in the form when the workspace started anew. */
-  async #goOn(): Promise<void> {
-    const entry = BegunWork.take('entry') as BegunEntry | undefined;
-    if (!entry) return;
-    this.#show(entry.mode);
-    if (entry.mode === 'loanRepay') await this.#loans.offerLoans();
-    putEntryBack(entry);
-    if (entry.icon) this.#merchants.showIcon(entry.icon);
-    this.#loans.renderBreakdown();
+  #keepEntries(): KeptEntries | undefined {
+    const { isStored, isOnItsWay } = this.#adding;
+    const open = this.#panel.isOpen && !isStored ? readEntry() : undefined;
+    return open || this.#setAside.size > 0 ? { others: [...this.#setAside.values()], open, isOnItsWay } : undefined;
+  }
+
+  /** With what was half typed when the workspace ended. */
+  #goOn(): void {
+    const { others = [], open, isOnItsWay } = (BegunWork.take('entries') ?? {}) as Partial<KeptEntries>;
+    for (const entry of open ? [...others, open] : others) this.#setAside.set(entry.mode, entry);
+    if (!open) return;
+    this.#show(open.mode);
+    if (isOnItsWay) showTransactionWarning(UNCONFIRMED, 'No answer came. Your ledger will show whether the entry was added.');
   }
 
   /** Nothing that was typed goes with a key. */

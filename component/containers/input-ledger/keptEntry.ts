@@ -1,5 +1,4 @@
-import { CustomSelect } from '#containers/shared-ui/select/customSelect';
-import { UiElement } from '#core/elements/element';
+import { fillFields, readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
@@ -12,13 +11,13 @@ export interface BegunEntry {
   mode: ManualEntryMode;
   /** Over which its cost is spread. */
   months: number;
-  values: [id: string, value: string][];
+  values: BegunValues;
   /** Of a merchant from the list. */
   icon: ChosenIcon | null;
 }
 
 export function readEntry(): BegunEntry {
-  const values = Array.from(document.querySelectorAll(fields), ({ id }): [string, string] => [id, UiElement.getValue(id) ?? '']);
+  const values = readFields(Array.from(document.querySelectorAll(fields), ({ id }) => id));
   return { mode: EntryForm.mode, months: PaymentSpread.months, values, icon: MerchantIconPreview.chosen };
 }
 
@@ -26,13 +25,7 @@ export function readEntry(): BegunEntry {
 export function putEntryBack({ mode, months, values }: BegunEntry): void {
   EntryForm.empty();
   EntryForm.configure(mode);
-  for (const [id, value] of values) UiElement.getId(id).value(isOffered(id, value) ? value : '');
+  fillFields(values);
   EntryForm.followMovement();
   if (months > 1) PaymentSpread.apply();
-}
-
-/** A category or a card may have been deleted meanwhile. */
-function isOffered(id: string, value: string): boolean {
-  const select = document.getElementById(id);
-  return !(select instanceof CustomSelect) || select.options.some((option) => option.value === value);
 }

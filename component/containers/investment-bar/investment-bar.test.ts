@@ -121,9 +121,16 @@ test.each([
   ]);
 });
 
-test('the buttons command the window and follow its state', () => {
-  for (const id of ['winMin', 'winMax', 'winClose']) document.getElementById(id)!.click();
-  expect([win.min, win.max, win.close].map((command) => command.mock.calls.length)).toEqual([1, 1, 1]);
+test('the buttons command the window and follow its state, and nothing closes it over unsaved work', async () => {
+  const stay = EventBus.subscribe('Workspace:LeaveWork', () => false);
+  const press = async () => {
+    for (const id of ['winMin', 'winMax', 'winClose']) document.getElementById(id)!.click();
+    await new Promise((resolve) => setTimeout(resolve));
+    return [win.min, win.max, win.close].map((command) => command.mock.calls.length);
+  };
+  expect(await press()).toEqual([1, 1, 0]);
+  stay();
+  expect(await press()).toEqual([2, 2, 1]);
   tellMaximised(true);
   expect(document.getElementById('winMax')!.ariaLabel).toBe('Restore window');
 });

@@ -7,8 +7,6 @@ import type { TourLaunchOptions, TourRunner } from './run/tourRunner';
 declare module '#core/eventBus' {
   interface Topics {
     'ProductTour:Start': { scope?: string; source?: string } | undefined;
-    /** Whoever would lose something unsaved asks the user first. False when they would rather stay. */
-    'ProductTour:LeaveWork': void;
   }
 }
 
@@ -33,7 +31,7 @@ export class ProductTour extends Container {
   }
 
   private async start(options?: TourLaunchOptions): Promise<void> {
-    if ((await EventBus.emitAsync('ProductTour:LeaveWork')).includes(false)) return;
+    if ((await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).includes(false)) return;
     try {
       const runner = await this.load();
       if (!this.isGone) await runner.startTour(options);

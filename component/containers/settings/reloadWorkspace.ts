@@ -1,6 +1,5 @@
 import { ResumeFlags } from '#containers/auth/signedIn';
 import { Loader } from '#containers/loader/loader';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiEvents } from '#core/elements/uiEvents';
 
 /** Starts the workspace anew with what the server now holds; the session goes on. */
@@ -8,6 +7,5 @@ export async function reloadWorkspace(): Promise<void> {
   await Loader.toggle(true, { fadeIn: true });
   await UiEvents.wait(40);
   ResumeFlags.set('settingsReload');
-  BegunWork.keep();
   window.location.reload();
 }

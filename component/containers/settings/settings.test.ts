@@ -47,7 +47,7 @@ test('what was discarded is asked about once, also when a tour starts afterwards
   await vi.waitFor(() => expect(element('settingsUnsavedChangesPopup').ariaHidden).toBe('false'));
   element('discardSettingsChanges').click();
   await vi.waitFor(() => expect(isSaveShown()).toBe(false));
-  expect(await EventBus.emitAsync('ProductTour:LeaveWork')).toEqual([true]);
+  expect(await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).toEqual([true]);
 });
 
 test('edits stay while somebody else changes the settings', () => {

@@ -56,7 +56,8 @@ export class Settings extends Container implements SettingsPanel {
     this.#subscriptions = [
       EventBus.subscribe('Settings:OpenTab', ({ tab }) => this.openTab(tab)),
       EventBus.subscribe('LinkedBank:OpenSettingsConnection', () => this.openTab('connected-accounts')),
-      EventBus.subscribe('ProductTour:LeaveWork', () => this.leave()),
+      // The server stores what is on its way without this page.
+      EventBus.subscribe('Workspace:LeaveWork', ({ endsPage }) => (endsPage && this.#isSaving) || this.leave()),
       EventBus.subscribe('Settings:ProductTourReset', (request) => this.#startOver(request?.tab ?? defaultTab)),
       // From then on the panel opens at once.
       EventBus.subscribe('Review:SessionReady', () => requestIdleCallback(() => this.#load())),

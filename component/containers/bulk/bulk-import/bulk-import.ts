@@ -60,7 +60,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.#subscriptions = [
       EventBus.subscribe('BulkImport:Open', () => this.openModal()),
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
-      EventBus.subscribe('ProductTour:LeaveWork', () => this.closeModal()),
+      EventBus.subscribe('Workspace:LeaveWork', () => this.closeModal()),
       EventBus.subscribe('BulkImport:ProductTourStep', ({ stage }) => this.#showTourStage(stage)),
       EventBus.subscribe('BulkImport:ProductTourReset', () => this.#picker.forget()),
     ];

@@ -1,3 +1,4 @@
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { EventBus } from '#core/eventBus';
 import type { TourSandbox } from '../sandbox/tourSandbox';
 import { withoutAnimations } from './animationsDone';
@@ -19,6 +20,7 @@ export class TourWorkspace {
   constructor(private readonly sandbox: Sandbox) {}
 
   lend(): Promise<void> {
+    BegunWork.keep();
     this.presentation.capture();
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
@@ -73,6 +75,7 @@ export class TourWorkspace {
     this.isLent = false;
     EventBus.set('ProductTour:Restoring', false);
     EventBus.set('ProductTour:Active', false);
+    BegunWork.letGo();
   }
 }
 

@@ -1,11 +1,7 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { fillFields, readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { EventBus, type Topics } from '#core/eventBus';
-
-interface Typed {
-  id: string;
-  value: string;
-}
 
 interface Chosen {
   id: string;
@@ -37,7 +33,7 @@ export class WorkspacePresentation {
   private toolbarMode = '';
   private settingsTab: string | undefined;
   private selects: Chosen[] = [];
-  private typed: Typed[] = [];
+  private typed: BegunValues = [];
   /** The guide that is open beside the ledger. */
   private guide: string | undefined;
   private readonly areas: Areas = {};
@@ -52,7 +48,7 @@ export class WorkspacePresentation {
       options: [...select.children].map((option) => option.cloneNode(true)),
       value: select.value,
     }));
-    this.typed = withId<HTMLInputElement>(`:is(${texts}):not(${ownKeepers} *)`).map(({ id, value }) => ({ id, value }));
+    this.typed = readFields(withId(`:is(${texts}):not(${ownKeepers} *)`).map(({ id }) => id));
     this.guide = dataOf('#docsSideContainer[data-state="open"] [data-docs-guide-key][aria-current="page"]')?.docsGuideKey;
     EventBus.emit('BankSync:ProductTourCapture', this.areas);
     EventBus.emit('Loans:ProductTourCapture', this.areas);
@@ -69,10 +65,7 @@ export class WorkspacePresentation {
       select?.parseOptions();
       select?.setValue(value);
     }
-    for (const { id, value } of this.typed) {
-      const field = document.getElementById(id) as HTMLInputElement | null;
-      if (field && field.value !== value) field.value = value;
-    }
+    fillFields(this.typed);
     EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
     const atOnce = { animate: false, syncToolbarContext: false };
     await drawn(

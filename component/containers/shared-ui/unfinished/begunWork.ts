@@ -1,48 +1,63 @@
 import { EventBus } from '#core/eventBus';
-import { getStored, sessionStore } from '#core/state/storage';
+import { areExamplesShown, isTourActive } from '#core/service/tourGate';
+import { getStored, removeStored, tryStored } from '#core/state/storage';
 import { isRecord, parseJson } from '#domain/json';
 
 declare module '#core/eventBus' {
   interface Topics {
-    /** The workspace starts anew: each area writes down what somebody has begun to type in it. */
+    /** The page ends: each area writes down what somebody has begun to type in it. */
     'Workspace:KeepWork': BegunWork;
+    /** Whoever would lose something that can't be kept asks the user first. False when they would rather stay. */
+    'Workspace:LeaveWork': { endsPage: boolean };
   }
 }
 
 type BegunWork = Record<string, unknown>;
 
 const key = 'lumeto:begun-work';
+/** Areas that have asked for theirs. Only they know what is begun there now. */
+const served = new Set<string>();
 
 function read(): BegunWork {
-  const kept = parseJson(sessionStore().getItem(key) ?? '');
+  const kept = parseJson(getStored(key) ?? '');
   return isRecord(kept) && kept.userId === getStored('userId') && isRecord(kept.work) ? kept.work : {};
 }
 
 function write(work: BegunWork): void {
-  try {
-    sessionStore().setItem(key, JSON.stringify({ userId: getStored('userId'), work }));
-  } catch {
-    // The reload goes on: what it shows matters more than half a payment.
-  }
+  if (Object.keys(work).length === 0) return removeStored(key);
+  // The page ends in any case, and the ledger's own copies matter more than half a payment.
+  tryStored(key, JSON.stringify({ userId: getStored('userId'), work }), { makesRoom: false });
 }
 
-/** What has been typed and not sent, over a reload of the workspace. */
+const unasked = (): BegunWork => Object.fromEntries(Object.entries(read()).filter(([area]) => !served.has(area)));
+
+/** What has been typed and not sent, from one start of the workspace to the next, also over a closed window. */
 export const BegunWork = {
+  watch(): void {
+    window.addEventListener('pagehide', BegunWork.keep);
+  },
+
   keep(): void {
-    // What nobody has asked for since the last reload stays.
-    const work = read();
+    // Its fields hold examples. What the user had begun was kept when it started.
+    if (isTourActive()) return;
+    const work: BegunWork = {};
     EventBus.emit('Workspace:KeepWork', work);
-    write(work);
+    write({ ...unasked(), ...definedIn(work) });
+  },
+
+  /** The page goes on, and what it holds may be saved by the time it ends. */
+  letGo(): void {
+    write(unasked());
   },
 
   /** Gives it out once. */
   take(area: string): unknown {
+    if (areExamplesShown()) return undefined;
+    served.add(area);
     const { [area]: taken, ...others } = read();
     if (taken !== undefined) write(others);
     return taken;
   },
-
-  forget(): void {
-    sessionStore().removeItem(key);
-  },
 };
+
+const definedIn = (work: BegunWork): BegunWork => Object.fromEntries(Object.entries(work).filter(([, each]) => each !== undefined));

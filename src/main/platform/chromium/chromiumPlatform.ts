@@ -166,7 +166,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.isQuitting = true;
     this.instance?.leave();
     this.emit('before-quit');
-    void (this.pages?.browser.close() ?? Promise.resolve()).then(() => {
+    void (this.pages?.close() ?? Promise.resolve()).then(() => {
       this.instance?.end();
       this.startSuccessor();
       process.exit(exitCode);

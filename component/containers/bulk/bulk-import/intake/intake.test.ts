@@ -54,7 +54,7 @@ test('closing asks while lines would be lost, and a file that is none changes no
   one('#bulkImportModal').dispatchEvent(new DragEvent('drop', { dataTransfer: other, bubbles: true }));
   expect([said.at(-1), one('#bulkImportFileName').textContent]).toEqual(['Drop a CSV file.', 'october.csv']);
 
-  for (const end of ['BulkImport:Close', 'ProductTour:LeaveWork'] as const) {
+  for (const end of ['BulkImport:Close', 'Workspace:LeaveWork'] as const) {
     const kept = EventBus.emitAsync(end);
     click('#bulkImportCloseKeep');
     expect(await kept).toEqual([false]);

@@ -180,6 +180,11 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
     await this.ask('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
   }
 
+  /** As if it were closed by itself. */
+  async tellEnd(): Promise<void> {
+    await this.ask('Runtime.evaluate', { expression: "void dispatchEvent(new Event('pagehide'))" }).catch(() => {});
+  }
+
   setRules(rules: PageRules): void {
     this.rules = rules;
   }

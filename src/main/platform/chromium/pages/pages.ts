@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { PermissionRequest, SchemeReply, SchemeRequest } from '../../types.ts';
 import type { X11Desktop } from '../../x11/x11Desktop.ts';
 import type { Browser, Target } from '../browser/browser.ts';
@@ -13,6 +14,8 @@ import { pageScript } from './pageScript.ts';
 import { Permissions } from './permissions.ts';
 import { RequestGate } from './requests.ts';
 
+/** A page that hangs holds up no end. */
+const LONGEST_FAREWELL_MS = 500;
 /** For a further window; the first one comes when the browser has started. */
 const LONGEST_OPENING_MS = 15_000;
 
@@ -95,6 +98,13 @@ export class Pages {
     letGo(page);
     this.browser.order('Target.detachFromTarget', { sessionId: page.sessionId });
     this.browser.order('Target.attachToTarget', { targetId: page.targetId, flatten: true });
+  }
+
+  /** The browser ends its pages without a word, and they have to put by what somebody has begun to type. */
+  async close(): Promise<void> {
+    const told = [...this.pages.values()].map((page) => page.tellEnd());
+    await Promise.race([Promise.all(told), pause(LONGEST_FAREWELL_MS)]);
+    await this.browser.close();
   }
 
   private find(matches: (page: Page) => boolean): Page | undefined {
