@@ -41,8 +41,13 @@ test('save sends what was edited, and what the server refuses stays unsaved besi
   expect(reloadWorkspace).toHaveBeenCalledOnce();
 });
 
-test('what was discarded is asked about once, also when a tour starts afterwards', async () => {
-  element('toggleLoans').click();
+test.each([
+  ['a switch', () => element('toggleLoans').click()],
+  ['a card that was typed, but not added', () => type('bankNameInput', 'Starling')],
+  ['a category that was typed, but not added', () => type('categoryNameInput', 'Pets')],
+])('%s is asked about before it is discarded, and only once, also when a tour starts afterwards', async (_name, edit) => {
+  edit();
+  expect(isSaveShown()).toBe(true);
   element('closeSettingsSideBar').click();
   await vi.waitFor(() => expect(element('settingsUnsavedChangesPopup').ariaHidden).toBe('false'));
   element('discardSettingsChanges').click();

@@ -50,6 +50,11 @@ export class CategoriesTab implements SettingsTab {
 
   constructor(private readonly panel: SettingsPanel) {}
 
+  /** A name that was typed, but not added yet. */
+  get hasChanges(): boolean {
+    return Boolean(UiElement.getValue('categoryNameInput')?.trim());
+  }
+
   get #view(): 'spending' | 'income' {
     return UiElement.getValue('toggleCategories') === 'Income' ? 'income' : 'spending';
   }
@@ -60,12 +65,9 @@ export class CategoriesTab implements SettingsTab {
       removeRow(button, 'categoryNameInput', () => this.#remove(button.dataset.name!, button.dataset.bucket as BucketKey | '')),
     );
     UiElement.onEvent('categoryNameInput', 'keydown', 'Settings:addCategory', () => this.#add(), { key: 'Enter' });
+    UiElement.onEvent('categoryNameInput', 'input', 'Settings:typeCategory', () => this.panel.syncDirtyState());
     document.getElementById('toggleCategories')!.addEventListener('change', () => this.#switchView());
     this.#drag.attachListeners(document.querySelector('.categoryLists')!);
-  }
-
-  onOpen(): void {
-    UiElement.getId('categoryNameInput').value('');
   }
 
   render(): void {
@@ -75,12 +77,12 @@ export class CategoriesTab implements SettingsTab {
     this.#renderView();
   }
 
-  /** A name that was typed but not added yet would be lost. */
   check(): boolean {
-    return !UiElement.getValue('categoryNameInput')?.trim() || this.#add();
+    return !this.hasChanges || this.#add();
   }
 
   onClose(): void {
+    UiElement.getId('categoryNameInput').value('');
     this.#drag.cancel();
   }
 

@@ -25,6 +25,11 @@ export class FinanceTab implements SettingsTab {
   readonly follows = 'cards';
   constructor(private readonly panel: SettingsPanel) {}
 
+  /** A name that was typed, but not added yet. */
+  get hasChanges(): boolean {
+    return Boolean(UiElement.getValue('bankNameInput')?.trim());
+  }
+
   get #cards(): CardLists {
     return this.panel.draft.cards;
   }
@@ -35,6 +40,7 @@ export class FinanceTab implements SettingsTab {
       removeRow(button, 'bankNameInput', () => this.#deleteCard(button.dataset.name!, button.dataset.type as CardType)),
     );
     UiElement.onEvent('bankNameInput', 'keydown', 'Settings:addCard', () => this.#addNewCard(), { key: 'Enter' });
+    UiElement.onEvent('bankNameInput', 'input', 'Settings:typeCard', () => this.panel.syncDirtyState());
   }
 
   render(): void {
@@ -53,13 +59,12 @@ export class FinanceTab implements SettingsTab {
     document.getElementById('financeCreditEmptyState')!.hidden = CREDIT.length > 0;
   }
 
-  onOpen(): void {
+  onClose(): void {
     UiElement.getId('bankNameInput').value('');
   }
 
-  /** A name that was typed but not added yet would be lost. */
   check(): boolean {
-    if (UiElement.getValue('bankNameInput')?.trim() && !this.#addNewCard()) return false;
+    if (this.hasChanges && !this.#addNewCard()) return false;
     return this.#keepsFundsOffCredit();
   }
 
