@@ -90,7 +90,7 @@ beforeAll(async () => {
       stored = { [year]: { ...others, [name]: { ...edited, amount } } };
     }
     if (loses) throw new Error('The answer is lost.');
-    return { body: path === '/insights' ? reply : { success: true, resourceVersions: { budgets: ++version } } };
+    return { body: path === '/insights' ? reply : { success: true, budgets: stored, resourceVersions: { budgets: ++version } } };
   });
   EventBus.subscribe('Notification:Show', ({ title = '', message = '' }) => warnings.push(`${title}: ${message}`));
   Object.assign(UserState.INTERFACE, { BUDGETS: true });
@@ -174,7 +174,7 @@ async function fillForm(name: string, amount: string, ...categories: string[]): 
   await userEvent.fill(byId('nameOfBudget'), name);
   await userEvent.fill(byId('budgetAmount'), amount);
   for (const label of document.querySelectorAll<HTMLElement>('#newBudgetCategories label'))
-    if (categories.includes(label.innerText.trim())) label.click();
+    if (categories.includes(label.innerText.trim()) !== label.querySelector('input')!.checked) label.click();
 }
 
 test('a new budget has the categories that were ticked, however alike they look', async () => {
@@ -232,6 +232,64 @@ test('a half-typed budget outlives the settings, and the new start of the worksp
   EventBus.emit('Review:SessionReady');
   await expect.poll(begun).toEqual(['Boat', '850.20', '娯楽']);
   UserState.CATEGORIES.SPENDING = own;
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('a click beside the form, or a guide, takes nothing of a half-typed budget', async () => {
+  const press = (target: Element) => target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('Boat', '850,20', 'A - B', '娯楽');
+  document.body.insertAdjacentHTML('beforeend', '<aside id="docsSideContainer"><button>Start the tour</button></aside>');
+  press(document.querySelector('#docsSideContainer button')!);
+  expect(begun()).toEqual(['Boat', '850.20', 'A - B', '娯楽']);
+  byId('docsSideContainer').remove();
+  press(byId('budgetGraphList'));
+  expect(begun()).toBe(false);
+  EventBus.emit('Budget:NewBudgetRequested');
+  expect(begun()).toEqual(['Boat', '850.20', 'A - B', '娯楽']);
+  byId('saveNewBudget').click();
+  await expect.poll(begun).toBe(false);
+  EventBus.emit('Budget:NewBudgetRequested');
+  expect(begun()).toEqual(['', '']);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
+test('what is typed on while a budget is saved stays, and categories moved elsewhere stay those that were ticked', async () => {
+  const own = UserState.CATEGORIES.SPENDING;
+  let answer = () => {};
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  await fillForm('Boat', '50', '娯楽');
+  UserState.CATEGORIES.SPENDING = own.toReversed();
+  isLate = new Promise((resolve) => (answer = resolve));
+  byId('saveNewBudget').click();
+  await expect.poll(() => sent.some(({ path }) => path === '/insert/budget')).toBe(true);
+  await fillForm('Car', '60', '娯楽');
+  answer();
+  isLate = undefined;
+  await expect.poll(cards).toEqual(['Food', 'Fun', 'Boat']);
+  expect([begun(), stored[year]]).toEqual([['Car', '60', '娯楽'], expect.objectContaining({ Boat: budget(50, '娯楽') })]);
+  UserState.CATEGORIES.SPENDING = own;
+  await fillForm('', '');
+  await userEvent.keyboard('{Escape}');
+
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Fun"]')!.click();
+  byId('budgetEditOpen').click();
+  await userEvent.fill(byId('editBudgetAmount'), '90');
+  isLate = new Promise((resolve) => (answer = resolve));
+  byId('budgetSettingsSave').click();
+  await expect.poll(() => sent.some(({ path }) => path === '/insert/budget/edit')).toBe(true);
+  await userEvent.fill(byId('editBudgetAmount'), '95');
+  answer();
+  isLate = undefined;
+  await expect.poll(() => byId('budgetSettingsAmount').textContent).toBe('£90.00');
+  expect([byId<HTMLInputElement>('editBudgetAmount').value, byId('budgetSettingsPopup').ariaHidden]).toEqual(['95', 'false']);
+  BegunWork.keep();
+  byId('budgetSettingsClose').click();
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+  EventBus.emit('Review:SessionReady');
+  await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
+  expect(byId<HTMLInputElement>('editBudgetAmount').value).toBe('95');
+  byId('budgetSettingsClose').click();
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 

@@ -14,8 +14,8 @@ import { ExpandedWorkspace } from '../expandedWorkspace';
 import { BudgetCards } from './cards/budgetCards';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
 import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
-import { BudgetActions } from './forms/budgetActions';
-import { NewBudgetCreator, type BegunBudget } from './forms/newBudgetCreator';
+import { BudgetActions, type BegunSettings } from './forms/budgetActions';
+import { NewBudgetCreator, type KeptForm } from './forms/newBudgetCreator';
 import { joinMotion, type BudgetMotion } from './motion';
 import { saveBudget, withDisplayPeriod } from './plan/budgetPlan';
 import { warnNotSaved } from './plan/budgetWarning';
@@ -64,7 +64,7 @@ export class Budget extends Container {
   #latest: ReadInsights | null = null;
   #request = 0;
   /** What a tour has interrupted. */
-  #begunBudget: BegunBudget | undefined;
+  #begunBudget: KeptForm | undefined;
   #motion: BudgetMotion = {};
 
   readonly #subscriptions = [
@@ -92,11 +92,20 @@ export class Budget extends Container {
     EventBus.subscribe('Budget:NewBudgetRequested', () => this.#newBudgetCreator.newBudget()),
     EventBus.subscribe('Budget:CloseNewBudgetDropdown', () => this.#newBudgetCreator.closeNewBudgetDropdown()),
     EventBus.subscribe('ProductTour:Active', (isActive) => {
-      if (isActive) this.#begunBudget = this.#newBudgetCreator.begun;
+      if (isActive) this.#begunBudget = this.#newBudgetCreator.keep();
       else void this.#goOn(this.#begunBudget);
     }),
-    EventBus.subscribe('Workspace:KeepWork', (work) => (work.newBudget = this.#newBudgetCreator.begun)),
-    EventBus.subscribe('Review:SessionReady', () => this.#goOn(BegunWork.take('newBudget') as BegunBudget | undefined)),
+    EventBus.subscribe('Workspace:KeepWork', (work) => {
+      work.newBudget = this.#newBudgetCreator.keep();
+      work.budgetSettings = this.#budgetActions.begun;
+    }),
+    EventBus.subscribe('Review:SessionReady', async () => {
+      await this.#goOn(BegunWork.take('newBudget') as KeptForm | undefined);
+      const settings = BegunWork.take('budgetSettings') as BegunSettings | undefined;
+      if (!settings) return;
+      await this.#workspace.setExpanded(true, { animate: false });
+      this.#budgetActions.goOn(settings);
+    }),
   ];
 
   override onInit(): void {
@@ -170,10 +179,10 @@ export class Budget extends Container {
     });
   }
 
-  async #goOn(begun: BegunBudget | undefined): Promise<void> {
-    if (!begun) return;
-    await this.#workspace.setExpanded(true, { animate: false });
-    this.#newBudgetCreator.goOn(begun);
+  async #goOn(kept: KeptForm | undefined): Promise<void> {
+    if (!kept) return;
+    if (kept.isOpen) await this.#workspace.setExpanded(true, { animate: false });
+    this.#newBudgetCreator.goOn(kept);
   }
 
   #syncToolbarContext(): void {

@@ -37,8 +37,8 @@ interface BudgetEdit {
   amount: number;
 }
 
-/** What stood in the settings when a tour closed them. */
-interface BegunSettings {
+/** What stood in the settings when a tour or a new start of the workspace closed them. */
+export interface BegunSettings {
   budget: ActiveBudget;
   texts: Record<'editBudgetName' | 'editBudgetAmount', string>;
   categories: readonly string[];
@@ -145,6 +145,15 @@ export class BudgetActions {
     if (sent?.name && !this.#isDirty()) this.closeSettings();
   }
 
+  get begun(): BegunSettings | undefined {
+    return this.#activeBudget && this.#isDirty() ? readSettings(this.#activeBudget) : undefined;
+  }
+
+  goOn(begun: BegunSettings): void {
+    this.#begun = begun;
+    this.followPlan();
+  }
+
   #resume({ budget, texts, categories, onPreview, openPanels }: BegunSettings): void {
     const gear = gearOf(budget.name);
     // The cards may still be the tour's.
@@ -181,7 +190,8 @@ export class BudgetActions {
     const isSaved = (!edit || (await this.#persistEdit(budget, edit))) && (await this.#persistConfiguration(categories, onPreview));
     this.#setSaving(false);
     const { name } = this.#activeBudget!;
-    if (isSaved) this.closeSettings();
+    // Whoever has typed on meanwhile isn't done.
+    if (isSaved && !this.#isDirty()) this.closeSettings();
     if (isSaved || name !== budget.name) this.host.onSaved({ name, earlierName: budget.name, isEdited });
   }
 
@@ -213,7 +223,7 @@ export class BudgetActions {
     if (reply.isLost) this.#unanswered = { name };
     if (!reply.success) return false;
     this.#activeBudget = { ...this.#activeBudget!, name, amount };
-    this.#showEdit();
+    this.#showHeader();
     return true;
   }
 
@@ -224,7 +234,8 @@ export class BudgetActions {
       changeYear(plan, budget.year, (budgets) => ({ ...budgets, [budget.name]: { ...budgets[budget.name], categories, onPreview } })),
     );
     if (saved.isLost) this.#unanswered = { name: budget.name };
-    if (!saved.success) warnNotSaved('Budget Settings Not Saved', saved, 'The changes could not be saved. Please try again.');
+    if (saved.success) this.#activeBudget = { ...budget, categories, onPreview };
+    else warnNotSaved('Budget Settings Not Saved', saved, 'The changes could not be saved. Please try again.');
     return saved.success;
   }
 
@@ -271,10 +282,14 @@ export class BudgetActions {
     this.#updateDirtyState();
   }
 
+  #showHeader(): void {
+    element('budgetSettingsName').text(this.#activeBudget!.name);
+    showAmount(this.#activeBudget!);
+  }
+
   #showEdit(): void {
     const { name, amount } = this.#activeBudget!;
-    element('budgetSettingsName').text(name);
-    showAmount(this.#activeBudget!);
+    this.#showHeader();
     element('editBudgetName').value(name);
     MoneyField.write('editBudgetAmount', amount);
     element('editBudgetStatus').text('');

@@ -1,4 +1,5 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
@@ -7,6 +8,7 @@ import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { html } from '#core/markup';
+import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { budgetsOf, isPlanYear } from '#domain/budgets';
@@ -18,22 +20,40 @@ import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
 import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
 
 /** What has been typed, and not sent yet. */
-export interface BegunBudget {
-  typed: string[];
+interface BegunBudget {
+  values: BegunValues;
   categories: string[];
+}
+
+/** Over a tour, or a new start of the workspace. */
+export interface KeptForm {
+  isOpen: boolean;
+  begun: BegunBudget;
 }
 
 const FADE_MS = 100;
 const typedFields = ['nameOfBudget', 'budgetAmount', 'newBudgetYears'];
 const dropdown = (): HTMLElement | null => document.getElementById('newBudgetDropdown');
 const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>('.budgetCheckBox')];
-const categoryOf = ({ dataset }: HTMLInputElement): string => UserState.CATEGORIES.SPENDING[Number(dataset.new_budget_input)];
+/** By its name: the order of the user's categories may change while the form is open. */
+const categoryOf = ({ dataset }: HTMLInputElement): string => dataset.new_budget_category!;
 const tickedCategories = (): string[] => boxes().flatMap((box) => (box.checked ? categoryOf(box) : []));
+
+const wording = (): string => [wordingOf(typedFields), ...tickedCategories()].join('\n');
+
+/** Null while only the year stands there, which was offered. */
+function readForm(): BegunBudget | null {
+  const begun = { values: readFields(typedFields), categories: tickedCategories() };
+  const [[, name], [, amount]] = begun.values;
+  return name || amount || begun.categories.length > 0 ? begun : null;
+}
 
 /** The form for a new budget, below the tool bar's button. */
 export class NewBudgetCreator {
   readonly #keyboard = new DialogKeyboard(() => this.closeNewBudgetDropdown({ animate: true }));
   #isOpen = false;
+  /** What was in the form when it was closed: nobody has to choose twenty categories twice for a click beside it. */
+  #begun: BegunBudget | null = null;
   /** Sent, but never answered. */
   #unanswered: { name: string; year: number } | null = null;
 
@@ -68,6 +88,7 @@ export class NewBudgetCreator {
     UiElement.getId('budgetAmount').emptyInput();
     this.#offerYears();
     this.#offerCategories();
+    if (this.#begun && !isTourActive()) this.#fill(this.#begun);
     this.#setOpen(form, true);
     new UiElement(form).fadeIn(FADE_MS, 'flex', 0, null, false);
     this.#keyboard.take(form, document.getElementById('nameOfBudget'));
@@ -76,19 +97,24 @@ export class NewBudgetCreator {
   closeNewBudgetDropdown({ animate = false } = {}): void {
     const form = dropdown();
     if (!form || !this.#isOpen) return;
+    if (!isTourActive()) this.#begun = readForm();
     this.#keyboard.release();
     this.#setOpen(form, false);
     new UiElement(form).fadeOut(animate ? FADE_MS : 0, 0, false);
   }
 
-  get begun(): BegunBudget | undefined {
-    if (!this.#isOpen) return undefined;
-    return { typed: typedFields.map((id) => String(UiElement.getValue(id))), categories: tickedCategories() };
+  keep(): KeptForm | undefined {
+    const begun = this.#isOpen ? readForm() : this.#begun;
+    return begun ? { isOpen: this.#isOpen, begun } : undefined;
   }
 
-  goOn({ typed, categories: ticked }: BegunBudget): void {
-    if (!this.#isOpen) this.newBudget();
-    typedFields.forEach((id, index) => UiElement.getId(id).value(typed[index]));
+  goOn({ isOpen, begun }: KeptForm): void {
+    this.#begun = begun;
+    if (isOpen) this.newBudget();
+  }
+
+  #fill({ values, categories: ticked }: BegunBudget): void {
+    fillFields(values);
     for (const box of boxes()) box.checked = ticked.includes(categoryOf(box));
     this.#showCount();
   }
@@ -99,7 +125,7 @@ export class NewBudgetCreator {
     const { name, year } = this.#unanswered;
     if (!Object.hasOwn(budgetsOf(UserState.BUDGET, year), name)) return;
     this.#unanswered = null;
-    if (String(UiElement.getValue('nameOfBudget')).trim() === name) this.closeNewBudgetDropdown();
+    if (String(UiElement.getValue('nameOfBudget')).trim() === name) this.#finish();
   }
 
   async createNewBudget(): Promise<void> {
@@ -118,13 +144,20 @@ export class NewBudgetCreator {
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
     }
 
+    const sent = wording();
     const chosen = new Set(tickedCategories());
     const budget = { amount, categories: UserState.CATEGORIES.SPENDING.filter((name) => chosen.has(name)), onPreview: true };
     const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
     this.#unanswered = saved.isLost ? { name, year } : null;
     if (!saved.success) return warnNotSaved('Budget Not Created', saved, 'The budget could not be saved. Please try again.');
-    this.closeNewBudgetDropdown();
+    // Whoever has begun the next one meanwhile goes on with it.
+    if (wording() === sent) this.#finish();
     this.onCreated(name, year);
+  }
+
+  #finish(): void {
+    this.closeNewBudgetDropdown();
+    this.#begun = null;
   }
 
   #setOpen(form: HTMLElement, isOpen: boolean): void {
@@ -177,11 +210,11 @@ export class NewBudgetCreator {
 
   /**
    * The button closes the form itself, and open lists of selects stand outside of it. Whoever goes to the settings, for
-   * a category that is missing here, comes back to it.
+   * a category that is missing here, or reads a guide beside it, comes back to it.
    */
   #closeFromOutside(event: Event): void {
     const isInside = (node: EventTarget): boolean =>
-      node instanceof Element && (node.matches('#newBudgetDropdown, #newBudget, #settings') || node.classList.contains('select-dropdown'));
+      node instanceof Element && node.matches('#newBudgetDropdown, #newBudget, #settings, #openDocs, #docsSideContainer, .select-dropdown');
     if (this.#isOpen && isInSight() && !event.composedPath().some(isInside)) this.closeNewBudgetDropdown({ animate: true });
   }
 }

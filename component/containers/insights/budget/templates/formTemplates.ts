@@ -24,7 +24,13 @@ export function existingBudgetCategoryBucket(label: string, bucket: string, rows
 /** A row of the new budget's checklist; `index` is the category's place among the user's spending categories. */
 export function categories(id: string, name: string, index: number): Markup {
   return html`<label class="categoryBudgetCheck" for="${id}">
-    <input id="${id}" class="budgetCheckBox checkbox" type="checkbox" data-new_budget_input="${index}" />
+    <input
+      id="${id}"
+      class="budgetCheckBox checkbox"
+      type="checkbox"
+      data-new_budget_input="${index}"
+      data-new_budget_category="${name}"
+    />
     <span class="categoryBudgetMeta"><span class="categoryBudgetName">${name}</span></span>
   </label>`;
 }
