@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { emptyLoans } from '#core/state/emptyLoans';
@@ -187,6 +188,54 @@ test('a loan is sent as it was typed, once, with its stages', async () => {
   ]);
   type.value = 'fixed';
   type.dispatchEvent(new Event('change', { bubbles: true }));
+});
+
+test('what is typed on while a loan or a refinance is saved stays', async () => {
+  let reply = () => {};
+  answer = () => new Promise((resolve) => (reply = () => resolve({ success: true, loan: { id: 1 } })));
+  const send = async (button: string, field: string, next: string) => {
+    sent.length = 0;
+    byId(button).click();
+    await expect.poll(() => changes().length).toBe(1);
+    await userEvent.fill(byId(field), next);
+    reply();
+    await expect.poll(() => byId(button).ariaBusy).toBeNull();
+    return byId<HTMLInputElement>(field).value;
+  };
+  await fillNewLoan();
+  expect(await send('addNewLoan', 'newLoanName', 'Roof')).toBe('Roof');
+  expect(await send('addNewLoan', 'newLoanName', 'Roof')).toBe('');
+  openSection('refinance');
+  byId<HTMLElementTagNameMap['custom-select']>('refinanceLoanOption').value = '1';
+  await userEvent.fill(byId('refinanceInterest'), '3');
+  expect(await send('refinanceLoan', 'refinanceInterest', '4,25')).toBe('4,25');
+  await userEvent.fill(byId('refinanceInterest'), '');
+});
+
+test('a half-typed loan and a refinance are there again after the workspace has started anew', async () => {
+  const read = () =>
+    [...document.querySelectorAll<HTMLInputElement>('.loanForm :is(input, custom-select, custom-date)')].map(({ value }) => value);
+  await fillNewLoan();
+  byId<HTMLElementTagNameMap['custom-select']>('interestType').selectValue('adjustable');
+  byId('addInterestPeriod').click();
+  const periods = document.querySelectorAll<HTMLInputElement>('#interestPeriod input');
+  for (const [index, text] of ['4,5', '12', '5'].entries()) await userEvent.fill(periods[index], text);
+  byId<HTMLElementTagNameMap['custom-select']>('refinanceLoanOption').value = '1';
+  openSection('refinance');
+  await userEvent.fill(byId('refinanceInterest'), '3,25');
+  byId('refinanceInterest').blur();
+  const begun = read();
+  expect(begun).toEqual(expect.arrayContaining(['Solar', '7,200.50', 'adjustable', '4.5', '12', '3.25']));
+  BegunWork.keep();
+  openSection('loans');
+  byId('newLoanName').closest('form')!.reset();
+  byId('refinanceInterest').closest('form')!.reset();
+  document.querySelector<HTMLElement>('.removeInterestPeriod')!.click();
+  expect(read()).not.toEqual(begun);
+  await EventBus.emitAsync('Loans:Change', { source: 'realtime' });
+  expect(read()).toEqual(begun);
+  byId<HTMLElementTagNameMap['custom-select']>('interestType').selectValue('fixed');
+  for (const id of ['newLoanName', 'newLoanPrinciple', 'newLoanTerm', 'refinanceInterest']) byId<HTMLInputElement>(id).value = '';
 });
 
 test('a loan that was made without an answer leaves the form once it shows up', async () => {

@@ -9,7 +9,7 @@ import { interestPeriod } from '../templates/rateTemplates';
 import { isValidMonthCount, readNumber } from './fields';
 
 /** What stands in a stage's two fields; a text that is no number stays as it was typed. */
-interface StageDraft {
+export interface StageDraft {
   rate: string | number;
   length: string | number;
 }
@@ -37,19 +37,29 @@ export class InterestStructure {
   }
 
   addInterestPeriod(): void {
-    this.#render([...this.#collect(), blank]);
+    this.#render([...this.stages, blank]);
     rateField(this.#count)?.focus();
   }
 
   /** The later stages move up. */
   removeInterestPeriod(place: number): void {
     if (!Number.isInteger(place) || place <= 1 || this.#count === 1) return;
-    this.#render(this.#collect().filter((_, index) => index !== place - 1));
+    this.#render(this.stages.filter((_, index) => index !== place - 1));
     rateField(Math.min(place, this.#count))?.focus();
   }
 
   reset(): void {
     this.#render([blank]);
+  }
+
+  get stages(): StageDraft[] {
+    const contentOf = (field: HTMLInputElement | null) => MoneyField.read(field).amount ?? field?.value ?? '';
+    return this.#read().map(({ place }) => ({ rate: contentOf(rateField(place)), length: contentOf(lengthField(place)) }));
+  }
+
+  goOn(stages: readonly StageDraft[]): void {
+    this.toggleInterestType();
+    this.#render(stages);
   }
 
   /** Marks whatever is wrong and says it; several fields can be. */
@@ -71,14 +81,14 @@ export class InterestStructure {
 
   getInterest(): InterestPeriod[] {
     if (!isAdjustable()) return [{ rate: fractionOf(readNumber(FIXED).value || 0) }];
-    return this.#stages().flatMap(({ rate, length }) => {
+    return this.#read().flatMap(({ rate, length }) => {
       if (!(rate.value >= 0)) return [];
       const stage = { rate: fractionOf(rate.value) };
       return [isValidMonthCount(length.value) ? { ...stage, length: length.value } : stage];
     });
   }
 
-  #stages() {
+  #read() {
     return Array.from({ length: this.#count }, (_, index) => ({
       place: index + 1,
       rate: readNumber(rateField(index + 1)),
@@ -87,7 +97,7 @@ export class InterestStructure {
   }
 
   #findFaults(term: number): (HTMLElement | null)[] {
-    const filled = this.#stages().filter(({ rate, length }) => !rate.isEmpty || !length.isEmpty);
+    const filled = this.#read().filter(({ rate, length }) => !rate.isEmpty || !length.isEmpty);
     const faults: (HTMLElement | null)[] = [];
     let remaining = isValidMonthCount(term) ? term : 0;
     for (const [index, { place, rate, length }] of filled.entries()) {
@@ -105,11 +115,6 @@ export class InterestStructure {
     // Without any rate there is no schedule.
     if (filled.every(({ rate }) => !(rate.value >= 0))) faults.push(rateField(1));
     return faults;
-  }
-
-  #collect(): StageDraft[] {
-    const contentOf = (field: HTMLInputElement | null) => MoneyField.read(field).amount ?? field?.value ?? '';
-    return this.#stages().map(({ place }) => ({ rate: contentOf(rateField(place)), length: contentOf(lengthField(place)) }));
   }
 
   #render(drafts: readonly StageDraft[]): void {

@@ -1,4 +1,5 @@
 import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
+import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
@@ -7,9 +8,17 @@ import { FinancialState } from '#core/state/financialState';
 import { normaliseOverpaymentMode } from '#domain/loans';
 import { changeLoans, showLoanWarning } from '../changeLoans';
 import { isValidMonthCount, readNumber } from './fields';
-import { InterestStructure } from './interestStructure';
+import { InterestStructure, type StageDraft } from './interestStructure';
 
 const amounts = ['newLoanPrinciple', 'newLoanDeposit', 'newLoanTerm'];
+const texts = ['newLoanName', ...amounts];
+const fields = [...texts, 'newLoanStartDate', 'newLoanOverpaymentMode', 'interestType', 'newLoanInterestRate'];
+
+/** Half typed, over a new start of the workspace. */
+export interface BegunLoan {
+  values: BegunValues;
+  stages: StageDraft[];
+}
 
 interface SentLoan {
   name: string;
@@ -54,6 +63,7 @@ export class NewLoanForm {
       );
     }
     if (isNameless || !isStructured || invalid.some(Boolean)) return;
+    const typed = this.#wording;
     const sent = { name: name.trim(), amount: principal.value, known: new Set(FinancialState.LOANS.LIST.map(({ id }) => id)) };
     const reply = await changeLoans(() =>
       this.service.insert(
@@ -72,12 +82,30 @@ export class NewLoanForm {
     this.#unanswered = reply.isLost ? sent : null;
     if (reply.isLost) return showLoanWarning('Loan Not Confirmed', reply.message!);
     if (!reply.success) return showLoanWarning('Loan Not Added', reply.message || 'The loan could not be added. Please try again.');
-    this.#clear();
+    // Whoever has begun the next one meanwhile goes on with it.
+    if (this.#wording === typed) this.#clear();
     await this.onCreated(reply.loan?.id ?? 0);
   }
 
   followToday(): void {
-    followToday('newLoanStartDate', ['newLoanName', ...amounts]);
+    followToday('newLoanStartDate', texts);
+  }
+
+  get begun(): BegunLoan | undefined {
+    return texts.some((id) => UiElement.getValue(id)) ? this.#read() : undefined;
+  }
+
+  goOn({ values, stages }: BegunLoan): void {
+    fillFields(values);
+    this.interest.goOn(stages);
+  }
+
+  get #wording(): string {
+    return wordingOf(fields) + JSON.stringify(this.interest.stages);
+  }
+
+  #read(): BegunLoan {
+    return { values: readFields(fields), stages: this.interest.stages };
   }
 
   /** A loan that was made all the same mustn't be sent a second time. */
@@ -91,7 +119,7 @@ export class NewLoanForm {
 
   #clear(): void {
     this.interest.reset();
-    for (const id of ['newLoanName', ...amounts]) UiElement.getId(id).value('');
+    for (const id of texts) UiElement.getId(id).value('');
     for (const id of amounts) MoneyField.write(id, '');
     setToday('newLoanStartDate');
   }

@@ -1,4 +1,5 @@
 import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
+import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
@@ -11,13 +12,25 @@ import { fractionOf } from './interestStructure';
 
 const REFUSED = 'The remortgage must start after the loan begins, before payoff, and use a valid term or monthly payment.';
 const texts = ['refinanceInterest', 'refinanceDuration', 'refinanceMonthlyPayment'];
+const fields = ['refinanceLoanOption', ...texts, 'refinanceDate', 'refinanceTermMode', 'refinanceOverpaymentMode'];
 const termMode = () => normaliseTermMode(UiElement.getValue('refinanceTermMode'));
+
+/** What had been agreed on when the form was begun: another device may refinance the loan meanwhile. */
+interface SeenTerms {
+  id: number | null;
+  phaseId: number | null;
+}
+
+/** Half typed, over a new start of the workspace. */
+export interface BegunRefinance {
+  values: BegunValues;
+  seen: SeenTerms | null;
+}
 
 const newestPhaseOf = (id: number | null): number | null => findLoan(id)?.phases.at(-1)?.id ?? null;
 
 export class RefinanceForm {
-  /** What had been agreed on when the form was begun: another device may refinance the loan meanwhile. */
-  #seen: { id: number | null; phaseId: number | null } | null = null;
+  #seen: SeenTerms | null = null;
 
   constructor(
     private readonly service: LumetoService,
@@ -49,7 +62,18 @@ export class RefinanceForm {
     followToday('refinanceDate', texts);
   }
 
-  #see(): { id: number | null; phaseId: number | null } {
+  get begun(): BegunRefinance | undefined {
+    return texts.some((id) => UiElement.getValue(id)) ? { values: readFields(fields), seen: this.#seen } : undefined;
+  }
+
+  /** Once the loans are offered. */
+  goOn({ values, seen }: BegunRefinance): void {
+    fillFields(values);
+    this.syncRemortgageTermFields();
+    this.#seen = seen;
+  }
+
+  #see(): SeenTerms {
     const id = normaliseLoanId(UiElement.getValue('refinanceLoanOption'));
     if (this.#seen?.id !== id) this.#seen = { id, phaseId: newestPhaseOf(id) };
     return this.#seen!;
@@ -75,6 +99,7 @@ export class RefinanceForm {
     if (!refinanceDate)
       return refuse('refinanceDate', 'Refinance Date Invalid', 'Enter a valid refinance date before updating the loan schedule.');
 
+    const typed = wordingOf(fields);
     const reply = await changeLoans(() =>
       this.service.insert(
         {
@@ -94,8 +119,11 @@ export class RefinanceForm {
     this.#seen = null;
     if (reply.code === 'LOAN_TERMS_CHANGED') return showLoanWarning('Loan Not Refinanced', reply.message!);
     if (!reply.success) return refuse('refinanceDate', 'Refinance Schedule Invalid', REFUSED);
-    for (const field of texts) MoneyField.write(field, '');
-    setToday('refinanceDate');
+    // Whoever has begun the next one meanwhile goes on with it.
+    if (wordingOf(fields) === typed) {
+      for (const field of texts) MoneyField.write(field, '');
+      setToday('refinanceDate');
+    }
     await this.onChanged(id);
   }
 }
