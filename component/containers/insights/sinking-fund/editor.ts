@@ -20,6 +20,11 @@ interface EditorHost {
 
 const fields = ['name', 'target', 'colour'] as const;
 type Field = (typeof fields)[number];
+/** The fund's name, and what stood in the fields. */
+export interface BegunEdit {
+  fund: string;
+  typed: [Field, string][];
+}
 type Picker = HTMLElementTagNameMap['custom-colour-picker'];
 
 /** Changes a fund's name, target and colour where the fund stands. */
@@ -28,8 +33,8 @@ export class SinkingFundEditor {
   #isSaving = false;
   /** The name that was sent with a change, but never answered. */
   #unanswered: string | null = null;
-  /** What a tour has interrupted: the fund's name, and what stood in the fields. */
-  #begun: { fund: string; typed: [Field, string][] } | null = null;
+  /** What a tour or a new start of the workspace has interrupted. */
+  #begun: BegunEdit | null = null;
 
   constructor(private readonly host: EditorHost) {}
 
@@ -83,7 +88,10 @@ export class SinkingFundEditor {
   /** What got no answer here may have been made all the same; else another device has renamed or deleted the fund. */
   followFunds(): void {
     if (!this.#active || this.#isSaving) return;
-    if (areExamplesShown()) return this.#setAside(this.#active.fund.name);
+    if (areExamplesShown()) {
+      this.#begun = this.#read();
+      return this.close();
+    }
     const from = this.#active.fund.name;
     const to = this.#unanswered;
     const fund = findFund(from);
@@ -94,9 +102,17 @@ export class SinkingFundEditor {
     showFundWarning('Sinking Fund Changed Elsewhere', `${from} was renamed or deleted on another device.`);
   }
 
-  #setAside(fund: string): void {
-    this.#begun = { fund, typed: fields.map((name) => [name, this.#field(name).value]) };
-    this.close();
+  get begun(): BegunEdit | undefined {
+    return this.#active && this.#isDirty() ? this.#read() : (this.#begun ?? undefined);
+  }
+
+  #read(): BegunEdit {
+    return { fund: this.#active!.fund.name, typed: fields.map((name) => [name, this.#field(name).value]) };
+  }
+
+  goOn(begun: BegunEdit): void {
+    this.#begun = begun;
+    this.resume();
   }
 
   /** Once the user's own funds are on show again. */

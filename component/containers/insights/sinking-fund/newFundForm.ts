@@ -1,5 +1,6 @@
 import '#containers/shared-ui/colour-picker/customColourPicker';
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { UiElement } from '#core/elements/element';
 import { showProblem } from '#core/elements/fieldProblem';
 import { MoneyField } from '#core/elements/moneyField';
@@ -27,6 +28,11 @@ export class NewFundForm {
 
   destroy(): void {
     this.close();
+  }
+
+  get begun(): BegunValues | undefined {
+    const values = readFields(['newGoalName', 'newGoalTarget']);
+    return values.some(([, value]) => value) ? values : undefined;
   }
 
   toggle(): void {

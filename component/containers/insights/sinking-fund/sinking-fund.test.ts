@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
@@ -249,6 +250,25 @@ test('a tour gives the editing of a fund back, with what was typed', async () =>
   const name = () => within('Car', '[data-sinking_edit_field=name]') as HTMLInputElement | null;
   await expect.poll(() => card('Car') && name()?.value).toBe('Boat');
   expect(heard).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+});
+
+test('a half-typed fund and an edit are there again after the workspace has started anew', async () => {
+  const fields = ['newGoalName', 'newGoalTarget'].map((id) => byId<HTMLInputElement>(id));
+  byId('newSinkFund').click();
+  await userEvent.fill(fields[0], 'Boat');
+  await userEvent.fill(fields[1], '850,20');
+  byId('newSinkFund').click();
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  await userEvent.fill(within('Car', '[data-sinking_edit_field=target]'), '640');
+  BegunWork.keep();
+  await userEvent.keyboard('{Escape}');
+  for (const field of fields) field.value = '';
+  EventBus.emit('Review:SessionReady');
+  const target = () => within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement;
+  expect([...fields, target()].map(({ value }) => value)).toEqual(['Boat', '850.20', '640']);
+  for (const field of fields) field.value = '';
   await userEvent.keyboard('{Escape}');
 });
 

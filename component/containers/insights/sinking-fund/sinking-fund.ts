@@ -1,3 +1,5 @@
+import { fillFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { formatAmount, formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
@@ -10,7 +12,7 @@ import { isUnread } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { fromPence, toPence } from '#domain/money';
 import { RowMenu } from '../rowMenu';
-import { SinkingFundEditor } from './editor';
+import { SinkingFundEditor, type BegunEdit } from './editor';
 import { cardOf, countTo, FundCards, fundOf } from './fundCards';
 import { FundChanges, showFundWarning, type FundSet } from './fundChanges';
 import { FundReveal } from './fundReveal';
@@ -47,6 +49,16 @@ export class SinkingFund extends Container {
     EventBus.subscribe('Loader:RevealStart', ({ startsAt }) => this.#reveal.reveal(Math.max(0, startsAt - Date.now()), { isLocked: true })),
     EventBus.subscribe('SinkingFund:Selected', () => this.#reveal.reveal(SELECTED_DELAY_MS)),
     EventBus.subscribe('SinkingFund:Deselected', () => this.#reveal.hide()),
+    EventBus.subscribe('Workspace:KeepWork', (work) => {
+      work.newFund = this.#newFund.begun;
+      work.editedFund = this.#editor.begun;
+    }),
+    EventBus.subscribe('Review:SessionReady', () => {
+      // They wait there until the form is opened.
+      fillFields((BegunWork.take('newFund') ?? []) as BegunValues);
+      const edit = BegunWork.take('editedFund') as BegunEdit | undefined;
+      if (edit) this.#editor.goOn(edit);
+    }),
   ];
 
   override onInit(): void {
