@@ -118,14 +118,19 @@ export class EditEngine {
   }
 
   /** Only one row is open at a time, and what was typed there isn't ours to drop. */
-  #leadBack({ form, entry: { name } }: OpenEdit): void {
+  #leadBack({ form, entry }: OpenEdit): void {
+    const { name } = entry;
     requestAnimationFrame(() => {
       this.#bringBack();
       form.focusLast();
       form.element.scrollIntoView({ block: 'nearest' });
     });
     if (form.isBusy) showTransactionWarning('Still Saving', `Your changes to ${name} are on their way. Edit the next row after that.`);
-    else showTransactionWarning('Unsaved Changes', `Save or cancel your changes to ${name} first.`);
+    else
+      showTransactionWarning(
+        'Unsaved Changes',
+        [`Save or cancel your changes to ${name} first.`, describeHiddenRow([entry])].filter(Boolean).join(' '),
+      );
   }
 
   #begin(open: OpenEdit): void {
