@@ -1,11 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { chooseAppearance, currentAppearance } from '#core/appearance/appearance';
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { EventBus } from '#core/eventBus';
+import { LumetoService } from '#core/service/lumetoService';
 import { fillCards, fillConfig } from '#core/state/storeFill';
 import { noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { reloadWorkspace } from './reloadWorkspace';
-import { answers, choose, config, element, isSaveShown, names, openSettings, save, sent, type } from './testing/openSettings';
+import { ReviewTab } from './review/reviewTab';
+import type { SettingsPanel } from './settingsTab';
+import { answers, choose, config, element, isSaveShown, names, openSettings, openTab, save, sent, type } from './testing/openSettings';
 
 vi.mock('./reloadWorkspace', () => ({ reloadWorkspace: vi.fn(async () => {}) }));
 
@@ -53,6 +57,21 @@ test.each([
   element('discardSettingsChanges').click();
   await vi.waitFor(() => expect(isSaveShown()).toBe(false));
   expect(await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).toEqual([true]);
+});
+
+test('half a review is there again after the workspace has started anew', async () => {
+  const isRead = () => vi.waitFor(() => expect(element('reviewBody').disabled).toBe(false));
+  answers.set('/api/reviews/mine', { success: true, review: { title: 'Calm', body: 'I like it', rating: 4 } });
+  await openTab('review');
+  await isRead();
+  BegunWork.keep();
+  expect(BegunWork.take('review')).toBeUndefined();
+  type('reviewBody', 'I like it, but');
+  BegunWork.keep();
+  element('reviewBody').disabled = true;
+  new ReviewTab({ service: new LumetoService() } as SettingsPanel).onShow();
+  await isRead();
+  expect([element('reviewTitle').value, element('reviewBody').value]).toEqual(['Calm', 'I like it, but']);
 });
 
 test('edits stay while somebody else changes the settings', () => {

@@ -1,8 +1,15 @@
+import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
+import { EventBus } from '#core/eventBus';
 import { REVIEW_LIMITS } from '#domain/reviews';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 
+interface Review {
+  title: string;
+  body: string;
+  rating: number;
+}
 type State = '' | 'pending' | 'error' | 'success';
 
 const stars = [1, 2, 3, 4, 5];
@@ -16,12 +23,17 @@ const input = (id: string) => document.getElementById(id) as HTMLInputElement;
 /** What the user has to say about Lumeto. It is saved at once, apart from the settings. */
 export class ReviewTab implements SettingsTab {
   #rating = 5;
+  /** As the server has it. */
+  #stored = '';
   #isLoaded = false;
   #isBusy = false;
 
   constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
+    EventBus.subscribe('Workspace:KeepWork', (work) => {
+      if (this.#isLoaded && JSON.stringify(this.#read()) !== this.#stored) work.review = this.#read();
+    });
     UiElement.onEvent('reviewForm', 'submit', 'Settings:review', (event) => {
       event.preventDefault();
       void keepFocus(() => this.#submit(), ...ways);
@@ -36,6 +48,16 @@ export class ReviewTab implements SettingsTab {
 
   onShow(): void {
     if (!this.#isLoaded) void this.#load();
+  }
+
+  #read(): Review {
+    return { title: input('reviewTitle').value.trim(), body: input('reviewBody').value.trim(), rating: this.#rating };
+  }
+
+  #write({ title, body, rating }: Review): void {
+    input('reviewTitle').value = title;
+    input('reviewBody').value = body;
+    this.#setRating(rating);
   }
 
   #setRating(rating: number): void {
@@ -71,10 +93,10 @@ export class ReviewTab implements SettingsTab {
     const reply = await this.panel.service.ask('GET /api/reviews/mine').catch(() => null);
     this.#isLoaded = reply?.success === true;
     if (this.#isLoaded) {
-      const { title = '', body = '', rating = 5 } = reply!.review ?? {};
-      input('reviewTitle').value = title;
-      input('reviewBody').value = body;
-      this.#setRating(rating);
+      this.#write({ title: '', body: '', rating: 5, ...reply!.review });
+      this.#stored = JSON.stringify(this.#read());
+      const begun = BegunWork.take('review') as Review | undefined;
+      if (begun) this.#write(begun);
       this.#nameButton(Boolean(reply!.review));
     }
     this.#setStatus(this.#isLoaded ? '' : notLoaded, this.#isLoaded ? '' : 'error');
@@ -83,14 +105,15 @@ export class ReviewTab implements SettingsTab {
 
   async #submit(): Promise<void> {
     if (this.#isBusy || !this.#isLoaded) return;
-    const [title, body] = [input('reviewTitle').value.trim(), input('reviewBody').value.trim()];
+    const review = this.#read();
+    const { title, body } = review;
     if (!title || title.length > REVIEW_LIMITS.title || !body || body.length > REVIEW_LIMITS.body)
       return this.#setStatus('Add a title and review before submitting.', 'error');
     this.#setBusy(true);
     this.#setStatus('Saving your review…', 'pending');
-    const review = { title, body, rating: this.#rating, consentToPublish: true as const };
-    const reply = await this.panel.service.ask('POST /api/reviews/mine', { body: review }).catch(() => null);
+    const reply = await this.panel.service.ask('POST /api/reviews/mine', { body: { ...review, consentToPublish: true } }).catch(() => null);
     if (reply?.success === true) {
+      this.#stored = JSON.stringify(review);
       this.#nameButton(true);
       const isPending = reply.review?.status === 'pending';
       this.#setStatus(
