@@ -10,6 +10,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
+import type { BrokerageDraft } from '../brokerageReview/brokerageTemplates';
 import type { LedgerViews } from '../views/ledgerViews';
 import { renderAccountSummary, renderTabCounts } from './accountSummary';
 import { changeSource } from './decisions/decisionContext';
@@ -85,6 +86,7 @@ export class BankSyncReview {
 
   async initialise(): Promise<void> {
     this.#choices.goOn((BegunWork.take('bankReview') ?? []) as [string, Choice][]);
+    this.#brokerage.goOn((BegunWork.take('brokerageReview') ?? []) as [string, BrokerageDraft][]);
     await this.#activity.refresh();
     // Written while nobody waits, the first records show at once.
     if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());
@@ -132,7 +134,10 @@ export class BankSyncReview {
         if (this.views.activeView === 'cashflow') this.tellLedger();
       }),
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
-      EventBus.subscribe('Workspace:KeepWork', (work) => (work.bankReview = this.#choices.all)),
+      EventBus.subscribe('Workspace:KeepWork', (work) => {
+        work.bankReview = this.#choices.all;
+        work.brokerageReview = this.#brokerage.drafts;
+      }),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
       EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
       EventBus.subscribe('BankSync:ProductTourReveal', ({ view = 'cashflow' }) => {

@@ -74,6 +74,17 @@ test('news leave the caret where somebody types, and a decision gives the focus 
   await vi.waitFor(() => expect(document.activeElement).toBe(field('gone', 'category')));
 });
 
+test('what was typed is there again after a tour, and after the workspace has started anew', async () => {
+  type(field('fee', 'category'), 'Custody');
+  review.forget();
+  await review.refresh();
+  expect(field('fee', 'category').value).toBe('Custody');
+  const next = new BrokerageReview(new LumetoService(), () => {});
+  next.goOn(review.drafts);
+  await next.refresh();
+  expect(field('fee', 'category').value).toBe('Custody');
+});
+
 test('an amount typed as at home is sent as a number; it outlives a reading and a refusal, but not another state of the item', async () => {
   type(field('fee', 'amount'), '-1.234,56');
   await review.refresh();

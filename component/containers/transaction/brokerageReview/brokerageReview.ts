@@ -34,6 +34,15 @@ export class BrokerageReview {
     private readonly onChange: () => void,
   ) {}
 
+  get drafts(): [id: string, draft: BrokerageDraft][] {
+    return [...this.#drafts];
+  }
+
+  /** From before the workspace started anew. */
+  goOn(drafts: readonly [id: string, draft: BrokerageDraft][]): void {
+    for (const [id, draft] of drafts) this.#drafts.set(id, draft);
+  }
+
   attachListeners(): void {
     UiElement.onEvent('brokerageActivityRefresh', 'click', 'brokerageRefresh', () => this.refresh());
     UiElement.onEvent(listId, 'click', 'brokerageReview', ({ target }) => {
@@ -130,9 +139,9 @@ export class BrokerageReview {
     document.querySelector<HTMLElement>(`[data-brokerage-category="${CSS.escape(id)}"]`)?.focus();
   }
 
+  /** What the user has put into cards stays. */
   forget(): void {
     this.#reading += 1;
-    this.#drafts.clear();
     this.rows = [];
     this.total = 0;
     this.reviewKey = '';
