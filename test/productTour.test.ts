@@ -9,7 +9,8 @@ afterEach(() => application.stop());
 test('a short tour shows a made-up household, and gives the workspace back as it was', async () => {
   application = await Application.start({ demo: true });
   const { page } = application;
-  const rows = () => page.locator('#transactionContent').innerText();
+  // Without their numbers: new from a bank, a row has a mark in the place of its own until it was seen.
+  const rows = async () => (await page.locator('#transactionContent :is(.rowTexts, .amount)').allInnerTexts()).join('\n');
   const otherRows = () => page.locator('#transactionContent > .rowContainer:not([data-name="row_Tesco"])').count();
   // Replies are kept as they come, the long ones once the page is idle.
   const kept = () =>

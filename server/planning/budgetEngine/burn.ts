@@ -3,7 +3,7 @@ import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, yearOfMonth, 
 import { fromPence, sumOf, type Pence } from '#domain/money';
 import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import { burnWords, type BurnWords } from './burnWords';
-import { forecastCourse } from './forecast';
+import { forecastMonth } from './forecast';
 import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
 import { dailySpend, figuresOfMonths } from './spend';
 
@@ -61,9 +61,10 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
   };
   const entry = { graphMode: 'monthly', canToggleGranularity: false } as const;
   const date = dateOf(today);
-  const course = month === monthIndexOfDay(today) ? forecastCourse(book, today, categories, labels.length) : null;
-  if (!course) return { ...entry, ...describe(data, [month], allowance, currency), chart };
+  const forecast = month === monthIndexOfDay(today) ? forecastMonth(book, today, categories, labels.length) : null;
+  if (!forecast) return { ...entry, ...describe(data, [month], allowance, currency), chart };
 
+  const { course, isByEarlierMonths } = forecast;
   const spentUntil = cumulate(dailySpend(book, month, categories)).slice(0, date + 1);
   const reachedOn = [...spentUntil, ...course.slice(date + 1)].findIndex((pence, on) => on > 0 && pence! >= limit);
   const words = burnWords(currency).runningMonth({
@@ -72,6 +73,7 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
     date,
     monthName: monthNames[month % 12],
     expected: course.at(-1)!,
+    isByEarlierMonths,
     reachedOn: Math.max(0, reachedOn),
   });
   return { ...entry, ...words, chart: { ...chart, forecast: toLine(course).slice(1), hitDay: reachedOn > date ? reachedOn : 0 } };

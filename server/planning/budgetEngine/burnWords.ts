@@ -11,6 +11,7 @@ interface RunningMonth {
   monthName: string;
   /** By the end of the month, as it looks now. */
   expected: Pence;
+  isByEarlierMonths: boolean;
   /** The date on which the limit was or will be reached; 0 for none. */
   reachedOn: number;
 }
@@ -37,8 +38,8 @@ export function burnWords(currency: string) {
     spent === limit ? 'exactly on budget' : `${money(Math.abs(limit - spent))} ${spent > limit ? 'over' : 'under'} budget`;
 
   return {
-    runningMonth({ limit, spent, date, monthName, expected, reachedOn }: RunningMonth): BurnWords {
-      const outlook = `At this pace ${monthName} ends at ${money(expected)}.`;
+    runningMonth({ limit, spent, date, monthName, expected, isByEarlierMonths, reachedOn }: RunningMonth): BurnWords {
+      const outlook = `${isByEarlierMonths ? 'Going by earlier months,' : 'At this pace'} ${monthName} ends at ${money(expected)}.`;
       const runsOut = reachedOn > date;
       return {
         state: stateOf(expected, limit),

@@ -7,12 +7,18 @@ const MOST_EARLIER_MONTHS = 6;
 /** Fewer days of a month tell nothing of it, or of others: the week's shopping may lie in them or not. */
 export const FEWEST_DAYS = 7;
 
+interface Forecast {
+  /** Everything spent up to each date of the running month, from today to its last day; the first place stays empty. */
+  course: (Pence | null)[];
+  /** Else the month goes on as it began. */
+  isByEarlierMonths: boolean;
+}
+
 /**
- * Everything spent up to each date of the running month, from today to its last day; the first place stays empty. It
- * goes on as the months before did on average: rent and habits have their days, which a straight line misses.
+ * The running month goes on as those before did on average: rent and habits have their days, which a straight line misses.
  * Payments that are entered already count at least. Null while the ledger knows too little.
  */
-export function forecastCourse(book: LedgerBook, today: Day, categories: readonly string[], lastDate: number): (Pence | null)[] | null {
+export function forecastMonth(book: LedgerBook, today: Day, categories: readonly string[], lastDate: number): Forecast | null {
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
   const days = dailySpend(book, month, categories);
   const spent = sumOf(days.slice(0, date + 1));
@@ -32,7 +38,7 @@ export function forecastCourse(book: LedgerBook, today: Day, categories: readonl
     entered += days[on];
     course[on] = spent + Math.max(Math.round(expected), entered);
   }
-  return course;
+  return { course, isByEarlierMonths: earlier.length > 0 };
 }
 
 /** Rent due on the 31st is due on the last day of a shorter month. */

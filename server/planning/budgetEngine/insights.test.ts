@@ -113,15 +113,21 @@ test.each([
     'a limit already passed',
     30,
     'On course to finish £55.00 over budget',
-    'The limit of £30.00 was reached on day 9. At this pace March ends at £85.00.',
+    'The limit of £30.00 was reached on day 9. Going by earlier months, March ends at £85.00.',
     0,
   ],
-  ['one that will be', 80, 'On course to run out on day 28', '£45.00 of £80.00 spent by day 10. At this pace March ends at £85.00.', 28],
+  [
+    'one that will be',
+    80,
+    'On course to run out on day 28',
+    '£45.00 of £80.00 spent by day 10. Going by earlier months, March ends at £85.00.',
+    28,
+  ],
   [
     'one that holds',
     200,
     'On course to finish £115.00 under budget',
-    '£45.00 of £200.00 spent by day 10. At this pace March ends at £85.00.',
+    '£45.00 of £200.00 spent by day 10. Going by earlier months, March ends at £85.00.',
     0,
   ],
 ])('the forecast of a running month: %s', (_what, limit, headline, narrative, hitDay) => {
@@ -173,7 +179,7 @@ test('rent that is due at the months’ ends is still to come in a shorter month
   const rows = [january, book(['28/02/2026', 500, 'Rent']), book(['31/03/2026', 500, 'Rent'])];
   const data = { plan: { 2026: { Rent: budget(600, 'Rent') } }, today: 20260420, book: new Map(rows.flatMap((month) => [...month])) };
   const { narrative } = budgetInsights(data, query([4], [2026])).previewBurnInsights.Rent.monthly!;
-  expect(narrative).toBe('£0.00 of £600.00 spent by day 20. At this pace April ends at £500.00.');
+  expect(narrative).toBe('£0.00 of £600.00 spent by day 20. Going by earlier months, April ends at £500.00.');
 });
 
 test('a budget is judged by the months from the ledger’s first to the running one', () => {
