@@ -1,5 +1,9 @@
 import type { BankTransaction, IsoDate } from './aggregator';
+import { payeeKey } from './payees';
 import type { StoredRecord } from './records';
+
+/** A bank that shows nothing at all of an account with more payments than these can't mean it. */
+const MOST_TAKEN_BACK = 5;
 
 interface Comparison {
   /** Payments that are kept already, with what the bank says of them now. */
@@ -18,7 +22,11 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
   const left = new Set(kept);
   const again: Comparison['again'] = [];
   let unknown = withoutDoubles(shown);
-  const settle = (nameOfRecord: (record: StoredRecord) => string | null, nameOf: (transaction: BankTransaction) => string | null) => {
+  const settle = (
+    nameOfRecord: (record: StoredRecord) => string | null,
+    nameOf: (transaction: BankTransaction) => string | null,
+    fits: (record: StoredRecord, transaction: BankTransaction) => boolean = () => true,
+  ) => {
     const byName = new Map<string | null, StoredRecord[]>();
     for (const record of left) {
       const name = nameOfRecord(record);
@@ -26,12 +34,12 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
     }
     unknown = unknown.filter((transaction) => {
       const name = nameOf(transaction);
-      const record = name === null ? undefined : byName.get(name)?.shift();
-      if (record) {
-        left.delete(record);
-        again.push([record, transaction]);
-      }
-      return !record;
+      const record = name === null ? undefined : byName.get(name)?.[0];
+      if (!record || !fits(record, transaction)) return true;
+      byName.get(name)!.shift();
+      left.delete(record);
+      again.push([record, transaction]);
+      return false;
     });
   };
   settle(
@@ -47,8 +55,17 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
   settle(
     (record) => record.bankId,
     (transaction) => transaction.id ?? null,
+    mayHaveBecome,
   );
-  return { again, added: unknown, gone: [...left].filter((record) => record.goneAt === null && record.bookedOn > since) };
+  const gone = [...left].filter((record) => record.goneAt === null && record.bookedOn > since);
+  const isBadDay = shown.length === 0 && gone.length > MOST_TAKEN_BACK;
+  return { again, added: unknown, gone: isBadDay ? [] : gone };
+}
+
+/** Until it is booked all of a payment may change. Of a booked one something stays, or its id has gone to another. */
+function mayHaveBecome(record: StoredRecord, { amount, valuedOn, counterparty }: BankTransaction): boolean {
+  const isTheSame = record.amount === amount || record.valuedOn === valuedOn || record.payeeKey === payeeKey(counterparty);
+  return record.status === 'pending' || isTheSame;
 }
 
 /** A payment that was withdrawn and is settled for the user; an equal one is another. */

@@ -110,7 +110,8 @@ export function keepRecords(
 
   const changed = again.filter(([record, transaction]) => record.goneAt !== null || !isSame(record, transaction));
   // Ids may have changed places among the records, and one that the bank shows no more may have left its own to another.
-  for (const [record, { id }] of changed) if (id !== undefined && record.bankId !== id) free.run(userId, account.id, id);
+  const taken = [...changed.filter(([record, { id }]) => record.bankId !== id).map(([, { id }]) => id), ...added.map(({ id }) => id)];
+  for (const id of taken) if (id !== undefined) free.run(userId, account.id, id);
   for (const [{ importId }, transaction] of changed) update.run({ ...columnsOf(transaction), importId });
   const ids = added.map((transaction) => {
     const importId = randomUUID();

@@ -88,6 +88,26 @@ test('a payment takes over the id of one that the bank shows no more', async () 
   ]);
 });
 
+test('a bank that shows nothing at all for a while takes no payments back', async () => {
+  const { sync, records } = openAccount();
+  await sync(['Tea', 'Tube', 'Taxi', 'Kiosk', 'Cinema', 'Bakery'].map((shop) => payment(shop, 18, shop)));
+  await sync([]);
+  expect(records().filter(({ goneAt }) => goneAt !== null)).toEqual([]);
+});
+
+test('an id that the bank gives to another payment, even after months, takes nothing from the first one', async () => {
+  for (const days of [0, 100]) {
+    const { sync, records, turnClock } = openAccount();
+    await sync([payment('1', 18, 'Tea')]);
+    turnClock(days);
+    await sync([payment('1', 20, 'Taxi', { amount: -1900 })]);
+    expect(records().map(({ counterparty, bankId }) => [counterparty, bankId])).toEqual([
+      ['Tea', null],
+      ['Taxi', '1'],
+    ]);
+  }
+});
+
 test('of two equal payments the one still shown is itself, also under a new id', async () => {
   const { sync, records } = openAccount();
   // Several, as the kept ones come in any order.
