@@ -88,6 +88,7 @@ test.each<[string, Partial<CardPayment>, string | null]>([
   ['JOHN LEWIS OXFORD ST', { ...onto, card: 'John Lewis', isShop: true }, 'Income John Lewis?'],
   // From the card.
   ['CASH WITHDRAWAL LEEDS', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
+  ['BALANCE TRANSFER TO AQUA', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
   ['CREDIT BALANCE REFUND', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
   ['RETURNED DIRECT DEBIT', { isOut: true, isCredit: true, card: 'Amex' }, `${advance} Amex?`],
   ['CASH ADVANCE FEE', { isOut: true, isCredit: true, card: 'Amex' }, null],

@@ -67,7 +67,7 @@ const moneyBack = phrases(
 );
 /** A bill that bounced is owed again, and the money is back: it comes to the same. */
 const cash = phrases(
-  ...['cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance refund'],
+  ...['cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance transfer', 'balance refund'],
   ...['(?:returned|unpaid|rejected) (?:payment|direct debit)', '(?:payment|direct debit) (?:returned|unpaid|rejected)'],
 );
 const cost = phrases('fee', 'interest');
