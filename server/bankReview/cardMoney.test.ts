@@ -139,6 +139,51 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     },
     'M 500 D -500 S 0 I 0',
   ],
+  ...(['card', 'bank'] as const).map((first): [string, (ledger: Ledger) => Promise<unknown>, string] => [
+    `a bill that was typed as spending, of which the ${first}’s feed tells first`,
+    async ({ type, card, bank, waiting, decide }) => {
+      await type('spending', { amount: 500, name: 'Card bill', card: 'Monzo' });
+      if (first === 'card') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      await bank('AMERICAN EXPRESS', -50_000);
+      if (first === 'bank') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      const [{ reconciliation }] = await waiting();
+      const [{ ledgerId, ledgerType }] = reconciliation!.candidates;
+      const expectedReviewToken = reconciliation!.reviewToken;
+      await decide((await waiting())[0], 'reconcile', { action: 'link', expectedReviewToken, ledgerId, ledgerType });
+      expect(await waiting()).toEqual([]);
+    },
+    'M 500 D -500 S 0 I 0',
+  ]),
+  [
+    'what is paid in another currency, and costs what the user says',
+    async ({ context, card, bank, add, offered, sync }) => {
+      context.store.prepare("UPDATE bank_accounts SET currency = 'EUR'").run();
+      await card('IKEA', -8000);
+      await add({ amount: '70.00' });
+      await card('IKEA', 3000);
+      expect(await offered()).toEqual(['Income Refund Amex']);
+      await add({ amount: '26.00' });
+      await bank('AMERICAN EXPRESS', -20_000);
+      await card('PAYMENT RECEIVED', 20_000, 'THANK YOU');
+      await add({ amount: '170.00' });
+      await sync();
+      await bank('AMERICAN EXPRESS', -50_000);
+      await add({ ...details, amount: '430.00' });
+      await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      expect(await offered()).toEqual([]);
+    },
+    'M 400 D -556 S 70 I 26',
+  ],
+  [
+    'a bill of before anybody said that the account is the card’s',
+    async ({ context, user, accounts, card, bank }) => {
+      context.store.prepare('UPDATE bank_accounts SET configured_card = NULL WHERE id = ?').run(accounts.credit);
+      await bank('AMERICAN EXPRESS', -50_000);
+      await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      await user.post(`/api/bank-sync/accounts/${accounts.credit}`, { connectionId: 'credit', configuredCard: 'Amex' });
+    },
+    'M 500 D -500 S 0 I 0',
+  ],
   [
     'a purchase over months that the bank sends whole',
     async ({ type, card }) => {

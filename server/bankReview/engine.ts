@@ -39,6 +39,8 @@ export interface Surroundings {
   purchases: readonly { id: number; pence: Pence }[];
   /** The user's other account with which the payee's last payment was one. */
   usualPartner: string | null;
+  /** In another currency only the user knows what it cost. */
+  isForeign: boolean;
   /** The time of this reading: what is gone since then has just made room for something else. */
   at: string;
 }
@@ -74,7 +76,9 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   // A refund may be as high as a bill that was paid in these days.
   const isMoneyBack =
     record.amount > 0 && around.accounts.get(record.accountId)?.isCredit === true && suggestion.classification.ledger === 'Income';
-  const sides = isMoneyBack ? [] : around.records.filter((other) => areSides(record, other, around.accounts));
+  const sides = isMoneyBack
+    ? []
+    : around.records.filter((other) => areSides(record, other, around.accounts) && isCostKnown(record, other, around));
   const evident = sides.filter((other) => isEvident(record, other, around));
   if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
   const refund = judgeRefund(record, around);
@@ -160,6 +164,8 @@ function canBeSettledBy(other: StoredRecord, record: StoredRecord): boolean {
   if (!isSameAccount(record, other) || other.payeeKey !== record.payeeKey || record.payeeKey === '') return false;
   // Kept although the bank has taken it back, it was paid: the next payment is another. What was pending may yet be booked.
   if (other.dismissed !== null && other.entryId !== null && other.status === 'booked') return false;
+  // A booked purchase may be put right, but another day's is another one, though the bank leaves the first out for a while.
+  if (other.status === 'booked' && other.valuedOn !== record.valuedOn) return false;
   // Some banks go on showing a pending payment for a while beside the booked one.
   const isShownTwice = other.status === 'pending' && other.entryId !== null && other.amount === record.amount;
   if (other.goneAt === null && !(isShownTwice && record.status === 'booked')) return false;
@@ -212,9 +218,21 @@ export function areSides(record: StoredRecord, other: StoredRecord, accounts: Su
     other.mateId === null &&
     other.role === null &&
     (other.goneAt === null || other.entryId !== null) &&
+    !mayBeTyped(other) &&
     !areApart(record, other) &&
     Math.abs(daysFrom(record.bookedOn, other.bookedOn)) <= TRAVELS_DAYS
   );
+}
+
+/** The user has yet to say whether it is a row that was typed. */
+function mayBeTyped({ entryId, question }: StoredRecord): boolean {
+  return entryId === null && question !== null && question.entries.length > 0;
+}
+
+/** A card's bill in another currency is joined once the user has added either side of it. */
+function isCostKnown(record: StoredRecord, other: StoredRecord, { accounts, isForeign }: Surroundings): boolean {
+  const isOfCard = [record, other].some(({ accountId }) => accounts.get(accountId)?.isCredit);
+  return !isForeign || !isOfCard || other.entryId !== null;
 }
 
 /** Whether more than the sum says that it is the same money. */

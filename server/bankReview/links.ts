@@ -52,13 +52,15 @@ export function findRecord(store: Store, userId: number, importId: string): Stor
 
 /**
  * Records that can't become rows before the user has said whether something else is the same payment. What the bank has
- * withdrawn meanwhile is asked no more.
+ * withdrawn meanwhile is asked no more, unless it was missing at the reading `at` for the first time.
  */
-export function readQuestions(store: Store, userId: number): StoredRecord[] {
+export function readQuestions(store: Store, userId: number, at = ''): StoredRecord[] {
   return selectRecords(
     store,
-    "INDEXED BY bank_records_by_question WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL AND gone_at IS NULL",
+    `INDEXED BY bank_records_by_question
+     WHERE user_id = ? AND question IS NOT NULL AND import_state = 'needs_review' AND entry_id IS NULL AND (gone_at IS NULL OR gone_at = ?)`,
     userId,
+    at,
   );
 }
 
@@ -131,7 +133,10 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
   note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
 }
 
-/** With a new amount a payment may turn out to be a row that was typed: then the user is asked, and the answer is true. */
+/**
+ * With a new amount, or since a file came in, a payment may turn out to be a row of the ledger: then the user is asked, and
+ * the answer is true.
+ */
 export function asksAboutTyped(desk: Desk, record: StoredRecord): boolean {
   const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
   if (typed.length === 0) return false;
@@ -218,7 +223,9 @@ export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, sour
     return;
   }
   const action = to?.isCredit ? 'repayment' : 'cash_advance';
-  const choices = { ledger: 'CreditRepay', pence: back.amount, name: card, category: '', card, region: '', action } as const;
+  // In another currency only the row says what it cost.
+  const pence = rows[0]?.pence ?? back.amount;
+  const choices = { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action } as const;
   const entryId = kept?.id ?? addRow(desk, out, choices);
   if (kept) changeDay(desk, kept.id, dayOfIso(ledgerDate(out)));
   link(desk, out, entryId, { source });

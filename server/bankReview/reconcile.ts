@@ -12,7 +12,7 @@ import { dayOfIso, ledgerDate } from './days';
 import { keepRecord, reconsider, takeRecord } from './decide';
 import { reconciliationOf } from './describe';
 import { judge, questionOf } from './engine';
-import { adoptAmount, joinSides, link, note, refund, settle } from './links';
+import { adoptAmount, asksAboutTyped, joinSides, link, note, refund, settle } from './links';
 import { tellOutcome } from './outcome';
 import { changeDay, type Desk } from './rows';
 import { hasDoubtfulDate, sortRecord } from './sort';
@@ -87,8 +87,14 @@ function answer(
 
 function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
   const row = findEntry(desk.context.store, desk.userId, entryId);
-  if (record.amount > 0 && row?.ledger === 'Spending') refund(desk, record, entryId, 'manual');
-  else link(desk, record, entryId, { source: 'manual', isTyped: true });
+  if (record.amount > 0 && row?.ledger === 'Spending') {
+    if (!asksAboutTyped(desk, record)) refund(desk, record, entryId, 'manual');
+    return;
+  }
+  link(desk, record, entryId, { source: 'manual', isTyped: true });
+  // A bill may have been typed as spending, and the card's bank has told of it as well.
+  const verdict = judge(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
+  if (verdict.is === 'sides') joinSides(desk, record, verdict.record, 'manual');
 }
 
 /** They are different payments, and nobody asks again. */

@@ -146,20 +146,19 @@ test('of two equal payments on one day one answer is enough', async () => {
   expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
 });
 
-test('a purchase that the bank leaves out on the day of an equal one is asked about when it is back', async () => {
+test('a purchase that the bank leaves out on the day of an equal one stays beside it', async () => {
   const home = await openHousehold();
-  const { says, sync, pay, one } = home;
+  const { says, sync, pay, read } = home;
   const yesterday = pay('PRET A MANGER', -340);
   says.current = [yesterday];
   await sync();
   const today = pay('PRET A MANGER', -340);
   says.current = [today];
   await sync();
+  expect(await amounts(home)).toEqual([3.4, 3.4]);
   says.current = [yesterday, today];
   await sync();
-  expect((await one()).classification.reviewReasons).toEqual(['shown_again']);
-  await answer(home, 'import', { ...details, amount: '3.40' });
-  expect(await amounts(home)).toEqual([3.4, 3.4]);
+  expect([await amounts(home), await read()]).toEqual([[3.4, 3.4], []]);
 });
 
 test('a payment that the bank’s file brought isn’t doubled by the answer which pending one it settles', async () => {
@@ -180,6 +179,24 @@ test('a payment that the bank’s file brought isn’t doubled by the answer whi
   expect((await one()).reconciliation).toMatchObject({ candidates: [{ amount: 64 }] });
   await answer(home, 'remove');
   expect([await amounts(home), await read()]).toEqual([[64], []]);
+});
+
+test('money back that the bank’s file brought isn’t doubled by the answer which purchase it was for', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, user, one } = home;
+  says.credit = [pay('IKEA', -8000), pay('IKEA', -9000)];
+  await sync();
+  says.credit = [...says.credit, pay('IKEA', 3000)];
+  await sync();
+  const uploaded = { ledger: 'Income', merchant: 'IKEA', originalMerchant: '', category: 'Refund', card: 'Amex' };
+  await user.post('/api/bulk-import/transactions', {
+    transactions: [{ ...uploaded, region: 'United Kingdom', amount: '30.00', date: '06/05/2026' }],
+  });
+  for (const amount of [90, 30]) {
+    const { ledgerId, ledgerType } = (await one()).reconciliation!.candidates.find((each) => each.amount === amount)!;
+    await answer(home, 'reconcile', { action: 'link', ledgerId, ledgerType });
+  }
+  expect([await amounts(home), await read()]).toEqual([[30, 80, 90], []]);
 });
 
 test('what waits while the bank’s file brings the same payments is asked about before it is added', async () => {

@@ -41,8 +41,6 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
   for (const record of touched) {
     if (record.entryId !== null) followChange(desk, record);
     else if (isBackAgain(record)) note(desk, record, { state: 'needs_review', isManual: 1 });
-    else if (isBackBesideAnother(desk, record))
-      note(desk, record, { state: 'needs_review', isManual: 1, supersededBy: null, dismissed: 'gone' });
   }
   const open = touched.filter(isOpen);
   // Whoever says exactly what was there before takes its place first, so that nobody else is taken for it.
@@ -66,14 +64,6 @@ function isBackAgain({ state, dismissed, goneAt }: StoredRecord): boolean {
   return state === 'ignored' && dismissed !== null && goneAt === null;
 }
 
-/** While the bank didn't show it, an equal purchase of another day was taken for it: these were two. */
-function isBackBesideAnother({ context: { store }, userId }: Desk, record: StoredRecord): boolean {
-  const { state, status, goneAt, supersededBy, valuedOn } = record;
-  if (state !== 'superseded' || status !== 'booked' || goneAt !== null || supersededBy === null) return false;
-  const other = findRecord(store, userId, supersededBy);
-  return other?.status === 'booked' && other.goneAt === null && other.valuedOn !== valuedOn;
-}
-
 const UNEXPLAINED = `INDEXED BY bank_records_by_account
   WHERE user_id = ? AND account_id = ? AND import_state = 'needs_review' AND entry_id IS NULL AND question IS NULL AND amount > 0
     AND is_manual = 0 AND gone_at IS NULL`;
@@ -91,7 +81,7 @@ const LOST = `INDEXED BY bank_records_gone
 function missLost(desk: Desk, lost: readonly StoredRecord[], at: string): void {
   if (lost.length === 0) return;
   const { context, userId } = desk;
-  const named = new Set(readQuestions(context.store, userId).flatMap(({ question }) => question!.records));
+  const named = new Set(readQuestions(context.store, userId, at).flatMap(({ question }) => question!.records));
   for (const record of lost) {
     const other = selectRecords(context.store, SETTLED, userId, record.amount, record.accountId).find((each) =>
       canStandIn(each, record, at),
@@ -124,7 +114,26 @@ export function sortWaiting(context: ServerContext, userId: number, accountId: s
     .prepare(`SELECT import_id FROM bank_records WHERE ${waiting} ORDER BY booked_on`)
     .pluck()
     .all(userId, accountId);
-  sortAgain(openDesk(context, userId, raise), ids as string[]);
+  const desk = openDesk(context, userId, raise);
+  sortAgain(desk, [...reopenMoves(desk, accountId), ...(ids as string[])]);
+}
+
+/** While nobody had said that the account is a credit card's, its bills were money between own accounts. */
+function reopenMoves(desk: Desk, accountId: string): string[] {
+  const { context, userId, household } = desk;
+  if (!household.accounts.get(accountId)?.isCredit) return [];
+  const moves = selectRecords(
+    context.store,
+    'WHERE user_id = ? AND account_id = ? AND mate_id IS NOT NULL ORDER BY booked_on',
+    userId,
+    accountId,
+  );
+  return moves.flatMap((record) => {
+    const mate = findRecord(context.store, userId, record.mateId!);
+    const both = mate ? [record, mate] : [record];
+    for (const each of both) note(desk, each, { state: 'new', mateId: null });
+    return both.map(({ importId }) => importId);
+  });
 }
 
 /** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */

@@ -53,13 +53,15 @@ export function lookAround(household: Household, record: StoredRecord, at: strin
     record.importId,
     -record.amount,
   );
+  const isForeign = record.currency !== household.currency;
   const records = new Map([...ofPayee, ...ofAmount].map((each) => [each.importId, each]));
   return {
     accounts,
     records: [...records.values()],
     typed: readTyped(household, record),
-    purchases: record.amount > 0 ? readPurchases(household, record) : [],
+    purchases: record.amount > 0 && !isForeign ? readPurchases(household, record) : [],
     usualPartner: readPartner(household, record),
+    isForeign,
     at,
   };
 }

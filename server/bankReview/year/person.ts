@@ -1,6 +1,7 @@
 import type { BankReviewRow } from '#domain/bankRecords';
 import { formatDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
+import type { BankTransaction } from '#server/banks/aggregator';
 import type { StoredRecord } from '#server/banks/records';
 import type { TestReply, TestUser } from '#server/testing/testApp';
 import { dayOfIso } from '../days';
@@ -30,6 +31,9 @@ export class Person {
       standsTwice(importId: string): boolean;
       /** How many payments there were like this one, how many records tell of them, and the rows of these. */
       alike(happening: Happening): { payments: number; records: number; rows: number[] };
+      /** What all rows of the ledger stand for; of those that no bank has told of the person knows it. */
+      behindRows(byHand: ReadonlyMap<number, Happening>): Happening[];
+      newestRow(): number;
       brokerageAccountId: string;
       loanId: number;
     },
@@ -43,6 +47,30 @@ export class Person {
     const entry = { name, card, category, region: 'United Kingdom', date: formatDay(dayOfIso(day)), amount: fromPence(pence) };
     const { rowId } = await this.user.post('/insert/spending', { ...entry, isDpa: '0', description: '', sinkingFund: null });
     this.typed.set(rowId, happening);
+  }
+
+  /** Uploads what a bank's file has and the ledger hasn't. */
+  async upload(file: readonly { happening: Happening; said: BankTransaction }[]): Promise<void> {
+    const standing = this.truth.behindRows(this.typed);
+    const coming: Happening[] = [];
+    const transactions = file.flatMap(({ happening, said }) => {
+      const { isCancelled, refundOf, seenBy } = happening;
+      const row = refundOf ? { ledger: 'Income', card: 'Amex', name: seenBy[0].payee, category: 'Refund' } : happening.row;
+      if (!row || isCancelled || row.ledger === 'LoanRepay') return [];
+      const alike = [...coming, ...standing].filter((other) => looksLike(other, happening));
+      if (alike.length >= this.truth.alike(happening).payments) return [];
+      coming.push(happening);
+      const { ledger, name, category } = row;
+      const date = formatDay(dayOfIso(said.bookedOn));
+      const amount = fromPence(Math.abs(said.amount)).toFixed(2);
+      const texts = { merchant: name, originalMerchant: said.counterparty, category, region: 'United Kingdom' };
+      return [{ ...texts, ledger, date, amount, card: row.card }];
+    });
+    if (transactions.length === 0) return;
+    const reply = await this.user.post('/api/bulk-import/transactions', { transactions });
+    if (reply.insertedCount !== transactions.length) throw new Error(`The file: ${JSON.stringify(reply)}`);
+    const last = this.truth.newestRow();
+    coming.forEach((happening, index) => this.typed.set(last - coming.length + 1 + index, happening));
   }
 
   async review(): Promise<void> {
@@ -115,7 +143,7 @@ export class Person {
       if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.truth.alike(happening).records > payments;
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
-      return behind === happening || (behind !== undefined && looksLike(behind, happening.refundOf));
+      return behind !== undefined && (looksLike(behind, happening) || looksLike(behind, happening.refundOf));
     });
     // Its bank has a bad day.
     if (same?.bankImportId && !same.canSettle) return false;

@@ -51,6 +51,14 @@ export class RandomBank {
     };
   }
 
+  /** What the file of a month has, as somebody downloads it from the bank's website. */
+  readFile(account: AccountName, month: string, now: number): { happening: Happening; said: BankTransaction }[] {
+    return this.told.filter(
+      ({ said, from, until, ...each }) =>
+        each.account === account && said.status === 'booked' && said.bookedOn.startsWith(month) && from <= now && now < until,
+    );
+  }
+
   /** What a record is truly about. */
   meaningOf(bankId: string | null, said: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): Happening {
     const happening = this.meanings.get(bankId ?? this.wordsOf(said));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { dropAccounts } from '#server/banks/accounts';
-import { isoDate } from '#server/banks/aggregator';
+import { isoDate, shiftDate } from '#server/banks/aggregator';
 import { selectRecords } from '#server/banks/records';
 import { readRecovery } from '#server/banks/recovery';
 import type { BankConnection } from '#server/banks/storedConnections';
@@ -21,6 +21,18 @@ const LAST_DAYS = 25;
 /** The current account's bank is away for two weeks. */
 const [REMOVED_ON, LINKED_AGAIN_ON] = [150, 164];
 const TOLD = `WHERE user_id = ? AND role IS NULL AND import_state NOT IN ('superseded', 'ignored') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
+
+interface Row {
+  ledger: string;
+  card: string;
+  pence: number;
+  day: string;
+}
+
+/** A bank that had a bad day tells of the booking alone. */
+const isSameRow = (one: Row, other: Row) =>
+  one.ledger === other.ledger && one.card === other.card && one.pence === other.pence && Math.abs(daysFrom(one.day, other.day)) <= 5;
+
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
@@ -75,12 +87,21 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
       (other) => other.accountId === recordOf(importId).accountId && meaningOf(other.importId) === meaningOf(importId),
     );
   const alike = (happening: Happening) => {
-    const payments = life.filter((other) => looksLike(other, happening)).length;
+    const payments = life.filter((other) => !other.isCancelled && looksLike(other, happening)).length;
     const told =
       payments > 1 ? selectRecords(store, TOLD, user.id).filter(({ importId }) => looksLike(meaningOf(importId), happening)) : [];
     return { payments, records: told.length, rows: told.flatMap(({ entryId }) => entryId ?? []) };
   };
-  const person = new Person(user, random, { recordOf, meaningOf, behind, standsTwice, alike, brokerageAccountId, loanId });
+  const behindRows = (byHand: ReadonlyMap<number, Happening>): Happening[] => {
+    const told = selectRecords(store, "WHERE user_id = ? AND entry_id IS NOT NULL AND role IS NOT 'mirror'", user.id);
+    const linked = new Set(told.map(({ entryId }) => entryId));
+    const isThere = store.prepare('SELECT 1 FROM ledger_entries WHERE id = ?');
+    const others = [...byHand].filter(([id]) => !linked.has(id) && isThere.get(id));
+    return [...told.map(({ importId }) => meaningOf(importId)), ...others.map(([, happening]) => happening)];
+  };
+  const newestRow = () => store.prepare('SELECT max(id) FROM ledger_entries').pluck().get() as number;
+  const told = { recordOf, meaningOf, behind, standsTwice, alike, behindRows, newestRow };
+  const person = new Person(user, random, { ...told, brokerageAccountId, loanId });
   let recovered = '';
 
   for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
@@ -98,28 +119,32 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
       await user.post(`/api/bank-sync/accounts/${recovered}`, { connectionId: 'again', recoveryChoice });
     }
     if (random() < 0.1) await person.hurry();
+    const lastMonth = shiftDate(`${today.slice(0, 8)}01`, -1).slice(0, 7);
+    for (const [name] of accounts) if (random() < 0.05) await person.upload(bank.readFile(name, lastMonth, time));
     if (day % 4 === 3 || day >= DAYS) await person.review();
     time += DAY_MS * 0.4;
   }
 
-  const truth = life.flatMap(({ row, day, id }) => {
-    if (!row) return [];
-    const refunded = life.filter(({ refundOf }) => refundOf?.id === id).reduce((sum, { seenBy }) => sum + seenBy[0].amount, 0);
-    return [{ ledger: row.ledger, card: row.card, pence: row.pence - refunded, day }];
-  });
   const rows = store
     .prepare(
-      `SELECT id, ledger, iif(ledger IN ('Spending', 'CreditRepay'), card, '') AS card, pence,
-              substr(day, 1, 4) || '-' || substr(day, 5, 2) || '-' || substr(day, 7) AS day
+      `SELECT id, ledger, card, pence, substr(day, 1, 4) || '-' || substr(day, 5, 2) || '-' || substr(day, 7) AS day
        FROM ledger_entries WHERE user_id = ? ORDER BY day`,
     )
-    .all(user.id) as ((typeof truth)[number] & { id: number })[];
-  // A bank that had a bad day tells of the booking alone.
+    .all(user.id) as (Row & { id: number })[];
+  // Money back onto a card takes something off its purchase, or stands for itself, as a file brings it.
+  const refunds = life.flatMap(({ refundOf, day, seenBy: [{ amount }] }) => {
+    const income: Row = { ledger: 'Income', card: 'Amex', pence: amount, day };
+    return refundOf ? [{ refundOf, income, standsAlone: rows.some((row) => isSameRow(row, income)) }] : [];
+  });
+  const truth = life.flatMap(({ row, day, id }): Row[] => {
+    if (!row) return [];
+    const lowering = refunds.filter(({ refundOf, standsAlone }) => refundOf.id === id && !standsAlone);
+    const pence = lowering.reduce((left, { income }) => left - income.pence, row.pence);
+    return [{ ledger: row.ledger, card: row.card, pence, day }];
+  });
+  truth.push(...refunds.flatMap(({ income, standsAlone }) => (standsAlone ? income : [])));
   const missing = truth.filter((wanted) => {
-    const index = rows.findIndex(
-      ({ ledger, card, pence, day }) =>
-        ledger === wanted.ledger && card === wanted.card && pence === wanted.pence && Math.abs(daysFrom(day, wanted.day)) <= 5,
-    );
+    const index = rows.findIndex((row) => isSameRow(row, wanted));
     if (index >= 0) rows.splice(index, 1);
     return index < 0;
   });
