@@ -13,7 +13,10 @@ export const entered = (id: string) => (document.getElementById(id) as HTMLInput
 /** Shows the region's currency in the fields for money. */
 export function applyRegion(region: string): void {
   UserState.REGION = region;
-  for (const id of balanceFields) UiElement.getId(id).attachSymbol(UserState.CURRENCY).setInputBehaviour('num');
+  const { CURRENCY } = UserState;
+  // Whoever is overdrawn needs to hear more than that the minus has to go.
+  UiElement.getId('OB_baseline').attachSymbol(CURRENCY).setInputBehaviour('signed-num');
+  UiElement.getId('OB_emergency').attachSymbol(CURRENCY).setInputBehaviour('num');
 }
 
 export function chosenRegion(): string | null {

@@ -23,8 +23,8 @@ function areBalancesInvalid(): boolean {
     refuseField('OB_emergency', reserveProblem);
     return true;
   }
-  if (baseline === 0) {
-    refuseField('OB_baseline', 'Enter an amount above zero.');
+  if (baseline <= 0) {
+    refuseField('OB_baseline', 'Enter 0.01 for now, then correct Baseline in your ledger: there it may be zero or less.');
     return true;
   }
   if (reserve === null) UiElement.getId('OB_emergency').value('0');
