@@ -204,4 +204,7 @@ test('values of a column are searched and taken out together', async () => {
   click('#bulkImportValuePopupDelete');
   expect([said.at(-1), ...texts('#bulkImportValuePopupMeta')]).toEqual(['5 values deleted.', '9 unique values']);
   await vi.waitFor(() => expect(texts('#bulkImportPreviewMeta')).toEqual(['9 transactions, 5 rows stay out']));
+  expect(document.activeElement).toBe(one('#bulkImportValuePopupClose'));
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(one('[data-bulk-import-view-source="csv_0"]'));
 });

@@ -44,7 +44,10 @@ export class ColumnValues {
   }
 
   close(): void {
+    const wasOpen = this.#modal.isOpen;
     this.#modal.close();
+    // Whatever was deleted, the button that led here has been drawn anew.
+    if (wasOpen) document.querySelector<HTMLElement>(`[data-bulk-import-view-source="${this.#headerId}"]`)?.focus({ preventScroll: true });
     this.#headerId = '';
   }
 
@@ -95,6 +98,8 @@ export class ColumnValues {
     deleteItems(this.workspace, { items: chosen.map(({ id }) => ({ type: 'csvValue', id })), name });
     this.#chosen.clear();
     this.refresh();
+    // The button itself can't keep the focus while nothing is chosen.
+    if (this.#modal.isOpen) element('bulkImportValuePopupClose').focus();
   }
 }
 
