@@ -1,4 +1,4 @@
-import { formatAmount } from '#core/amounts';
+import { formatAmount, isBelowZero } from '#core/amounts';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { currencyOfRegion, signOfCurrency } from '#domain/currencies';
@@ -59,7 +59,7 @@ function toNumber(value: unknown): number | null {
 
 /** The sign first, so that gains and losses can be told apart without their colour. */
 function signed(amount: number, symbol: string): string {
-  return `${amount < 0 ? '−' : '+'}${symbol}${formatAmount(Math.abs(amount))}`;
+  return `${isBelowZero(amount) ? '-' : '+'}${symbol}${formatAmount(Math.abs(amount))}`;
 }
 
 export function portfolioCurrency(): string {
@@ -105,7 +105,7 @@ function describe(holding: Holding): Omit<HoldingRow, 'key' | 'session'> {
     ticker: holding.instrument?.ticker ?? holding.ticker ?? '',
     price: price === null ? unavailable : `${marketSymbols[market] ?? ''}${formatAmount(price)}`,
     profitLoss: profitLoss === null ? unavailable : signed(profitLoss, symbol),
-    isLoss: (profitLoss ?? 0) < 0,
+    isLoss: isBelowZero(profitLoss ?? 0),
     position: position === null ? unavailable : `${symbol}${formatAmount(position)}`,
     quantity: toNumber(holding.quantity)?.toFixed(6) ?? unknown,
     ratio: position === null ? unknown : `${(total ? (position / total) * 100 : 0).toFixed(2)}%`,

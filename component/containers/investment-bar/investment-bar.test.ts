@@ -64,7 +64,7 @@ afterAll(() => void delete window.win);
 test('tells price, gain, worth, quantity and share of every holding', () => {
   hold(vanguard, apple);
   expect(rows()).toEqual([
-    ['VWRL', '£24.50', '−£12.50', '£245.00', '10.000000', '25.00%'],
+    ['VWRL', '£24.50', '-£12.50', '£245.00', '10.000000', '25.00%'],
     ['AAPL', '$231.40', '+£1,612.55', '£735.00', '2.000000', '75.00%'],
   ]);
   hold(
@@ -73,13 +73,13 @@ test('tells price, gain, worth, quantity and share of every holding', () => {
     { ...apple, walletImpact: null },
   );
   expect(rows()).toEqual([
-    ['VWRL', '£950.00', '−£12.50', '£9,500.00', '10.000000', '969.39%'],
+    ['VWRL', '£950.00', '-£12.50', '£9,500.00', '10.000000', '969.39%'],
     ['AAPL', '$231.40', 'Unavailable', 'Unavailable', '2.000000', '—'],
     ['AAPL', '$231.40', '+£1,612.55', 'Unavailable', '2.000000', '—'],
   ]);
-  hold({ ...vanguard, currentPrice: null }, {});
+  hold({ ...vanguard, currentPrice: null }, { ppl: -0.004 });
   expect(rows()).toEqual([
-    ['VWRL', 'Unavailable', '−£12.50', 'Unavailable', '10.000000', '—'],
+    ['VWRL', 'Unavailable', '-£12.50', 'Unavailable', '10.000000', '—'],
     ['', 'Unavailable', '+£0.00', 'Unavailable', '—', '—'],
   ]);
   hold(vanguard, apple, apple);
