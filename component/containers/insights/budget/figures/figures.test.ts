@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { UserState } from '#core/state/userState';
 import type { BudgetStat } from '#domain/budgets';
+import { buildPreviewSummary } from '../preview/summaryModel';
 import { getBudgetCardViewModel, getBudgetComparisonSummary } from './cardModel';
 import { getBudgetStatus } from './status';
 import { describeBudgetScope, describeMonthSelection, describeYears } from './view';
@@ -60,6 +61,18 @@ test.each([
   const card = getBudgetCardViewModel({ ...stat, lived, categorySpend: { Food: lived.spent || stat.spent } }, year);
   expect(card).toMatchObject({ balanceCaption, balanceValue, statusLabel, averageLabel });
   expect(card.topCategoryHint).toContain('100% of spend');
+});
+
+test('what all budgets have left is the sum of the rows below', () => {
+  const budgetStats = ['Food', 'Fun', 'Home'].map((name) => ({ ...stat, name, spent: 100 }));
+  const insights = { ...scope, scopeMonths: [1, 2, 3], budgetStats, totalBudget: 1800, budgetSpentTotal: 300, previewBurnInsights: {} };
+  const { selectorItems } = buildPreviewSummary(insights, { title: '', selectedKey: '', graphMode: 'monthly' })!;
+  expect(selectorItems.map(({ balanceValue, per }) => `${balanceValue} ${per}`)).toEqual([
+    '500.01 a month',
+    '166.67 ',
+    '166.67 ',
+    '166.67 ',
+  ]);
 });
 
 test('spending and its average are rounded alike', () => {

@@ -73,11 +73,12 @@ export class PreviewRows {
 }
 
 function updateRow(row: HTMLElement, item: PreviewSelectorItem, { isStatic = false }: BudgetMotion): void {
-  const { statusTone, statusLabel, usagePercent, balanceValue, isSelected, activePeriod, hasCategories } = item;
+  const { statusTone, statusLabel, usagePercent, balanceValue, per, isSelected, activePeriod, hasCategories } = item;
   row.classList.toggle('is-selected', isSelected);
   row.classList.toggle('is-static', isStatic);
   row.querySelector('.previewBudgetHeader')!.ariaPressed = String(isSelected);
 
+  row.querySelector<HTMLElement>('.previewBudgetName')!.dataset.per = per;
   const status = row.querySelector('.previewBudgetStatus')!;
   if (status.textContent !== statusLabel) status.textContent = statusLabel;
   const [fill, overflow] = barsOf(row);

@@ -1,7 +1,7 @@
 import { formatMoney, isBelowZero } from '#core/amounts';
-import { fromPence, toPence } from '#domain/money';
-import { ALL_BUDGETS, type BudgetInsights, type BudgetStat, type BurnGraphMode } from '#domain/budgets';
-import { getAggregateStanding, getBudgetCardViewModel } from '../figures/cardModel';
+import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
+import { ALL_BUDGETS, type BudgetDisplayPeriod, type BudgetInsights, type BudgetStat, type BurnGraphMode } from '#domain/budgets';
+import { getAggregateStanding, getBudgetCardViewModel, type BudgetStanding } from '../figures/cardModel';
 import { livedOf, usageOf, type SpentOfTotal } from '../figures/periodMetrics';
 import { NEAR_LIMIT } from '../figures/status';
 import type { PreviewSelectorItem, PreviewSummaryModel } from '../templates/previewTemplates';
@@ -18,6 +18,9 @@ export function buildPreviewSummary(
   const rows = statsOnPreview(insights);
   if (rows.length === 0) return null;
   const all = aggregateOf(insights, rows);
+  const cards = rows.map((stat) => getBudgetCardViewModel(stat, insights));
+  const standing = addUp(getAggregateStanding(ALL_BUDGETS, all, insights), cards);
+  const isOneMonth = insights.scopeMonths.length * insights.scopeYears.length === 1;
   const selected = rows.find(({ name }) => name === selectedKey) ?? all;
   const remaining = fromPence(toPence(selected.total) - toPence(selected.spent));
   const burns = insights.previewBurnInsights[selected === all ? ALL_BUDGETS : selectedKey];
@@ -29,17 +32,19 @@ export function buildPreviewSummary(
     remainingLabel: formatMoney(remaining),
     selectorItems: [
       {
-        ...getAggregateStanding(ALL_BUDGETS, all, insights),
+        ...standing,
+        per: isOneMonth && standing.activePeriod === 'monthly' ? '' : perPeriod[standing.activePeriod],
         selectionKey: ALL_BUDGETS,
         name: 'All budgets',
         hasCategories: true,
         isSelected: selected === all,
       },
-      ...rows.map((stat): PreviewSelectorItem => ({
-        ...getBudgetCardViewModel(stat, insights),
-        selectionKey: stat.name,
-        hasCategories: stat.categories.length > 0,
-        isSelected: stat === selected,
+      ...cards.map((card): PreviewSelectorItem => ({
+        ...card,
+        per: card.activePeriod === standing.activePeriod ? '' : perPeriod[card.activePeriod],
+        selectionKey: card.name,
+        hasCategories: card.categories.length > 0,
+        isSelected: card.name === selectedKey,
       })),
     ],
     burnInsight: burns?.[graphMode] ?? burns?.monthly,
@@ -50,6 +55,18 @@ export function buildPreviewSummary(
 function aggregateOf({ totalBudget, budgetSpentTotal, lived, budgetPeriodSpend }: BudgetInsights, rows: readonly BudgetStat[]) {
   const years = [...new Set(rows.flatMap((row) => row.years))];
   return { years, total: totalBudget, spent: budgetSpentTotal, lived, periodSpend: budgetPeriodSpend };
+}
+
+const perPeriod: Record<BudgetDisplayPeriod, string> = { daily: 'a day', weekly: 'a week', monthly: 'a month' };
+
+const leftOf = ({ balanceCaption, balanceValue }: BudgetStanding): Pence =>
+  toPence(balanceCaption === 'Left' ? balanceValue : -balanceValue);
+
+/** Of several months each row shows a rounded part: what is left of all is the sum of what stands below it. */
+function addUp(all: BudgetStanding, rows: readonly BudgetStanding[]): BudgetStanding {
+  const left = sumOf(rows.map(leftOf));
+  const isRounding = Math.abs(left - leftOf(all)) <= rows.length;
+  return isRounding ? { ...all, balanceCaption: left < 0 ? 'Over by' : 'Left', balanceValue: fromPence(Math.abs(left)) } : all;
 }
 
 function narrativeOf(rows: readonly SpentOfTotal[]): string {

@@ -6,6 +6,8 @@ import { previewBudgetActionMenu, type ActionMenuItem } from './periodTemplates'
 
 /** A row of the preview: one budget, or all of them. */
 export interface PreviewSelectorItem extends BudgetStanding, ActionMenuItem {
+  /** "a month": the time that the balance is for, unless the view or the first row tells it. */
+  per: string;
   isSelected: boolean;
 }
 
@@ -32,13 +34,13 @@ export const trackWidths = (usagePercent: number): { fill: number; overflow: num
 });
 
 export function previewBudgets(item: PreviewSelectorItem, { animate = false, staticVisuals = false }: RowOptions = {}): Markup {
-  const { selectionKey, name, statusTone, statusLabel, usagePercent, balanceValue, isSelected } = item;
+  const { selectionKey, name, statusTone, statusLabel, usagePercent, balanceValue, per, isSelected } = item;
   const { fill, overflow } = trackWidths(usagePercent);
   const ready = animate ? '' : ' is-ready';
   const states = `${isSelected ? ' is-selected' : ''}${staticVisuals ? ' is-static' : ''}`;
   return html`<div class="previewBudget previewBudgetSelector${states}" data-preview_budget_key="${selectionKey}">
     <button class="previewBudgetHeader" type="button" aria-pressed="${isSelected}">
-      <span class="previewBudgetName truncate">${truncate(name, 22)}</span>
+      <span class="previewBudgetName truncate" data-per="${per}">${truncate(name, 22)}</span>
       <span class="previewBudgetStatus is-${statusTone}">${statusLabel}</span>
     </button>
     <span class="previewRightBalanceValue" data-preview_right_balance_value="${balanceValue}">${formatMoney(balanceValue)}</span>
