@@ -87,6 +87,12 @@ test('two devices that change different parts of a row both get their way, and t
   expect(second).toMatchObject({ title: 'Edited spending: Costa', metadata: { before: { amount: 50 }, after: { amount: 7 } } });
 });
 
+test('the opening balance is told of by the name it has in the ledger', async () => {
+  await edit('opening', { amount: -5 });
+  const [entry] = (await user.get('/api/financial/activity')).entries;
+  expect(entry).toMatchObject({ title: 'Edited income: Baseline', summary: 'Opening balance - 10/03/2026' });
+});
+
 test('a loan payment moves to another loan, one from the bank without its total', async () => {
   const reply = await edit('fromBank', { loanId: loans[1], overpaymentAmount: 300 });
   expect(reply.stored[0]).toMatchObject({ name: 'Boat', loanId: loans[1], amount: 300, scheduledAmount: 0 });

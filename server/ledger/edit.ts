@@ -168,9 +168,13 @@ function record({ context, userId, row }: Edited, next: StoredEntry): void {
     (field) => before[field] !== after[field] && !(field === 'name' && row.ledger === 'CreditRepay'),
   );
   const payment = { groupKey: String(row.id), merchant: next.name, count: 1 };
+  // Called as the ledger and the first set-up call it.
+  const [name, kind] = isBaselineIncome(next)
+    ? ['Baseline', 'Opening balance']
+    : [next.name, next.ledger === 'Income' ? next.category : next.card];
   recordActivity(context, userId, {
-    title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${next.name}`,
-    summary: [next.ledger === 'Income' ? next.category : next.card, formatDay(next.day)].filter(Boolean).join(' - '),
+    title: `Edited ${next.action === 'cash_advance' ? 'cash advance' : title}: ${name}`,
+    summary: [kind, formatDay(next.day)].filter(Boolean).join(' - '),
     amount: next.pence,
     entityType,
     operation: 'updated',

@@ -9,6 +9,7 @@ import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
 /** What is typed for one entry alone. */
+const usualChoiceNames = { category: 'Category', cardType: 'Card' };
 export const typedFields = ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'];
 const formOf = () => document.getElementById('addToLedgerInputs');
 
@@ -24,7 +25,7 @@ export const EntryForm = {
     const form = formOf();
     if (!form) return;
     const keepsChoices = mode === EntryForm.mode;
-    const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount' } = entryModes[mode];
+    const { add, fields, merchant = 'Merchant', amountPlaceholder = 'Amount', choiceNames = usualChoiceNames } = entryModes[mode];
     form.dataset.manualEntryMode = mode;
     for (const id of fieldsOfSomeModes) {
       const field = document.getElementById(id);
@@ -38,6 +39,7 @@ export const EntryForm = {
     UiElement.getId('merchantInputLabel').text(merchant);
     UiElement.getId('merchantInput').placeholder(merchant);
     UiElement.getId('inputAmount').placeholder(amountPlaceholder).attr('aria-label', amountPlaceholder);
+    for (const [id, name] of Object.entries(choiceNames)) UiElement.getId(id).attr('aria-label', name);
     for (const id of ['inputAmount', 'manualLoanOverpayment']) UiElement.getId(id).attachSymbol(UserState.CURRENCY);
     UiElement.getId('merchantRegion').value(UserState.REGION ?? '');
     EntryForm.offerChoices(keepsChoices);

@@ -15,6 +15,8 @@ interface EntryMode {
   firstField: 'merchantInput' | 'inputAmount';
   categories?: () => SelectOption[];
   cards?: () => SelectOption[];
+  /** What these two choices are called, for whoever can't see them. */
+  choiceNames?: { category: string; cardType: string };
   amountPlaceholder?: string;
 }
 
@@ -56,6 +58,7 @@ export const entryModes: Record<ManualEntryMode, EntryMode> = {
     firstField: 'inputAmount',
     categories: () => [prompt('Movement'), ...options(['Interest', 'Emergency Fund'])],
     cards: () => [prompt('Flow'), ...options(['Deposit', 'Withdraw'])],
+    choiceNames: { category: 'Movement', cardType: 'Flow' },
   },
   loanRepay: {
     add: 'Add Loan Payment',

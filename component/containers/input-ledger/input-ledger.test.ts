@@ -338,8 +338,11 @@ test('another kind of entry asks for its own category, and the same kind keeps i
   UserState.CATEGORIES.SPENDING = [...UserState.CATEGORIES.SPENDING, 'Books'];
   field('category').focus();
   expect([field('category').value, field('category').textContent]).toEqual(['Gifts', expect.stringContaining('Books')]);
+  const heard = () => ['category', 'cardType'].map((id) => field(id).shadowRoot!.querySelector('[role=combobox]')!.ariaLabel);
   EventBus.emit('InputLedger:OpenManual', { mode: 'restEasy' });
+  expect(heard()).toEqual(['Movement', 'Flow']);
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  expect(heard()).toEqual(['Category', 'Card']);
   expect(field('category').shadowRoot!.textContent).toContain('Select Category');
 });
 

@@ -21,7 +21,7 @@ const MAINTAINED_VALUE = 'default';
  * choose, and are kept up to date with what is chosen.
  */
 export class CustomSelect extends HTMLElement {
-  static readonly observedAttributes = ['value', 'disabled', 'placeholder', 'multiple', 'aria-invalid'];
+  static readonly observedAttributes = ['value', 'disabled', 'placeholder', 'multiple', 'aria-invalid', 'aria-label'];
   /** The one select whose list is open. */
   static activeSelect: CustomSelect | null = null;
 
@@ -209,9 +209,7 @@ export class CustomSelect extends HTMLElement {
 
   connectedCallback(): void {
     this.#isMounted = true;
-    this.#label = nameFromSurroundings(this, 'Options');
-    this.#trigger.ariaLabel = this.#label;
-    this.#echo.name(this.#label);
+    this.#applyName();
     this.parseOptions();
     this.#applyDisabled();
     this.#controls.connect();
@@ -231,9 +229,16 @@ export class CustomSelect extends HTMLElement {
     if (name === 'aria-invalid') this.#trigger.ariaInvalid = value;
     if (name === 'value' && (this.#isMounted || !this.multiple)) this.value = value;
     if (!this.#isMounted) return;
+    if (name === 'aria-label') this.#applyName();
     if (name === 'placeholder') this.#updateDisplay();
     if (name === 'disabled') this.#applyDisabled();
     if (name === 'multiple') this.parseOptions();
+  }
+
+  #applyName(): void {
+    this.#label = nameFromSurroundings(this, 'Options');
+    this.#trigger.ariaLabel = this.#label;
+    this.#echo.name(this.#label);
   }
 
   /** Everything of a closed list that shows at once. */

@@ -32,7 +32,7 @@ export function month(
   const net = month_i - month_s;
   const hasYear = showYear && typeof year === 'number' && Number.isFinite(year);
   return html`<div class="totalMonthAmount"><div class="totalMonthSummary"><span class="totalMonthName">${monthNames[index]}${hasYear ? ` ${year}` : ''}</span><div class="totalMonthMetrics">${[
-    metric('In', netMoney(month_i), 'positive'),
+    metric('In', netMoney(month_i), month_i < 0 ? 'neutral' : 'positive'),
     metric('Out', movedMoney('-', month_s), 'negative'),
     metric('Rava Devi', formatSignedMoney(month_r), 'reserve'),
     metric('Net', formatSignedMoney(net), net > 0 ? 'positive' : net < 0 ? 'negative' : 'neutral'),

@@ -43,7 +43,8 @@ export function transactRow(entry: TransactionRow): RowMarkup {
       dpaHover(entry.dpa, name),
     ],
     amount: movedMoney(isSpending || row.amount < 0 ? '-' : '+', Math.abs(row.amount)),
-    tone: amountTone(isSpending, Boolean(row.brokerage)),
+    // An account that was overdrawn at first is no money in.
+    tone: row.amount < 0 ? '' : amountTone(isSpending, Boolean(row.brokerage)),
     menu: () => [
       viewDetails(index),
       trackSubscriptionButtons(row, entry.dpa, entry.subscription),

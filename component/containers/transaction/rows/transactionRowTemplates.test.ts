@@ -74,17 +74,21 @@ test('a row carries its key everywhere, and nothing that was typed becomes marku
   expect(text(row, '.idList')).toEqual(['3']);
 });
 
+const opening = { isSpending: false, name: 'Baseline', category: 'baseline' };
+
 test.each<[string, Partial<TransactionRow>, string[], string]>([
   ['an ordinary purchase', {}, ['View Details', 'Track Subscription', 'Edit', 'Delete'], '- £12.00'],
   ['a tracked payment', { subscription: tracked }, ['View Details', 'Cancel', 'Untrack', 'Edit', 'Delete'], '- £12.00'],
   ['an instalment', { dpa }, ['View Details', 'Delete All'], '- £12.00'],
   ['a row on its way', { optimistic: true, id: undefined }, ['View Details'], '- £12.00'],
   ['a brokerage income', { isSpending: false, brokerage, amount: 1500 }, ['View Details', 'Edit'], '+ £1,500.00'],
-  ['the opening balance', { isSpending: false, name: 'Baseline', category: 'baseline' }, ['View Details', 'Edit'], '+ £12.00'],
+  ['the opening balance', { ...opening }, ['View Details', 'Edit'], '+ £12.00'],
+  ['an overdrawn one', { ...opening, amount: -12 }, ['View Details', 'Edit'], '- £12.00'],
 ])('%s offers what can be done with it', (_what, fields, menu, amount) => {
   const row = draw(rows.transactRow(spending(fields)));
   expect(menuOf(row)).toEqual(menu);
   expect(text(row, '.amount')).toEqual([amount]);
+  expect(row.querySelector('.amount.positive') !== null).toBe(amount.startsWith('+'));
 });
 
 test('deleting an instalment names the whole purchase', () => {
