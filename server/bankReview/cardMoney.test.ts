@@ -41,6 +41,14 @@ async function openLedger(creditCards: string[] = []) {
       const amount = (await read())[0].transactionAmount.amount.replace('-', '');
       return decide(record, 'import', { rememberMapping: true, ...offer, name, amount, ...choices });
     },
+    /** Says that what is asked about is what the question names. */
+    async confirm() {
+      const asking = (await waiting()).find(({ reconciliation }) => reconciliation)!;
+      const { candidates, reviewToken: expectedReviewToken } = asking.reconciliation!;
+      const [{ bankImportId: candidateBankImportId, ledgerId, ledgerType }] = candidates;
+      const action = candidateBankImportId ? 'settle' : 'link';
+      return decide(asking, 'reconcile', { action, expectedReviewToken, candidateBankImportId, ledgerId, ledgerType });
+    },
     /** Main account, owed on Amex, spending and income. */
     standing: async () => {
       const { disposable } = await user.get('/api/financial/summary');
@@ -139,21 +147,47 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     },
     'M 500 D -500 S 0 I 0',
   ],
-  ...(['card', 'bank'] as const).map((first): [string, (ledger: Ledger) => Promise<unknown>, string] => [
-    `a bill that was typed as spending, of which the ${first}’s feed tells first`,
-    async ({ type, card, bank, waiting, decide }) => {
-      await type('spending', { amount: 500, name: 'Card bill', card: 'Monzo' });
-      if (first === 'card') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
-      await bank('AMERICAN EXPRESS', -50_000);
-      if (first === 'bank') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
-      const [{ reconciliation }] = await waiting();
-      const [{ ledgerId, ledgerType }] = reconciliation!.candidates;
-      const expectedReviewToken = reconciliation!.reviewToken;
-      await decide((await waiting())[0], 'reconcile', { action: 'link', expectedReviewToken, ledgerId, ledgerType });
-      expect(await waiting()).toEqual([]);
+  ...(['card', 'bank'] as const).flatMap((first): [string, (ledger: Ledger) => Promise<unknown>, string][] => [
+    [
+      `a bill that was typed as spending, of which the ${first}’s feed tells first`,
+      async ({ type, card, bank, waiting, confirm }) => {
+        await type('spending', { amount: 500, name: 'Card bill', card: 'Monzo' });
+        if (first === 'card') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+        await bank('AMERICAN EXPRESS', -50_000);
+        if (first === 'bank') await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+        await confirm();
+        expect(await waiting()).toEqual([]);
+      },
+      'M 500 D -500 S 0 I 0',
+    ],
+    [
+      `a bill that is remembered as spending under its bank’s own name, of which the ${first}’s feed tells first`,
+      async ({ card, bank, add, sync, waiting, confirm }) => {
+        await bank('NEWDAY LTD', -30_000);
+        await add({ ...details, name: 'Card bill' });
+        await sync(7);
+        if (first === 'card') await card('PAYMENT RECEIVED', 50_000);
+        await bank('NEWDAY LTD', -50_000);
+        if (first === 'bank') await card('PAYMENT RECEIVED', 50_000);
+        await confirm();
+        expect(await waiting()).toEqual([]);
+      },
+      'M 200 D -500 S 300 I 0',
+    ],
+  ]),
+  [
+    'a bill that was added while it was pending',
+    async ({ says, pay, sync, read, decide, card }) => {
+      says.current = [pay('AMERICAN EXPRESS', -50_000, { status: 'pending' })];
+      await sync();
+      const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new');
+      await decide(pending, 'import', { ledger: 'CreditRepay', action: 'repayment', name: 'Amex', card: 'Amex', amount: '500.00' });
+      await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      says.current = [{ ...says.current[0], status: 'booked' }];
+      await sync();
     },
     'M 500 D -500 S 0 I 0',
-  ]),
+  ],
   [
     'what is paid in another currency, and costs what the user says',
     async ({ context, card, bank, add, offered, sync }) => {

@@ -1,5 +1,5 @@
 import { daysBetween, type Day } from '#domain/dates';
-import { mentions } from '#domain/ledger/bankPayments';
+import { isBillReceived, mentions } from '#domain/ledger/bankPayments';
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { payeeKey } from '#server/banks/payees';
@@ -83,7 +83,11 @@ export function judge(record: StoredRecord, around: Surroundings, suggestion: Su
   if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
   const refund = judgeRefund(record, around);
   if (refund) return refund;
-  return sides.length > 0 && !suggestion.isSure ? ask('possible_duplicate', sides) : { is: 'new' };
+  // A card's bill was paid from somewhere, whatever the other bank calls it, and however that stands in the ledger.
+  const isBill = ({ accountId, amount, counterparty, reference }: StoredRecord) =>
+    amount > 0 && around.accounts.get(accountId)?.isCredit === true && isBillReceived(`${counterparty} ${reference}`);
+  const isDoubtful = !suggestion.isSure || isBill(record) || sides.some(isBill);
+  return sides.length > 0 && isDoubtful ? ask('possible_duplicate', sides) : { is: 'new' };
 }
 
 /** Money onto a credit card is a bill or money back, and no row of one is taken for the other. */
@@ -214,7 +218,7 @@ export function areSides(record: StoredRecord, other: StoredRecord, accounts: Su
     !(one.isCredit && two.isCredit) &&
     record.amount === -other.amount &&
     record.currency === other.currency &&
-    other.status === 'booked' &&
+    (other.status === 'booked' || other.entryId !== null) &&
     other.mateId === null &&
     other.role === null &&
     (other.goneAt === null || other.entryId !== null) &&
