@@ -151,6 +151,8 @@ async function measure(folder, size) {
     await change('monthSelectSpending', '0', 'change');
     const everything = await change('selectYear', '1', 'change');
     const letters = [];
+    await page.click('#toolbarSearchToggle');
+    await page.waitForTimeout(1000);
     for (const text of ['t', 'te', 'tes', 'tesc', 'tesco', '']) letters.push(await page.evaluate(timeLetter, text));
     const frames = await page.evaluate(scrollThrough);
     const graphs = await page.evaluate(redrawGraphs);

@@ -69,10 +69,10 @@ const daysInView = 100;
 
 /**
  * What `findStoredEntries` would begin with, and its last row, which tells how far the list goes: found at once, however
- * many there are. Null where that would be all.
+ * many there are.
  */
-export function findNewestEntries(state: LedgerFilterState): LedgerEntry[] | null {
-  if (!shownKinds(state).ledger) return null;
+export function findNewestEntries(state: LedgerFilterState): { newest: LedgerEntry[]; moreFollow: boolean } {
+  if (!shownKinds(state).ledger) return { newest: [], moreFollow: false };
   const { rows } = lookInto(state);
   const isFound = ledgerRowsOf(state);
   const newest: LedgerEntry[] = [];
@@ -80,10 +80,10 @@ export function findNewestEntries(state: LedgerFilterState): LedgerEntry[] | nul
   for (const row of rows) {
     if (!isFound(row)) continue;
     if (row.date !== newest.at(-1)?.date) days += 1;
-    if (days > daysInView) return [...newest, rows.findLast(isFound)!];
+    if (days > daysInView) return { newest: [...newest, rows.findLast(isFound)!], moreFollow: true };
     newest.push(row);
   }
-  return null;
+  return { newest, moreFollow: false };
 }
 
 const ledgerRowsOf = (state: LedgerFilterState) => ledgerMatcher(toLedgerQuery(state), UserState.CARDS, textOf);

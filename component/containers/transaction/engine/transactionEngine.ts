@@ -196,7 +196,8 @@ export class TransactionEngine {
   async #listStored(state: LedgerFilterState, context?: RevealContext): Promise<boolean> {
     const leaving = context ? this.#animation!.exit(context) : true;
     // The old rows begin to fade, what is typed has its rows in view, and news leave the frame to whoever else hears of them.
-    if (context && (context.animate || this.#isShown(state) || this.#showNewest(state))) await framePainted();
+    const isBegun = context?.animate === false && !this.#isShown(state) && this.#showNewest(state);
+    if (context) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
     // Every step is a good part of a frame's work, and somebody may be typing.
@@ -209,7 +210,7 @@ export class TransactionEngine {
     this.#preparation.start(FinancialState.TRANSACTION.LIST);
     // Rows that move, and figures that count, in one frame would make it a long one.
     await (context?.animate ? framePainted() : pause());
-    if (draft) this.#showSummary();
+    if (draft || isBegun) this.#showSummary();
     // No letter of a search has to wait for totals that it can't change.
     await framePainted();
     recountLedgerTotals();
@@ -221,12 +222,13 @@ export class TransactionEngine {
     return this.#shown?.from[0] === JSON.stringify(state);
   }
 
-  /** The rows in view, where the rest of them would take longer than a frame. False where all are shown as quickly. */
+  /** At least the rows in view: the rest of them may take longer than a frame. */
   #showNewest(state: LedgerFilterState): boolean {
-    const newest = this.#shown && findNewestEntries(state);
-    const draft = newest && this.#compose(state, newest);
-    if (draft) this.#showRows({ ...draft, isBeginning: true });
-    return Boolean(draft);
+    if (!this.#shown) return false;
+    const { newest, moreFollow } = findNewestEntries(state);
+    const draft = this.#compose(state, newest);
+    if (draft) this.#showRows({ ...draft, isBeginning: moreFollow });
+    return draft !== null;
   }
 
   #apply(reply: ProcessTransactionsReply, state: LedgerFilterState): void {
