@@ -65,11 +65,13 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
   if (!forecast) return { ...entry, ...describe(data, [month], allowance, currency), chart };
 
   const { course, isByEarlierMonths } = forecast;
-  const spentUntil = cumulate(dailySpend(book, month, categories)).slice(0, date + 1);
+  const days = dailySpend(book, month, categories);
+  const spentUntil = cumulate(days).slice(0, date + 1);
   const reachedOn = [...spentUntil, ...course.slice(date + 1)].findIndex((pence, on) => on > 0 && pence! >= limit);
   const words = burnWords(currency).runningMonth({
     limit,
     spent: spentUntil[date],
+    due: sumOf(days.slice(date + 1)),
     date,
     monthName: monthNames[month % 12],
     expected: course.at(-1)!,

@@ -7,6 +7,8 @@ interface RunningMonth {
   limit: Pence;
   /** By today. */
   spent: Pence;
+  /** Entered for the days that are left, as instalments are. */
+  due: Pence;
   date: number;
   monthName: string;
   /** By the end of the month, as it looks now. */
@@ -38,16 +40,17 @@ export function burnWords(currency: string) {
     spent === limit ? 'exactly on budget' : `${money(Math.abs(limit - spent))} ${spent > limit ? 'over' : 'under'} budget`;
 
   return {
-    runningMonth({ limit, spent, date, monthName, expected, isByEarlierMonths, reachedOn }: RunningMonth): BurnWords {
+    runningMonth({ limit, spent, due, date, monthName, expected, isByEarlierMonths, reachedOn }: RunningMonth): BurnWords {
       const outlook = `${isByEarlierMonths ? 'Going by earlier months,' : 'At this pace'} ${monthName} ends at ${money(expected)}.`;
       const runsOut = reachedOn > date;
+      const later = due > 0 ? `, ${money(due)} due later` : '';
       return {
         state: stateOf(expected, limit),
         headline: runsOut ? `On course to run out on day ${reachedOn}` : `On course to finish ${distance(expected, limit)}`,
         narrative:
           reachedOn > 0 && !runsOut
             ? `The limit of ${money(limit)} was reached on day ${reachedOn}. ${outlook}`
-            : `${money(spent)} of ${money(limit)} spent by day ${date}. ${outlook}`,
+            : `${money(spent)} of ${money(limit)} spent by day ${date}${later}. ${outlook}`,
       };
     },
 

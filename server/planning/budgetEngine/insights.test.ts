@@ -182,6 +182,16 @@ test('rent that is due at the months’ ends is still to come in a shorter month
   expect(narrative).toBe('£0.00 of £600.00 spent by day 20. Going by earlier months, April ends at £500.00.');
 });
 
+test('an instalment that is due later in the month is told, as it is taken off what is left', () => {
+  const rows = book(['01/03/2026', 45, 'Food'], ['20/03/2026', 30, 'Food']);
+  const { budgetStats, previewBurnInsights } = budgetInsights(
+    { plan: { 2026: { Food: budget(200, 'Food') } }, today: 20260310, book: rows },
+    query([3], [2026]),
+  );
+  expect(budgetStats[0].periodSpend!.monthly).toBe(75);
+  expect(previewBurnInsights.Food.monthly!.narrative).toContain('£45.00 of £200.00 spent by day 10, £30.00 due later.');
+});
+
 test('a budget is judged by the months from the ledger’s first to the running one', () => {
   const rows = [
     book(['12/01/2026', 200, 'Food']),
