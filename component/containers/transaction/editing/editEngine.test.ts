@@ -203,6 +203,34 @@ test('what had been typed in a row is there again after the workspace has starte
   await vi.waitFor(() => expect(sent).toEqual([expect.objectContaining({ updates: { amount: '850.2', date } })]));
 });
 
+test('what had been typed in a row waits while another month is on screen, and nothing else is saved for it', async () => {
+  await edit('Shop 3');
+  type('#editAmount', '850,20');
+  const startAnew = async () => {
+    BegunWork.keep();
+    container.onDestroy();
+    container = new Transaction(document.body);
+    container.onInit();
+    news(FinancialState.TRANSACTION.LIST);
+    await vi.waitFor(() => expect(rowOf('Shop 3')).toBeUndefined());
+    EventBus.emit('Review:SessionReady');
+  };
+  $('#monthSelectSpending').value = '2';
+  await startAnew();
+  EventBus.emit('Shortcut:SaveEdit');
+  const place = `Shop 3 is in your ledger under ${row(3).date}, which the months on screen leave out.`;
+  expect(warnings).toEqual([
+    `Unsaved Changes: Your changes to Shop 3 aren’t saved yet. ${place}`,
+    `Unsaved Changes: Save or cancel your changes to Shop 3 first. ${place}`,
+  ]);
+  await startAnew();
+  $('#monthSelectSpending').value = '1';
+  news(FinancialState.TRANSACTION.LIST);
+  await vi.waitFor(() => expect($('#editAmount')?.value).toBe('850.20'));
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { amount: '850.2' } }]));
+});
+
 test('a row that is scrolled out of view is saved by its keys, and Tab goes on from its last field', async () => {
   const scroller = $('#transactionListScroll');
   const scrollAway = async () => {

@@ -35,6 +35,8 @@ interface OpenEdit {
   icon: Element | null;
   /** In pixels from the top of the list. */
   place: number;
+  /** From before the workspace started anew, until the row comes into view. */
+  typed?: string[];
   /** What was saved without success. */
   sent?: { updates: RowUpdates; text: string };
 }
@@ -74,8 +76,8 @@ export class EditEngine {
 
   keepWork(work: Record<string, unknown>): void {
     if (!this.#open?.form.isChanged) return;
-    const { index, place, form, entry } = this.#open;
-    work.edit = { index, place, ledger: entry.ledger, id: entry.id, typed: form.typed } satisfies BegunEdit;
+    const { index, place, form, entry, typed = form.typed } = this.#open;
+    work.edit = { index, place, ledger: entry.ledger, id: entry.id, typed } satisfies BegunEdit;
   }
 
   /** With what had been typed when the workspace started anew. */
@@ -83,18 +85,14 @@ export class EditEngine {
     const begun = BegunWork.take('edit') as BegunEdit | undefined;
     const entry = begun && findEntry(begun.ledger, begun.id);
     if (!entry) return;
-    const open = openEdit(entry, begun.index, begun.place);
+    const open = { ...openEdit(entry, begun.index, begun.place), typed: begun.typed };
     this.#begin(open);
     // It may have stood in a group, which is closed now.
     this.redraw();
     this.#bringBack();
-    if (open.form.element.isConnected) {
-      open.form.type(begun.typed);
-      if (document.activeElement === document.body) open.form.focusFirst();
-      return findRow(open.index)?.scrollIntoView({ block: 'nearest' });
-    }
-    this.#close(open);
-    showTransactionWarning(warning.title, `${entry.name} isn’t among the rows on screen. Your changes to it were not saved.`);
+    if (!open.form.element.isConnected) return warnOfUnsaved(entry, `Your changes to ${entry.name} aren’t saved yet.`);
+    if (document.activeElement === document.body) open.form.focusFirst();
+    findRow(open.index)?.scrollIntoView({ block: 'nearest' });
   }
 
   destroy(): void {
@@ -126,11 +124,7 @@ export class EditEngine {
       form.element.scrollIntoView({ block: 'nearest' });
     });
     if (form.isBusy) showTransactionWarning('Still Saving', `Your changes to ${name} are on their way. Edit the next row after that.`);
-    else
-      showTransactionWarning(
-        'Unsaved Changes',
-        [`Save or cancel your changes to ${name} first.`, describeHiddenRow([entry])].filter(Boolean).join(' '),
-      );
+    else warnOfUnsaved(entry, `Save or cancel your changes to ${name} first.`);
   }
 
   #begin(open: OpenEdit): void {
@@ -144,6 +138,7 @@ export class EditEngine {
     const open = this.#open;
     if (!open || open.form.isBusy) return;
     this.#bringBack();
+    if (open.typed) return this.#leadBack(open);
     if (open.loan) return this.#saveLoanPayment(open, open.loan);
     // Another device may have changed the rest of it since the editor opened.
     const entry = findEntry(open.entry.ledger, open.entry.id);
@@ -246,6 +241,8 @@ export class EditEngine {
     row.classList.add('editingContainer');
     row.classList.toggle('brokerageEditing', Boolean(open.entry.brokerage));
     if (open.form.mount(row)) this.#prepare(open);
+    if (open.typed) open.form.type(open.typed);
+    delete open.typed;
     announceHeight(row);
   }
 
@@ -351,6 +348,11 @@ function announceHeight(row: HTMLElement): void {
 function focusRow(index: string): void {
   if (document.activeElement !== document.body) return;
   findRow(index)?.querySelector<HTMLElement>('.rowDropDownMenuIcon')?.focus({ preventScroll: true });
+}
+
+/** The row may stand in another month, or be left out by the search. */
+function warnOfUnsaved(entry: LedgerEntry, text: string): void {
+  showTransactionWarning('Unsaved Changes', [text, describeHiddenRow([entry])].filter(Boolean).join(' '));
 }
 
 function sayWhereItWent(row: LedgerEntry): void {
