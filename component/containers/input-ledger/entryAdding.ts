@@ -81,7 +81,7 @@ export class EntryAdding {
   }
 
   /** Whatever is pressed next is meant for another entry. */
-  noteTyping(): void {
+  beginNext(): void {
     this.#pressedAt = -Infinity;
   }
 

@@ -512,10 +512,12 @@ test('no key takes away what was typed, and each kind of entry has its own again
   toggle('income');
   expect(field('merchantInput').value).toBe('Studio');
   field('closeManualEntries').click();
+  expect(read(), 'left half typed before').toEqual(begun);
+  field('closeManualEntries').click();
   toggle('income');
-  expect(read().slice(0, 2), 'closed by the person').toEqual(['', '']);
+  expect(read().slice(0, 2)).toEqual(['', '']);
   toggle('spending');
-  expect(read()).toEqual(begun);
+  expect(read().slice(0, 2)).toEqual(['', '']);
   field('closeManualEntries').click();
 });
 

@@ -40,9 +40,8 @@ declare module '#core/eventBus' {
 
 /** Over a new start of the workspace. */
 interface KeptEntries {
-  others: BegunEntry[];
-  /** The one in the open form. */
-  open?: BegunEntry;
+  /** The one in the form comes last. */
+  entries: BegunEntry[];
   isOnItsWay: boolean;
 }
 
@@ -116,7 +115,7 @@ export class InputLedger extends Container {
       EntryForm.offerChoices();
       FundChoice.update();
     });
-    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.noteTyping());
+    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.beginNext());
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
@@ -138,6 +137,7 @@ export class InputLedger extends Container {
   #show(mode: ManualEntryMode): void {
     anchorPanels();
     this.#putAside();
+    this.#adding.beginNext();
     if (!this.#panel.isOpen) SpentDateInput.begin();
     this.#panel.open();
     EntryForm.empty();
@@ -199,17 +199,25 @@ export class InputLedger extends Container {
 
   #keepEntries(): KeptEntries | undefined {
     const { isStored, isOnItsWay } = this.#adding;
-    const open = this.#panel.isOpen && !isStored ? readEntry() : undefined;
-    return open || this.#setAside.size > 0 ? { others: [...this.#setAside.values()], open, isOnItsWay } : undefined;
+    const entries = [...this.#setAside.values()];
+    if (this.#panel.isOpen && !isStored) entries.push(readEntry());
+    return entries.length > 0 ? { entries, isOnItsWay } : undefined;
   }
 
   /** With what was half typed when the workspace ended. */
   #goOn(): void {
-    const { others = [], open, isOnItsWay } = (BegunWork.take('entries') ?? {}) as Partial<KeptEntries>;
-    for (const entry of open ? [...others, open] : others) this.#setAside.set(entry.mode, entry);
-    if (!open) return;
-    this.#show(open.mode);
+    const { entries = [], isOnItsWay } = (BegunWork.take('entries') ?? {}) as Partial<KeptEntries>;
+    for (const entry of entries) this.#setAside.set(entry.mode, entry);
+    this.#showLatest();
     if (isOnItsWay) showTransactionWarning(UNCONFIRMED, 'No answer came. Your ledger will show whether the entry was added.');
+  }
+
+  /** True when an entry had been set aside. Tours open and close the form for themselves. */
+  #showLatest(): boolean {
+    const latest = [...this.#setAside.keys()].at(-1);
+    if (!latest || isTourActive()) return false;
+    this.#show(latest);
+    return true;
   }
 
   /** Nothing that was typed goes with a key. */
@@ -217,9 +225,10 @@ export class InputLedger extends Container {
     if (this.#adding.isStored) this.#close();
   }
 
+  /** Another entry that was left half typed comes back first: hidden, it would be forgotten. */
   #close(): void {
-    PaymentSpread.reset();
-    this.#panel.close();
+    EntryForm.empty();
+    if (!this.#showLatest()) this.#panel.close();
   }
 }
 
