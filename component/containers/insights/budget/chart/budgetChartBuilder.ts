@@ -27,6 +27,9 @@ const MOST_LEGEND_ENTRIES = 6;
 /** The preview is low: more amounts would touch each other. */
 const STEPS = 4;
 
+/** What was spent in all never falls; other curves would dip before a large payment. */
+const risingCurve = { cubicInterpolationMode: 'monotone' } as const;
+
 const isNumber = (value: number | null | undefined): value is number => typeof value === 'number' && Number.isFinite(value);
 
 function spendLine(label: string, data: (number | null)[], index: number, isOnly: boolean): Line & { legendLabel?: string } {
@@ -38,7 +41,7 @@ function spendLine(label: string, data: (number | null)[], index: number, isOnly
     data,
     borderColor: border as unknown as string,
     borderWidth: isOnly ? 3 : 2.5,
-    tension: 0.3,
+    ...risingCurve,
     spanGaps: false,
     fill: isOnly,
     backgroundColor: (context) => verticalGradient(context, colour),
@@ -60,7 +63,7 @@ function quietLine(label: string, data: (number | null)[], colour: () => string,
     data,
     borderColor: colour as unknown as string,
     borderWidth: 2,
-    tension: 0.24,
+    ...risingCurve,
     spanGaps: false,
     fill: false,
     pointRadius: 0,
@@ -82,10 +85,9 @@ function linesOf(series: BurnForecastSeries): Line[] {
     const label = series.sameMonthLastYearLabel ?? 'Same month last year';
     lines.push(quietLine(label, sameMonthLastYear, burnColours.sameMonthLastYear, { borderDash: [4, 5], order: 2 }));
   }
-  if (forecast.some(isNumber))
-    lines.push(quietLine('Forecast', forecast, burnColours.forecast, { borderDash: [7, 5], tension: 0.26, order: 3 }));
+  if (forecast.some(isNumber)) lines.push(quietLine('Forecast', forecast, burnColours.forecast, { borderDash: [7, 5], order: 3 }));
   if (budget.length > 0) {
-    const look = { borderWidth: 1.5, borderDash: [2, 4], tension: 0, pointHitRadius: 6, order: 4 };
+    const look = { borderWidth: 1.5, borderDash: [2, 4], pointHitRadius: 6, order: 4 };
     lines.push(quietLine(BUDGET_LIMIT, budget, burnColours.limit, look));
   }
   if (lines.length <= MOST_LEGEND_ENTRIES) return lines;
