@@ -36,8 +36,9 @@ const isSameRow = (one: Row, other: Row) =>
 const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
-  const start = new Date(2026, 0, 5).getTime();
-  let time = start;
+  // Midnight also where the clocks change: what is typed in the evening, the bank has told of already.
+  const midnightOf = (day: number) => new Date(2026, 0, 5 + day).getTime();
+  let time = midnightOf(0);
   const { context, addUser } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
@@ -74,7 +75,7 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
   };
   for (const account of accounts) linkBank(account);
 
-  const life = liveAYear(random, isoDate(start + DAY_MS), DAYS);
+  const life = liveAYear(random, isoDate(midnightOf(1)), DAYS);
   const bank = new RandomBank(life, random);
   const recordOf = (importId: string) => selectRecords(store, 'WHERE import_id = ?', importId)[0];
   const meaningOf = (importId: string) => bank.meaningOf(recordOf(importId).bankId, recordOf(importId));
@@ -105,6 +106,7 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
   let recovered = '';
 
   for (let day = 0; day < DAYS + LAST_DAYS; day += 1) {
+    time = midnightOf(day);
     const today = isoDate(time);
     for (const happening of life) if (happening.day === today && !happening.isCancelled && random() < 0.05) await person.type(happening);
     time += DAY_MS * 0.6;
@@ -122,7 +124,6 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     const lastMonth = shiftDate(`${today.slice(0, 8)}01`, -1).slice(0, 7);
     for (const [name] of accounts) if (random() < 0.05) await person.upload(bank.readFile(name, lastMonth, time));
     if (day % 4 === 3 || day >= DAYS) await person.review();
-    time += DAY_MS * 0.4;
   }
 
   const rows = store
