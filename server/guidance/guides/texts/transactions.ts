@@ -47,6 +47,7 @@ export const transactions: Guide = {
         <p>The form begins with today’s date. Another date stays for your next entries, until you close the form.</p>
         <h2>Credit cards</h2>
         <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
+        <p>Did you owe something on the card already when you began with Lumeto? Enter it once as spending with this card, dated before your first day. Otherwise Lumeto takes your first bill for money that the card owes you.</p>
         <p>If a shop gives you a refund onto the card, its linked bank tells Lumeto, or the next file you import. Without either, edit the purchase and lower its amount.</p>
         <h2>Spread the cost</h2>
         <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months, such as an annual insurance bill or a purchase in instalments. Enter the amount first, then the number of months.</p>
