@@ -56,7 +56,9 @@ test.each([
   await vi.waitFor(() => expect(element('settingsUnsavedChangesPopup').ariaHidden).toBe('false'));
   element('discardSettingsChanges').click();
   await vi.waitFor(() => expect(isSaveShown()).toBe(false));
-  expect(await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: false })).toEqual([true]);
+  // The browser fills in passwords also where nobody looks.
+  element('settingsAccountCurrentPassword').value = 'secret';
+  expect(await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: true })).toEqual([true]);
 });
 
 test('half a review is there again after the workspace has started anew', async () => {

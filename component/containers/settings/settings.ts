@@ -209,7 +209,7 @@ export class Settings extends Container implements SettingsPanel {
 
   async leave(): Promise<boolean> {
     // What is on its way can't be discarded any more.
-    if (!this.#isSaving && (!this.#hasChanges || (await this.#leaving.ask()))) this.#close();
+    if (this.#isOpen && !this.#isSaving && (!this.#hasChanges || (await this.#leaving.ask()))) this.#close();
     return !this.#isOpen;
   }
 
