@@ -449,10 +449,10 @@ test('a form that a tour puts back never gives the focus to the tour’s own but
 });
 
 test('half an entry is there again after the workspace has started anew, once, and not for anybody else', async () => {
-  await fillSpending('12.5');
+  await fillSpending('12,5');
   field('spentDateInput').value = '02/01/2026';
   const read = () => ['merchantInput', 'inputAmount', 'category', 'cardType', 'spentDateInput'].map((id) => field(id).value);
-  const begun = read();
+  const begun = read().with(1, '12.50');
   BegunWork.keep();
   field('closeManualEntries').click();
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });

@@ -94,6 +94,13 @@ export const MoneyField = {
     return field ? readTypedAmount(el.value, rulesFor(el.value, field)) : { amount: null };
   },
 
+  /** As the field will show it once it is left; null where it holds no amount. */
+  finishedText(target: Field): string | null {
+    const el = inputOf(target);
+    const field = el && fields.get(el);
+    return field ? usualText(el, field) : null;
+  },
+
   write(target: Field, amount: unknown): void {
     const el = inputOf(target);
     const field = el && fields.get(el);

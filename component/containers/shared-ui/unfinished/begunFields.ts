@@ -5,7 +5,8 @@ import { MoneyField } from '#core/elements/moneyField';
 /** What stands in fields, by their ids. */
 export type BegunValues = [id: string, value: string][];
 
-export const readFields = (ids: readonly string[]): BegunValues => ids.map((id) => [id, String(UiElement.getValue(id) ?? '')]);
+export const readFields = (ids: readonly string[]): BegunValues =>
+  ids.map((id) => [id, MoneyField.finishedText(id) ?? String(UiElement.getValue(id) ?? '')]);
 
 /** Tells whether anybody has typed on. An amount says the same when it is written anew, as it is once its field is left. */
 export const wordingOf = (ids: readonly string[]): string =>
