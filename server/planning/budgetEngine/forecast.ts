@@ -10,7 +10,7 @@ export const FEWEST_DAYS = 7;
 interface Forecast {
   /** Everything spent up to each date of the running month, from today to its last day; the first place stays empty. */
   course: (Pence | null)[];
-  /** Else the month goes on as it began. */
+  /** Else the month goes on as it began, or has come to its last day. */
   isByEarlierMonths: boolean;
 }
 
@@ -38,7 +38,7 @@ export function forecastMonth(book: LedgerBook, today: Day, categories: readonly
     entered += days[on];
     course[on] = spent + Math.max(Math.round(expected), entered);
   }
-  return { course, isByEarlierMonths: earlier.length > 0 };
+  return { course, isByEarlierMonths: earlier.length > 0 && date < lastDate };
 }
 
 /** Rent due on the 31st is due on the last day of a shorter month. */
