@@ -76,8 +76,13 @@ const rowOf = (name: string) =>
 const amountOf = (name: string) => rowOf(name)?.querySelector('.amount')?.textContent;
 
 async function edit(name: string): Promise<void> {
-  rowOf(name)!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.click();
-  $('.transactionDetachedOverlay:not([inert]) .editRow').click();
+  const button = () => $('.transactionDetachedOverlay:not([inert]) .editRow');
+  // The menu offers no edit before the server has stored the last one.
+  await vi.waitFor(() => {
+    rowOf(name)!.querySelector<HTMLElement>('.rowDropDownMenuIcon')!.click();
+    expect(button()).toBeTruthy();
+  });
+  button().click();
   await vi.waitFor(() => expect(document.activeElement?.closest('.editingContainer')).toBeTruthy());
 }
 
