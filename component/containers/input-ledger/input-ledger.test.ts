@@ -472,7 +472,17 @@ test('half an entry is there again after the workspace has started anew, once, a
   localStorage.removeItem('userId');
 });
 
-test('an entry that is in the ledger never comes back as half typed, and one without an answer says so', async () => {
+test('what an earlier version has kept in another form holds nothing up', async () => {
+  const stop = EventBus.subscribe('Workspace:KeepWork', (work) => (work.entries = { entries: [{ mode: 'gift' }, null] }));
+  BegunWork.keep();
+  stop();
+  EventBus.emit('Review:SessionReady');
+  await fillSpending();
+  field('closeManualEntries').click();
+  await vi.waitFor(() => expect(field('addToLedgerInputs').checkVisibility()).toBe(false));
+});
+
+test('an entry that is in the ledger never comes back as half typed, and one on its way is sent again as the same', async () => {
   const startAnew = () => {
     BegunWork.keep();
     field('closeManualEntries').click();
@@ -482,8 +492,8 @@ test('an entry that is in the ledger never comes back as half typed, and one wit
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   startAnew();
-  expect([field('merchantInput').value, warnings]).toEqual(['Tesco', [expect.stringMatching('^Change Not Confirmed: No answer came.')]]);
-  field('closeManualEntries').click();
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect([field('merchantInput').value, sent[1].body]).toEqual(['', sent[0].body]);
   goOn();
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
 

@@ -7,14 +7,13 @@ import { isLineOfText } from '#core/elements/lineOfText';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
-import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { regionOptions } from '#core/regionOptions';
-import { UNCONFIRMED } from '#core/service/lostAnswer';
 import { LumetoService } from '#core/service/lumetoService';
 import { isTourActive } from '#core/service/tourGate';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
+import type { KeptSending } from './entries/newEntries';
 import { EntryAdding } from './entryAdding';
 import { EntryForm, typedFields } from './entryForm';
 import { isEntryMode, type ManualEntryMode } from './entryModes';
@@ -42,7 +41,7 @@ declare module '#core/eventBus' {
 interface KeptEntries {
   /** The one in the form comes last. */
   entries: BegunEntry[];
-  isOnItsWay: boolean;
+  sending?: KeptSending;
 }
 
 /** Where the user puts payments into the ledger by hand. */
@@ -67,7 +66,7 @@ export class InputLedger extends Container {
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
       EventBus.subscribe('InputLedger:ProductTourCapture', (snapshot) => (snapshot.putEntryBack = this.#keepEntry())),
       EventBus.subscribe('Workspace:KeepWork', (work) => (work.entries = this.#keepEntries())),
-      EventBus.subscribe('Review:SessionReady', () => this.#goOn()),
+      EventBus.subscribe('Review:SessionReady', () => BegunWork.goOn<KeptEntries>('entries', (kept) => this.#goOn(kept))),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
       EventBus.subscribe('Loans:Change', () => this.#followLoans()),
@@ -200,16 +199,16 @@ export class InputLedger extends Container {
   #keepEntries(): KeptEntries | undefined {
     const { isStored, isOnItsWay } = this.#adding;
     const entries = [...this.#setAside.values()];
-    if (this.#panel.isOpen && !isStored) entries.push(readEntry());
-    return entries.length > 0 ? { entries, isOnItsWay } : undefined;
+    if (this.#panel.isOpen && !isStored && !isOnItsWay) entries.push(readEntry());
+    const sending = this.#inserts.keep();
+    return entries.length > 0 || sending ? { entries, sending } : undefined;
   }
 
-  /** With what was half typed when the workspace ended. */
-  #goOn(): void {
-    const { entries = [], isOnItsWay } = (BegunWork.take('entries') ?? {}) as Partial<KeptEntries>;
-    for (const entry of entries) this.#setAside.set(entry.mode, entry);
+  /** With what was half typed or on its way when the workspace ended. */
+  #goOn({ entries, sending }: KeptEntries): void {
+    if (sending) this.#inserts.goOn(sending);
+    for (const entry of entries) if (isEntryMode(entry.mode)) this.#setAside.set(entry.mode, entry);
     this.#showLatest();
-    if (isOnItsWay) showTransactionWarning(UNCONFIRMED, 'No answer came. Your ledger will show whether the entry was added.');
   }
 
   /** True when an entry had been set aside. Tours open and close the form for themselves. */

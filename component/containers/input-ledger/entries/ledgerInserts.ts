@@ -6,7 +6,7 @@ import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { NewEntries } from './newEntries';
+import { NewEntries, type KeptSending } from './newEntries';
 import { sayWhereItWent } from './sayWhereItWent';
 import { spreadRows } from './spread';
 
@@ -51,6 +51,17 @@ export class LedgerInserts {
 
   constructor(lumetoService: LumetoService) {
     this.#entries = new NewEntries(lumetoService);
+  }
+
+  keep(): KeptSending | undefined {
+    return this.#entries.keep();
+  }
+
+  goOn(sending: KeptSending): void {
+    this.#entries.goOn(sending, ({ name, card, amount }) => ({
+      reads: ['transactions', 'restEasy', 'loans', 'sinkingFunds'],
+      warn: warnOf(name ?? card ?? 'Loan payment', Math.abs(amount)),
+    }));
   }
 
   async addSpending({ months, ...spending }: Spending): Promise<ApiReply> {

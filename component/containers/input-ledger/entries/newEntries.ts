@@ -17,10 +17,34 @@ const patienceMs = 10_000;
 /** What is the same after that is another payment, such as the day's second coffee. */
 const sameEntryMs = 300_000;
 
+interface SentEntry {
+  entryKey: string;
+  since: number;
+}
+
+/** Entries by what was typed, for the next start of the workspace. */
+export interface KeptSending {
+  onTheirWay: [content: string, SentEntry][];
+  unanswered: [content: string, SentEntry][];
+}
+
+/** What says which entry it is. */
+interface KeptBody {
+  name?: string;
+  card?: string;
+  amount: number;
+}
+
+/** Also tells the time that has passed between two starts. */
+const now = () => performance.timeOrigin + performance.now();
+const isRecent = ({ since }: SentEntry) => now() - since < sameEntryMs;
+
 /** Stores what a person typed, each entry once, however often it has to be sent. */
 export class NewEntries {
-  /** Keys of entries whose answer never came, by what was typed: added again, they are the same payment. */
-  readonly #unanswered = new Map<string, { entryKey: string; since: number }>();
+  /** The same may be meant twice. */
+  readonly #onTheirWay = new Set<[content: string, SentEntry]>();
+  /** Entries whose answer never came: added again, they are the same payment. */
+  readonly #unanswered = new Map<string, SentEntry>();
 
   constructor(private readonly lumetoService: LumetoService) {}
 
@@ -32,8 +56,9 @@ export class NewEntries {
     const content = JSON.stringify([kind, body]);
     const before = this.#unanswered.get(content);
     this.#unanswered.delete(content);
-    const isSame = before !== undefined && performance.now() - before.since < sameEntryMs;
-    const entryKey = isSame ? before.entryKey : crypto.randomUUID();
+    const entryKey = before && isRecent(before) ? before.entryKey : crypto.randomUUID();
+    const sent: [string, SentEntry] = [content, { entryKey, since: now() }];
+    this.#onTheirWay.add(sent);
     let isAnswered = false;
     const send = async (): Promise<Reply<Of>> => {
       const reply = await untilAnswered(() =>
@@ -43,8 +68,24 @@ export class NewEntries {
       return reply;
     };
     const reply = await changeLedger<Reply<Of>, Name>({ ...change, send });
-    if (!isAnswered) this.#unanswered.set(content, { entryKey, since: performance.now() });
+    this.#onTheirWay.delete(sent);
+    if (!isAnswered) this.#unanswered.set(content, { entryKey, since: now() });
     return reply;
+  }
+
+  keep(): KeptSending | undefined {
+    const unanswered = [...this.#unanswered].filter(([, sent]) => isRecent(sent));
+    return this.#onTheirWay.size + unanswered.length > 0 ? { onTheirWay: [...this.#onTheirWay], unanswered } : undefined;
+  }
+
+  /** Nobody has heard what became of the entries that were on their way: they are sent again, as the same payments. */
+  goOn({ onTheirWay, unanswered }: KeptSending, changeFor: (body: KeptBody) => Change<Kind, 'transactions'>): void {
+    for (const [content, sent] of unanswered) this.#unanswered.set(content, sent);
+    for (const [content, { entryKey }] of onTheirWay) {
+      const [kind, body] = JSON.parse(content) as [Kind, Body<Kind> & KeptBody];
+      this.#unanswered.set(content, { entryKey, since: now() });
+      void this.add(kind, body, changeFor(body));
+    }
   }
 }
 

@@ -100,11 +100,11 @@ export class Budget extends Container {
       work.budgetSettings = this.#budgetActions.begun;
     }),
     EventBus.subscribe('Review:SessionReady', async () => {
-      await this.#goOn(BegunWork.take('newBudget') as KeptForm | undefined);
-      const settings = BegunWork.take('budgetSettings') as BegunSettings | undefined;
-      if (!settings) return;
-      await this.#workspace.setExpanded(true, { animate: false });
-      this.#budgetActions.goOn(settings);
+      await BegunWork.goOn<KeptForm>('newBudget', (kept) => this.#goOn(kept));
+      await BegunWork.goOn<BegunSettings>('budgetSettings', async (settings) => {
+        await this.#workspace.setExpanded(true, { animate: false });
+        this.#budgetActions.goOn(settings);
+      });
     }),
   ];
 

@@ -175,9 +175,8 @@ export class Loans extends Container {
 
   /** With what was half typed when the workspace ended. */
   #goOn(): void {
-    const [loan, refinance] = [BegunWork.take('newLoan'), BegunWork.take('refinance')];
-    if (loan) this.#newLoan.goOn(loan as BegunLoan);
-    if (refinance) this.#refinance.goOn(refinance as BegunRefinance);
+    void BegunWork.goOn<BegunLoan>('newLoan', (loan) => this.#newLoan.goOn(loan));
+    void BegunWork.goOn<BegunRefinance>('refinance', (refinance) => this.#refinance.goOn(refinance));
   }
 
   async selectLoan(value: unknown): Promise<void> {

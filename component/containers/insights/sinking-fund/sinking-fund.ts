@@ -55,9 +55,8 @@ export class SinkingFund extends Container {
     }),
     EventBus.subscribe('Review:SessionReady', () => {
       // They wait there until the form is opened.
-      fillFields((BegunWork.take('newFund') ?? []) as BegunValues);
-      const edit = BegunWork.take('editedFund') as BegunEdit | undefined;
-      if (edit) this.#editor.goOn(edit);
+      void BegunWork.goOn<BegunValues>('newFund', fillFields);
+      void BegunWork.goOn<BegunEdit>('editedFund', (edit) => this.#editor.goOn(edit));
     }),
   ];
 

@@ -18,8 +18,7 @@ export class BugReportTab implements SettingsTab {
   constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
-    const begun = BegunWork.take('bugReport') as string[] | undefined;
-    begun?.forEach((text, index) => UiElement.getId(textIds[index]).value(text));
+    void BegunWork.goOn<string[]>('bugReport', (texts) => texts.forEach((text, index) => UiElement.getId(textIds[index]).value(text)));
     EventBus.subscribe('Workspace:KeepWork', (work) => {
       const texts = textIds.map((id) => UiElement.getValue(id) ?? '');
       if (texts.some(Boolean)) work.bugReport = texts;

@@ -95,8 +95,7 @@ export class ReviewTab implements SettingsTab {
     if (this.#isLoaded) {
       this.#write({ title: '', body: '', rating: 5, ...reply!.review });
       this.#stored = JSON.stringify(this.#read());
-      const begun = BegunWork.take('review') as Review | undefined;
-      if (begun) this.#write(begun);
+      void BegunWork.goOn<Review>('review', (begun) => this.#write(begun));
       this.#nameButton(Boolean(reply!.review));
     }
     this.#setStatus(this.#isLoaded ? '' : notLoaded, this.#isLoaded ? '' : 'error');

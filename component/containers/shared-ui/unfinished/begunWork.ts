@@ -58,6 +58,17 @@ export const BegunWork = {
     if (taken !== undefined) write(others);
     return taken;
   },
+
+  /** Lets an area put back what was begun there. An earlier version may have written it in another form: that holds nothing up. */
+  async goOn<Work>(area: string, putBack: (begun: Work) => unknown): Promise<void> {
+    const begun = BegunWork.take(area);
+    if (begun === undefined) return;
+    try {
+      await putBack(begun as Work);
+    } catch (failure) {
+      console.warn(`What was begun could not be put back: ${area}`, failure);
+    }
+  },
 };
 
 const definedIn = (work: BegunWork): BegunWork => Object.fromEntries(Object.entries(work).filter(([, each]) => each !== undefined));

@@ -85,8 +85,8 @@ export class BankSyncReview {
   }
 
   async initialise(): Promise<void> {
-    this.#choices.goOn((BegunWork.take('bankReview') ?? []) as [string, Choice][]);
-    this.#brokerage.goOn((BegunWork.take('brokerageReview') ?? []) as [string, BrokerageDraft][]);
+    void BegunWork.goOn<[string, Choice][]>('bankReview', (choices) => this.#choices.goOn(choices));
+    void BegunWork.goOn<[string, BrokerageDraft][]>('brokerageReview', (drafts) => this.#brokerage.goOn(drafts));
     await this.#activity.refresh();
     // Written while nobody waits, the first records show at once.
     if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());

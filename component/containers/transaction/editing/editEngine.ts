@@ -82,8 +82,11 @@ export class EditEngine {
 
   /** With what had been typed when the workspace started anew. */
   goOn(): void {
-    const begun = BegunWork.take('edit') as BegunEdit | undefined;
-    const entry = begun && findEntry(begun.ledger, begun.id);
+    void BegunWork.goOn<BegunEdit>('edit', (begun) => this.#goOn(begun));
+  }
+
+  #goOn(begun: BegunEdit): void {
+    const entry = findEntry(begun.ledger, begun.id);
     if (!entry) return;
     const open = { ...openEdit(entry, begun.index, begun.place), typed: begun.typed };
     this.#begin(open);
