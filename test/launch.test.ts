@@ -81,3 +81,16 @@ test('half a payment is there again, whether the window was closed or the comput
   await ledgerShows(third.page);
   await vi.waitFor(async () => expect(await typed(third)).toBe('Zorba'));
 });
+
+test('the system’s own way to close the window asks first, where settings are unsaved', async () => {
+  const application = await start({ profile: newProfile(), demo: true });
+  const { page } = application;
+  await ledgerShows(page);
+  await page.click('#settings');
+  await page.click('.settingsOption[data-settings-tab="interface"]');
+  await page.locator('#settingsPage input[type=checkbox]:visible').first().dispatchEvent('click');
+  await page.locator('#saveSettings[data-shown=true]').waitFor();
+  await page.close({ runBeforeUnload: true });
+  await page.click('#discardSettingsChanges');
+  expect(await application.ended()).toBe(0);
+});

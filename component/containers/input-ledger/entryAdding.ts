@@ -89,8 +89,9 @@ export class EntryAdding {
     if (this.#isPressedTwice()) return;
     const { typed } = EntryForm;
     this.#onItsWay = typed;
-    const isAdded = await add();
-    if (this.#onItsWay === typed) this.#onItsWay = '';
+    const isAdded = await add().finally(() => {
+      if (this.#onItsWay === typed) this.#onItsWay = '';
+    });
     if (!isAdded || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
     this.#stored = EntryForm.typed;

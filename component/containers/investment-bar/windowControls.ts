@@ -1,14 +1,10 @@
 import { Platform } from '#core/constants';
 import { UiEvents } from '#core/elements/uiEvents';
-import { EventBus } from '#core/eventBus';
 import { bindBridge, controlWindow, hasSystemTitleBar } from '#core/hostBridge';
-import { pause } from '#core/motion/motion';
-import { changesDone } from '#core/state/fresh';
+import { WindowClosing } from './windowClosing';
 import type { WindowDragging } from './windowDragging';
 
 const byId = (id: string) => document.getElementById(id);
-/** For what was changed last to reach the server. */
-const longestFarewellMs = 2000;
 
 /** The window's own buttons, the way each system has them. */
 export class WindowControls {
@@ -16,13 +12,13 @@ export class WindowControls {
   private hasMacButtons = false;
   private readonly unsubscribers: (() => void)[] = [];
   private isFullscreen = false;
+  private readonly closing = new WindowClosing();
 
   constructor(private readonly dragging: WindowDragging) {}
 
   async show(): Promise<void> {
-    UiEvents.onClick('#winClose, #macWindowClose', async () => {
-      if (await mayClose()) controlWindow('close');
-    });
+    UiEvents.onClick('#winClose, #macWindowClose', () => this.closing.close());
+    this.closing.watch();
     UiEvents.onClick('#winMin, #macWindowMinimise', () => controlWindow('min'));
     UiEvents.onClick('#winMax', () => controlWindow('max'));
     UiEvents.onClick('#macWindowFullscreen', ({ altKey }) => {
@@ -51,6 +47,7 @@ export class WindowControls {
 
   destroy(): void {
     for (const unsubscribe of this.unsubscribers) unsubscribe();
+    this.closing.stop();
     if (this.hasMacButtons) byId('macWindowControls')?.remove();
   }
 
@@ -71,15 +68,4 @@ function showMaximised(isMaximised: boolean): void {
   if (!button) return;
   button.dataset.maximised = String(isMaximised);
   button.ariaLabel = isMaximised ? 'Restore window' : 'Maximise window';
-}
-
-async function mayClose(): Promise<boolean> {
-  try {
-    if ((await EventBus.emitAsync('Workspace:LeaveWork', { endsPage: true })).includes(false)) return false;
-  } catch (failure) {
-    // Nobody is kept in by it.
-    console.error('Unsaved work could not be asked about', failure);
-  }
-  await Promise.race([changesDone(), pause(longestFarewellMs)]);
-  return true;
 }

@@ -58,6 +58,7 @@ export class Settings extends Container implements SettingsPanel {
       EventBus.subscribe('LinkedBank:OpenSettingsConnection', () => this.openTab('connected-accounts')),
       // The server stores what is on its way without this page.
       EventBus.subscribe('Workspace:LeaveWork', ({ endsPage }) => (endsPage && this.#isSaving) || this.leave()),
+      EventBus.subscribe('Workspace:FindLoss', (loss) => (loss.isFound ||= this.#isOpen && !this.#isSaving && this.#hasChanges)),
       EventBus.subscribe('Settings:ProductTourReset', (request) => this.#startOver(request?.tab ?? defaultTab)),
       // From then on the panel opens at once.
       EventBus.subscribe('Review:SessionReady', () => requestIdleCallback(() => this.#load())),

@@ -61,6 +61,7 @@ export class BulkImport extends Container implements ImportWorkspace {
       EventBus.subscribe('BulkImport:Open', () => this.openModal()),
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
       EventBus.subscribe('Workspace:LeaveWork', () => this.closeModal()),
+      EventBus.subscribe('Workspace:FindLoss', (loss) => (loss.isFound ||= this.#modal.isOpen && this.#findLoss('Closing') !== null)),
       EventBus.subscribe('BulkImport:ProductTourStep', ({ stage }) => this.#showTourStage(stage)),
       EventBus.subscribe('BulkImport:ProductTourReset', () => this.#picker.forget()),
     ];

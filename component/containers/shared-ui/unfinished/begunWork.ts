@@ -9,6 +9,8 @@ declare module '#core/eventBus' {
     'Workspace:KeepWork': BegunWork;
     /** Whoever would lose something that can't be kept asks the user first. False when they would rather stay. */
     'Workspace:LeaveWork': { endsPage: boolean };
+    /** Whoever would ask then says so at once. */
+    'Workspace:FindLoss': { isFound: boolean };
   }
 }
 

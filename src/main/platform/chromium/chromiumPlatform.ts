@@ -30,7 +30,7 @@ import { BrowserCookies } from './browser/cookies.ts';
 import { waitForProfile } from './browser/profile.ts';
 import { chooseFile } from './fileDialogs.ts';
 import { Bridge } from './pages/bridge.ts';
-import { holdOpen } from './pages/holdOpen.ts';
+import { answerLeaving, holdOpen } from './pages/holdOpen.ts';
 import type { Page } from './pages/page.ts';
 import { Pages } from './pages/pages.ts';
 import { photograph } from './pages/photograph.ts';
@@ -192,6 +192,8 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     const pages = (this.pages ??= this.launch(options));
     const attached = pages.next(options.bridgeScript ?? '', (page) => {
       if (mayClose) holdOpen(page, mayClose);
+      // Only the workspace may stay, and asks the user itself.
+      else answerLeaving(page, () => guest !== undefined || page.isReloading);
       if (!guest) return;
       page.setRules(guest.rules);
       page.load(guest.url).catch((error: Error) => console.error(error.message));

@@ -56,6 +56,8 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
   /** Runs before a message that was sent with a button held. */
   locatePointer: (place: HeldPointer) => Promise<void> = async () => {};
   title = '';
+  /** By an order from here. */
+  isReloading = false;
   private readonly keys = new Keys(this);
   private readonly largeReplies = new LargeReplies();
   private rules = REFUSE_EVERYTHING;
@@ -115,6 +117,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   reload(): void {
     this.ownLoads.push(toPageUrl(this.mainFrame.url));
+    this.isReloading = true;
     this.order('Page.reload');
   }
 
@@ -271,6 +274,7 @@ export class Page extends Emitter<OwnEvents> implements PlatformPage {
 
   private navigated({ frame }: PageProtocolEvents['Page.frameNavigated']): void {
     if (frame.id !== this.mainFrame.id) return;
+    this.isReloading = false;
     this.shownLoader = frame.unreachableUrl ? '' : frame.loaderId;
     this.emit('navigating', { page: this, frame: this.mainFrame, isMainFrame: true, url: this.mainFrame.url });
   }
