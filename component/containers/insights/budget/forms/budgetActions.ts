@@ -154,11 +154,13 @@ export class BudgetActions {
     this.followPlan();
   }
 
-  #resume({ budget, texts, categories, onPreview, openPanels }: BegunSettings): void {
+  #resume(begun: BegunSettings): void {
+    // What can't be read is tried once.
+    this.#begun = null;
+    const { budget, texts, categories, onPreview, openPanels } = begun;
     const gear = gearOf(budget.name);
     // The cards may still be the tour's.
-    if (!gear && findBudget(budget.name, budget.year)) return;
-    this.#begun = null;
+    if (!gear && findBudget(budget.name, budget.year)) this.#begun = begun;
     if (!gear) return;
     this.openSettings(gear);
     for (const [id, text] of Object.entries(texts)) element(id).value(text);
