@@ -154,6 +154,7 @@ async function measure(folder, size) {
     await page.click('#toolbarSearchToggle');
     await page.waitForTimeout(1000);
     for (const text of ['t', 'te', 'tes', 'tesc', 'tesco', '']) letters.push(await page.evaluate(timeLetter, text));
+    await page.keyboard.press('Escape');
     const frames = await page.evaluate(scrollThrough);
     const graphs = await page.evaluate(redrawGraphs);
     await change('selectYear', String(new Date().getFullYear()), 'change');
