@@ -60,6 +60,7 @@ export class BulkImport extends Container implements ImportWorkspace {
     this.#subscriptions = [
       EventBus.subscribe('BulkImport:Open', () => this.openModal()),
       EventBus.subscribe('BulkImport:Close', () => this.closeModal()),
+      EventBus.subscribe('Financial:SpendingList', () => void this.#review.followLedger()),
       EventBus.subscribe('Workspace:LeaveWork', () => this.closeModal()),
       EventBus.subscribe('Workspace:FindLoss', (loss) => (loss.isFound ||= this.#modal.isOpen && this.#findLoss('Closing') !== null)),
       EventBus.subscribe('BulkImport:ProductTourStep', ({ stage }) => this.#showTourStage(stage)),

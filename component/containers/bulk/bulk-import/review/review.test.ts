@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { sampleStatement } from '../session/testing';
@@ -132,4 +133,21 @@ test('what an earlier file brought stays out, unless the person says that it is 
   expect(sent.map(({ rowIndex }) => rowIndex)).toEqual([1, 2, 3, 4, 6, 7, 8, 9]);
   expect(sent[0]).toMatchObject({ amount: '7.00', inFile: { amount: '6.85' } });
   expect(sent.map(({ before }) => before)).toEqual([undefined, undefined, undefined, undefined, 3, undefined, undefined, undefined]);
+});
+
+test('what the ledger gets from elsewhere during the review isn’t uploaded unseen, and nobody who types is disturbed', async () => {
+  await load('Date,Payee,Amount\n07/10/2026,VINTED,-11.50\n08/10/2026,PUREGYM LTD,-24.99\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['2 transactions']));
+  click('[data-bulk-import-review-row-edit="1"]');
+  const merchant = one<HTMLInputElement>('[data-bulk-import-review-edit-field="merchant"]');
+  await userEvent.fill(merchant, 'Gym');
+  FinancialState.TRANSACTION.LIST = [
+    { ledger: 'Spending', date: '07/10/2026', amount: 11.5, name: 'Vinted', category: 'Shopping', card: 'Monzo', id: 3 },
+  ];
+  EventBus.emit('Financial:SpendingList');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewKnown p')[0]).toContain('looks like a payment that your ledger has'));
+  expect([document.activeElement, merchant.value]).toEqual([merchant, 'Gym']);
 });

@@ -4,7 +4,9 @@ import { VirtualList } from '#core/lists/virtualList';
 import { followPictures } from '#core/merchants/suggestionTemplates';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
+import type { LedgerEntry } from '#domain/ledger/entry';
 import { getFileNotes } from '../rows/fileNotes';
+import { rememberFocus } from '../rememberFocus';
 import { MappedRows } from '../rows/mappedRows';
 import type { ImportSession } from '../session/importSession';
 import { deleteItems } from '../values/deletions';
@@ -29,6 +31,8 @@ export class ReviewPage implements ImportPage {
   #knownOnes: ReadonlyMap<ReviewTransaction, Reason> = new Map();
   /** Those that look like one in the ledger. */
   #inLedger: ReadonlySet<ReviewTransaction> = new Set();
+  /** What the payments were last compared with. */
+  #ledger: readonly LedgerEntry[] = [];
   #list: VirtualList | null = null;
   #session: ImportSession | null = null;
 
@@ -117,10 +121,34 @@ export class ReviewPage implements ImportPage {
     if (hasLearnt && this.workspace.session === session && session.step === 'review') this.#show(session);
   }
 
-  #show({ upload, otherPayments }: ImportSession): void {
+  /** A linked bank or another device may have brought some of the payments since the review began. */
+  async followLedger(): Promise<void> {
+    const { session, service } = this.workspace;
+    const mayCompare = () => this.workspace.session === session && session.step === 'review' && session.upload === 'open';
+    if (isTourActive() || !mayCompare() || this.#ledger === FinancialState.TRANSACTION.LIST) return;
+    this.#ledger = FinancialState.TRANSACTION.LIST;
+    const known = new KnownPayments(session);
+    if (await known.ask(service, this.#transactions)) this.#known = known;
+    if (!mayCompare()) return;
+    this.#compare(session);
+    // Whoever types in a row goes on; it is drawn once they are done.
+    if (this.isEditing) return;
+    const returnFocus = rememberFocus(element('bulkImportReviewContent'));
+    this.#draw();
+    returnFocus();
+  }
+
+  #show(session: ImportSession): void {
+    this.#compare(session);
+    this.#draw();
+  }
+
+  /** Finds which payments are counted already, and says so above the rows. */
+  #compare({ upload, otherPayments }: ImportSession): void {
     const isUploaded = upload === 'uploaded';
+    this.#ledger = FinancialState.TRANSACTION.LIST;
     // By then all of them are there.
-    const ledger = withRefunds(FinancialState.TRANSACTION.LIST, this.#known?.refunds);
+    const ledger = withRefunds(this.#ledger, this.#known?.refunds);
     const found = isUploaded ? [] : findInLedger(this.#transactions, ledger, this.#known?.entries);
     if (upload === 'open') this.#known?.keepBills(found, findBillsToldTwice(this.#transactions));
     this.#knownOnes = new Map(
@@ -132,7 +160,6 @@ export class ReviewPage implements ImportPage {
     const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
     this.#inLedger = new Set(alike);
     showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: this.#knownOnes, alike, isUploaded });
-    this.#draw();
   }
 
   #draw(): void {
