@@ -403,9 +403,11 @@ test('a tour gives open settings back, with what was typed', async () => {
 
   EventBus.set('ProductTour:Active', false);
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
-  show(plan);
+  // Another device has changed it meanwhile.
+  show({ [year]: { Food: budget(400, 'Food'), Fun: budget(95, '娯楽') } });
   await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
-  expect([byId<HTMLInputElement>('editBudgetName').value, byId('budgetEditPanel').hidden, warnings]).toEqual(['Theatre', false, []]);
+  const typed = ['editBudgetName', 'editBudgetAmount'].map((id) => byId<HTMLInputElement>(id).value);
+  expect([typed, byId('budgetEditPanel').hidden, warnings]).toEqual([['Theatre', '95'], false, []]);
   byId('budgetSettingsClose').click();
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });

@@ -20,12 +20,15 @@ interface EditorHost {
 
 const fields = ['name', 'target', 'colour'] as const;
 type Field = (typeof fields)[number];
-/** The fund's name, and what stood in the fields. */
+/** The fund's name, and what was typed: the rest may have changed by the time it is put back. */
 export interface BegunEdit {
   fund: string;
   typed: [Field, string][];
 }
 type Picker = HTMLElementTagNameMap['custom-colour-picker'];
+
+/** As the picker says it. */
+const colourOf = ({ colour }: Fund): string => colour.toLowerCase() || '#ffffff';
 
 /** Changes a fund's name, target and colour where the fund stands. */
 export class SinkingFundEditor {
@@ -95,11 +98,20 @@ export class SinkingFundEditor {
     const from = this.#active.fund.name;
     const to = this.#unanswered;
     const fund = findFund(from);
-    if (fund && to === from) this.#active.fund = fund;
+    if (fund) this.#follow(fund);
     if (fund && (to !== from || this.#isDirty())) return;
     this.close();
     if (to && findFund(to)) return this.host.onSaved({ from, to });
     showFundWarning('Sinking Fund Changed Elsewhere', `${from} was renamed or deleted on another device.`);
+  }
+
+  /** All fields are saved together: those that nobody has touched here must not undo a change made elsewhere. */
+  #follow(fund: Fund): void {
+    const touched = this.#touched;
+    if (!touched.includes('target')) MoneyField.write(this.#field('target'), fund.target);
+    if (!touched.includes('colour')) this.#field<Picker>('colour').value = colourOf(fund);
+    this.#active!.fund = fund;
+    this.#updateSave();
   }
 
   get begun(): BegunEdit | undefined {
@@ -107,7 +119,7 @@ export class SinkingFundEditor {
   }
 
   #read(): BegunEdit {
-    return { fund: this.#active!.fund.name, typed: fields.map((name) => [name, this.#field(name).value]) };
+    return { fund: this.#active!.fund.name, typed: this.#touched.map((name) => [name, this.#field(name).value]) };
   }
 
   goOn(begun: BegunEdit): void {
@@ -174,10 +186,15 @@ export class SinkingFundEditor {
     return null;
   }
 
-  #isDirty(): boolean {
+  get #touched(): Field[] {
     const { fund } = this.#active!;
-    const { colour, name, target } = this.#values();
-    return name !== fund.name || target !== fund.target || colour !== (fund.colour.toLowerCase() || '#ffffff');
+    const known = { ...fund, colour: colourOf(fund) };
+    const values = this.#values();
+    return fields.filter((name) => values[name] !== known[name]);
+  }
+
+  #isDirty(): boolean {
+    return this.#touched.length > 0;
   }
 
   #followInput(): void {

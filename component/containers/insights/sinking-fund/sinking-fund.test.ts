@@ -297,3 +297,20 @@ test('whatever is refused, lost or overtaken, all money is always in one place',
   await expect.poll(() => toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS)).toBe(sum(held));
   expect([...totals, total()]).toEqual([MAIN_ACCOUNT, MAIN_ACCOUNT]);
 });
+
+test('a target changed on another device stays when the fund gets another name here', async () => {
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  await userEvent.fill(within('Car', '[data-sinking_edit_field=name]'), 'Van');
+  held.Car.target = 80_000;
+  await readAll();
+  expect((within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement).value).toBe('800');
+  // Also over a closed window.
+  BegunWork.keep();
+  await userEvent.keyboard('{Escape}');
+  held.Car.target = 70_000;
+  FinancialState.SINKING_FUND.GOALS.Car = 700;
+  EventBus.emit('Review:SessionReady');
+  await userEvent.click(within('Car', '.saveSinkingFundEdit'));
+  await expect.poll(() => amounts('Van')).toBe('£450.00 of £700.00');
+});

@@ -208,6 +208,24 @@ test('what had been typed in a row is there again after the workspace has starte
   await vi.waitFor(() => expect(sent).toEqual([expect.objectContaining({ updates: { amount: '850.2', date } })]));
 });
 
+test('what another device changes in a row that is being edited shows, and isn’t undone, also after a new start', async () => {
+  const changeElsewhere = (updates: Partial<LedgerEntry>) =>
+    news(FinancialState.TRANSACTION.LIST.map((entry) => (entry.id === 3 ? { ...entry, ...updates } : entry)));
+  await edit('Shop 3');
+  type('#editName', 'Half a name');
+  changeElsewhere({ amount: 77.5 });
+  expect([$('#editAmount').value, $('#editName').value]).toEqual(['77.50', 'Half a name']);
+  BegunWork.keep();
+  container.onDestroy();
+  changeElsewhere({ amount: 88 });
+  container = new Transaction(document.body);
+  container.onInit();
+  EventBus.emit('Review:SessionReady');
+  await vi.waitFor(() => expect([$('#editAmount')?.value, $('#editName')?.value]).toEqual(['88', 'Half a name']));
+  EventBus.emit('Shortcut:SaveEdit');
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { name: 'Half a name' } }]));
+});
+
 test('what had been typed in a row waits while another month is on screen, and nothing else is saved for it', async () => {
   await edit('Shop 3');
   type('#editAmount', '850,20');

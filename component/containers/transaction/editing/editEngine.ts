@@ -36,14 +36,14 @@ interface OpenEdit {
   /** In pixels from the top of the list. */
   place: number;
   /** From before the workspace started anew, until the row comes into view. */
-  typed?: string[];
+  typed?: (string | null)[];
   /** What was saved without success. */
   sent?: { updates: RowUpdates; text: string };
 }
 
 /** What has been typed in a row, over a reload of the workspace. */
 interface BegunEdit extends Pick<OpenEdit, 'index' | 'place'>, Pick<LedgerEntry, 'ledger' | 'id'> {
-  typed: string[];
+  typed: (string | null)[];
 }
 
 const warning = { title: 'Edit Failed', message: 'The transaction was not updated.' };
@@ -239,7 +239,10 @@ export class EditEngine {
     if (isStored(open)) return queueMicrotask(() => this.#open === open && this.cancelTransactionEdit());
     const row = findRow(open.index);
     if (row) open.place = placeOf(row);
-    if (!row && !findEntry(open.entry.ledger, open.entry.id)) return this.#giveUp(open);
+    const entry = findEntry(open.entry.ledger, open.entry.id);
+    if (!row && !entry) return this.#giveUp(open);
+    if (entry && entry !== open.entry && !open.loan) open.form.follow(editedKinds[entry.ledger]!.fields(entry));
+    if (entry) open.entry = entry;
     if (!row || row.contains(open.form.element)) return;
     row.classList.add('editingContainer');
     row.classList.toggle('brokerageEditing', Boolean(open.entry.brokerage));

@@ -21,7 +21,7 @@ export function idOf({ label }: Pick<EditField, 'label'>): string {
 }
 
 /** "6.90", as amounts are read everywhere. */
-const written = (amount: string | number): string => String(amount).replace(/\.\d$/, '$&0');
+export const written = (amount: string | number): string => String(amount).replace(/\.\d$/, '$&0');
 
 function control(field: EditField): Markup {
   const { label, type, value, options = [] } = field;

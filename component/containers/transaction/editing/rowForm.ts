@@ -5,10 +5,13 @@ import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
-import { amountEditor, idOf, rowEditor, type EditField } from './editTemplates';
+import { amountEditor, idOf, rowEditor, written, type EditField } from './editTemplates';
 
 type Value = string | number;
 type Control = HTMLElement & { value: string };
+
+/** A category, say, may have been deleted or made meanwhile. */
+const offers = ({ options }: EditField, wanted: Value): boolean => !options || options.some(({ text, value = text }) => value === wanted);
 
 /** The fields of a row under edit. They keep what was typed wherever the row goes. */
 export class RowForm {
@@ -79,16 +82,34 @@ export class RowForm {
     else this.focusFirst();
   }
 
-  /** As it was typed, for another form of the same row. */
-  get typed(): string[] {
-    return this.#fields.map(({ name }) => this.control(name)!.value);
+  /** As it was typed, for another form of the same row; null for what nobody has touched, which may have changed by then. */
+  get typed(): (string | null)[] {
+    return this.#fields.map((field) => (this.#isTouched(field) ? this.control(field.name)!.value : null));
   }
 
-  type(texts: readonly string[]): void {
-    for (const [index, { name, options }] of this.#fields.entries()) {
-      // A category may have been deleted meanwhile. The other loans are yet to come.
-      const isGone = options && name !== 'loanId' && !options.some(({ text, value = text }) => value === texts[index]);
-      if (!isGone) new UiElement(this.control(name)!).value(texts[index]).trigger('input').trigger('change');
+  type(texts: readonly (string | null)[]): void {
+    for (const [index, field] of this.#fields.entries()) {
+      const text = texts[index];
+      // The other loans are yet to come.
+      if (text === null || !(field.name === 'loanId' || offers(field, text))) continue;
+      new UiElement(this.control(field.name)!).value(text).trigger('input').trigger('change');
+    }
+  }
+
+  /** Another device has changed the row: what nobody has touched here shows it. */
+  follow(fields: readonly EditField[]): void {
+    const before = this.#before;
+    if (!before) return;
+    // Together, for a card takes the fund with it.
+    const untouched = this.#fields.filter((field) => !this.#isTouched(field));
+    for (const field of untouched) {
+      const value = fields.find(({ name }) => name === field.name)?.value;
+      if (value === undefined || !offers(field, value)) continue;
+      const control = new UiElement(this.control(field.name)!);
+      if (field.type === 'money') MoneyField.write(control.el, written(value));
+      else control.value(value);
+      control.trigger('change');
+      before.set(field, this.#read(field));
     }
   }
 
@@ -99,10 +120,12 @@ export class RowForm {
 
   /** Also by something that can't be read yet. */
   get isChanged(): boolean {
-    return this.#fields.some(
-      (field) =>
-        this.#read(field) !== this.#before?.get(field) || (field.type === 'money' && MoneyField.read(this.control(field.name)).problem),
-    );
+    return this.#fields.some((field) => this.#isTouched(field));
+  }
+
+  #isTouched(field: EditField): boolean {
+    const isUnreadable = field.type === 'money' && MoneyField.read(this.control(field.name)).problem !== undefined;
+    return isUnreadable || this.#read(field) !== this.#before?.get(field);
   }
 
   /** What the field holds now: an amount that can't be read counts as 0. */

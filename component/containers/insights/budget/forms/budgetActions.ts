@@ -167,6 +167,8 @@ export class BudgetActions {
     tickCategories(categories);
     element('budgetSettingsKeepPreview').checked(onPreview);
     for (const panel of openPanels) togglePanel(panel, true);
+    // What was touched differs from the budget as it was then: the rest is brought up to date.
+    this.#activeBudget = budget;
     this.#updateDirtyState();
   }
 
