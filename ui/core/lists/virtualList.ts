@@ -39,6 +39,10 @@ const defaults: VirtualListOptions = {
   callbacks: {},
 };
 
+/** Instead of a whole block, while somebody waits for the rows in view; even, as blocks are. */
+const rowsInHaste = 2;
+/** Fewer rows at a time take more looks until the view is full. */
+const [mostLooks, mostLooksInHaste] = [3, 10];
 /** How long a jump through the list must have rested before the rows around the view are written as well. */
 const restMs = 80;
 
@@ -236,7 +240,8 @@ export class VirtualList {
    * who flies through the list gets the first alone: more would not be ready within the frame.
    */
   #slice(isJump: boolean, view: Pick<HTMLElement, 'scrollTop' | 'clientHeight'> = this.#scroller): [start: number, end: number] {
-    const { rows_in_block: size, blocks_in_cluster } = this.options;
+    const { rows_in_block, blocks_in_cluster } = this.options;
+    const size = this.#isBrief ? rowsInHaste : rows_in_block;
     const blocks = Math.ceil(this.#count / size);
     const { scrollTop, clientHeight } = view;
     const blockAt = (distance: number) => Math.floor(this.#heights.rowAt(distance) / size);
@@ -249,9 +254,9 @@ export class VirtualList {
     return [first * size, Math.min(end * size, this.#count)];
   }
 
-  /** Measuring new rows can move the view on to others, hence the second and third look. */
+  /** Measuring new rows can move the view on to others, hence the further looks. */
   #render(isJump = false): void {
-    for (let look = 0; look < 3; look++) {
+    for (let look = 0; look < (this.#isBrief ? mostLooksInHaste : mostLooks); look++) {
       const [start, end] = this.#slice(isJump);
       const hasChanged = this.#show(start, end);
       this.#placeSpacers(start, end);
