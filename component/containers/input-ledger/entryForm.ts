@@ -8,8 +8,8 @@ import { FundChoice, offersAlready } from './fundChoice';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 
-/** What is typed for one entry alone. */
 const usualChoiceNames = { category: 'Category', cardType: 'Card' };
+/** What is typed for one entry alone. */
 export const typedFields = ['inputAmount', 'merchantInput', 'transactionDescriptionInput', 'manualLoanOverpayment'];
 const formOf = () => document.getElementById('addToLedgerInputs');
 
