@@ -65,6 +65,11 @@ export function firstWholeMonth(book: LedgerBook): number {
   return Number.isFinite(day) ? monthIndexOfDay(day) + Number(dateOf(day) > 1) : Infinity;
 }
 
+/** Whether anything was entered for a month: later instalments come by themselves. */
+export function wasKept(book: LedgerBook, month: number): boolean {
+  return (book.get(month) ?? []).some(({ dpa }) => !dpa || dpa.specific === 1);
+}
+
 /** The date from which the ledger knows a month: 1, but for its first one. */
 export function firstDateOf(book: LedgerBook, month: number): number {
   return month === monthIndexOfDay(firstDay(book)) ? dateOf(firstDay(book)) : 1;

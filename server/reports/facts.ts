@@ -4,7 +4,7 @@ import { isBaselineIncome, isInterest, type LedgerEntry } from '#domain/ledger/e
 import { debtOf, kindRules } from '#domain/ledger/kinds';
 import { sumOf, toPence, type Pence } from '#domain/money';
 import { budgetsOf, isPlanYear, type BudgetStat } from '#domain/budgets';
-import { firstDay, firstWholeMonth, type LedgerBook } from '#server/ledger/book';
+import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import { ledgerStanding } from '#server/ledger/engines/summary';
 import { budgetInsights } from '#server/planning/budgetEngine/insights';
@@ -68,7 +68,7 @@ export function completedMonths({ budgets: { book, today } }: Pick<ReportData, '
   const running = monthIndexOfDay(today);
   const first = monthIndexOfDay(firstDay(book));
   return [...book.keys()]
-    .filter((month) => month >= first && month < running && hasPayments(book, month))
+    .filter((month) => month >= first && month < running && wasKept(book, month) && hasPayments(book, month))
     .sort((one, other) => other - one);
 }
 
@@ -79,7 +79,7 @@ export function isBeforeSignUp(month: number, createdAt: string): boolean {
 
 /** Whether the ledger knows the month whole: one of which it knows the last few days, or nothing, would look like a cheap one. */
 export function isComparable({ budgets: { book } }: Pick<ReportData, 'budgets'>, month: number): boolean {
-  return month >= firstWholeMonth(book) && book.has(month);
+  return month >= firstWholeMonth(book) && wasKept(book, month);
 }
 
 function hasPayments(book: LedgerBook, month: number): boolean {

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, type Day } from '#domain/dates';
+import { addDays, addMonths, daysBetween, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 
 /** One payment of a merchant. */
@@ -23,6 +23,8 @@ const looksBack = 6;
 const largestRise = 1.25;
 const daysInMonth = 365.25 / 12;
 const shortestMonth = 26;
+/** Over a weekend and holidays. */
+const lateDays = 4;
 
 const gapsOf = (payments: readonly Payment[]): number[] => payments.slice(1).map(({ day }, index) => daysBetween(day, payments[index].day));
 
@@ -32,7 +34,7 @@ export function isRecurring(payments: readonly Payment[]): boolean {
   const recent = payments.slice(0, looksBack);
   const amounts = recent.map(({ pence }) => pence);
   const gaps = gapsOf(recent);
-  const isAlike = Math.max(...amounts) <= Math.min(...amounts) * largestRise;
+  const isAlike = areAlike(amounts);
   const isKnown = recent.length > fewestPayments;
   return rhythms.some(({ least, most }) => {
     const others = gaps.filter((gap) => gap < least || gap > most);
@@ -42,9 +44,31 @@ export function isRecurring(payments: readonly Payment[]): boolean {
   });
 }
 
+const areAlike = (amounts: readonly Pence[]): boolean => Math.max(...amounts) <= Math.min(...amounts) * largestRise;
+
 /** One price, and another one since. */
 function changesOnce(amounts: readonly Pence[]): boolean {
   return amounts.filter((pence, index) => index > 0 && pence !== amounts[index - 1]).length === 1;
+}
+
+/** Two contracts with one merchant are paid by turns, after gaps that tell nothing by themselves. */
+function takesTurns(payments: readonly Payment[]): boolean {
+  const gaps = gapsOf(payments.slice(0, looksBack));
+  return rhythms.every(({ least, most }) => gaps.filter((gap) => gap < least || gap > most).length > 1);
+}
+
+/** What they come to in a month: a quarter tells it, unless something came only once in it. Null if the ledger knows too little. */
+function paidByTurns(payments: readonly Payment[]): Pence | null {
+  const [latest] = payments;
+  for (const months of [3, 12]) {
+    const from = addMonths(latest.day, -months);
+    if (payments[payments.length - 1].day > from) return null;
+    // The latest one's forerunner of that time may have come some days late.
+    const recent = payments.filter(({ day, pence }) => day > (areAlike([pence, latest.pence]) ? addDays(from, lateDays) : from));
+    const comesAgain = (one: Payment) => recent.some((other) => other !== one && areAlike([one.pence, other.pence]));
+    if (months === 12 || recent.every(comesAgain)) return Math.round(recent.reduce((sum, { pence }) => sum + pence, 0) / months);
+  }
+  return null;
 }
 
 /** The usual time between payments, newest first; a month for somebody who was paid once. */
@@ -56,6 +80,8 @@ function usualGap(payments: readonly Payment[]): number {
 /** How many of them fall in a month. */
 export function paymentsPerMonth(payments: readonly Payment[]): number {
   const gap = usualGap(payments);
+  // Four weeks: only February is as short.
+  if (payments.length > fewestPayments && gap >= 26 && gap <= 28) return 52 / 12 / 4;
   return rhythms.find(({ least, most }) => gap >= least && gap <= most)?.perMonth ?? daysInMonth / gap;
 }
 
@@ -64,15 +90,18 @@ export function paymentsPerMonth(payments: readonly Payment[]): number {
  * of what is another amount each time it is the mean.
  */
 export function paidPerMonth(payments: readonly Payment[]): Pence {
+  const byTurns = takesTurns(payments) ? paidByTurns(payments) : null;
+  if (byTurns !== null) return byTurns;
   const perMonth = paymentsPerMonth(payments);
   const [latest, ...before] = payments.slice(0, 3).map(({ pence }) => pence);
   const isYearly = perMonth < 1 / 6;
-  const isFixed = isYearly || (perMonth <= 1 && (latest === before[0] || (before.length > 1 && before[0] === before[1])));
+  const isFixed = isYearly || (perMonth < 2 && (latest === before[0] || (before.length > 1 && before[0] === before[1])));
   const price = isFixed ? latest : payments.reduce((sum, { pence }) => sum + pence, 0) / payments.length;
   return Math.round(price * perMonth);
 }
 
 /** Whether the next payment is so late that none will come. */
 export function hasEnded(payments: readonly Payment[], today: Day): boolean {
-  return addDays(payments[0].day, Math.ceil(usualGap(payments) * 1.5) + 7) < today;
+  const gap = takesTurns(payments) ? Math.max(...gapsOf(payments.slice(0, looksBack))) : usualGap(payments);
+  return addDays(payments[0].day, Math.ceil(gap * 1.5) + 7) < today;
 }

@@ -44,9 +44,10 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
   const keys = new Set([...watchedByThemselves(book), ...decided.keys()]);
   return [...keys]
     .flatMap((key) => {
-      const rows = merchants.get(key);
+      const all = merchants.get(key);
       const choice = decided.get(key);
-      if (!rows || choice?.choice === 'remove') return [];
+      if (!all || choice?.choice === 'remove') return [];
+      const rows = subscribed(all);
       // What is entered ahead hasn't been charged yet.
       const charged = rows.slice(
         Math.max(
@@ -61,6 +62,14 @@ export function subscriptions(book: LedgerBook, choices: readonly SubscriptionCh
         : [{ ...describe(key, charged, choice, payments, today), matchedTransactionIds: rows.map(({ id }) => id ?? 0) }];
     })
     .sort((first, second) => dayOf(second.lastSeenDate) - dayOf(first.lastSeenDate) || first.merchant.localeCompare(second.merchant));
+}
+
+const isSubscription = ({ category }: LedgerEntry) => category.trim().toLowerCase() === WATCHED_CATEGORY;
+
+/** Who sells subscriptions often sells other things too. What keeps one rhythm is one subscription, whatever its category was. */
+function subscribed(rows: readonly LedgerEntry[]): readonly LedgerEntry[] {
+  const named = rows.filter(isSubscription);
+  return named.length >= 2 && !isRecurring(paymentsOf(rows)) ? named : rows;
 }
 
 /** The badges of those rows, by id. */
@@ -144,9 +153,6 @@ const paymentsByMerchant = remembered((book: LedgerBook) => {
 
 const watchedByThemselves = remembered((book: LedgerBook) =>
   [...paymentsByMerchant(book)]
-    .filter(
-      ([, rows]) =>
-        rows.filter((row) => row.category.trim().toLowerCase() === WATCHED_CATEGORY).length >= 2 || isRecurring(paymentsOf(rows)),
-    )
+    .filter(([, rows]) => rows.filter(isSubscription).length >= 2 || isRecurring(paymentsOf(rows)))
     .map(([key]) => key),
 );
