@@ -2,6 +2,7 @@ import { addMonths, formatDay, formatIsoDay, monthIndexOfDay, parseDay, type Day
 import type { LoanEquityRatio, LoanFigures, LoanRecord, RateStructure } from '#domain/loans';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { lastAgreedMonth, type Loan } from './agreement';
+import { countedFrom } from './dueMonth';
 import { addUpMonths, isNegAmort, monthKey } from './months';
 import { loanPlan, loanSchedule, type LoanMonth, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
@@ -12,11 +13,14 @@ interface KnownLoan {
   state: LoanRecord;
   schedule: readonly LoanMonth[];
   plan: readonly LoanMonth[];
+  /** Of the last agreed instalment. */
+  lastMonth: number;
 }
 
 export function knowLoan(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): KnownLoan {
   const schedule = loanSchedule(loan, payments, today);
-  return { loan, state: loanState(loan, payments, today, schedule), schedule, plan: loanPlan(loan) };
+  const state = loanState(loan, payments, today, schedule);
+  return { loan, state, schedule, plan: loanPlan(loan, payments), lastMonth: lastAgreedMonth(countedFrom(loan, payments)) };
 }
 
 /** The loans that count together: upcoming and finished ones have analytics of their own. */
@@ -28,8 +32,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
     sumOf(loans.flatMap(({ schedule }) => schedule.filter(({ month }) => month >= from && month <= to).map(amountOf)));
   const start = Math.min(now, ...loans.map(({ schedule }) => schedule[0].month));
   const [accrued, remaining] = [total(({ interest }) => interest, start, now), total(({ interest }) => interest, now + 1)];
-  const actual = accrued + remaining;
-  const planned = sumOf(loans.flatMap(({ plan }) => plan.map(({ interest }) => interest)));
+  const planned = sumOf(loans.map(({ plan }) => interestOf(plan)));
   const isArchived = loans.length === 1 && loans[0].state.isArchived;
   const completedDay = parseDay(loans.length === 1 && loans[0].state.completedDate);
   return {
@@ -52,8 +55,8 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
         metrics: {
           totalOverpayment: fromPence(total(({ overpaid }) => overpaid)),
           totalInterestBaseline: fromPence(planned),
-          totalInterestActual: fromPence(actual),
-          interestSaved: fromPence(planned - actual),
+          totalInterestActual: fromPence(accrued + remaining),
+          interestSaved: fromPence(sumOf(loans.map(interestSavedBy))),
         },
       },
       negAmortAlert: alertFor(loans, now),
@@ -70,13 +73,22 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
       totalInterestRemaining: fromPence(remaining),
       projectedTotalCost: fromPence(total(({ paid }) => paid)),
       projectedPayoffDate: payoffOf(loans),
-      contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ loan }) => lastAgreedMonth(loan)))),
+      contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ lastMonth }) => lastMonth))),
       currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, today)))),
       recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
       interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, start, now)),
       interestAccruedToDate: fromPence(accrued),
     },
   };
+}
+
+const interestOf = (months: readonly LoanMonth[]): Pence => sumOf(months.map(({ interest }) => interest));
+
+/** Lenders round an instalment to the nearest penny, the plan rounds it up: who pays as agreed has neither saved nor added anything. */
+function interestSavedBy({ plan, schedule }: KnownLoan): Pence {
+  const isAsAgreed =
+    plan.length === schedule.length && schedule.slice(0, -1).every(({ paid }, index) => Math.abs(paid - plan[index].paid) <= 1);
+  return isAsAgreed ? 0 : interestOf(plan) - interestOf(schedule);
 }
 
 const owedOf = ({ state }: KnownLoan): Pence => toPence(state.currentOutstandingBalance);

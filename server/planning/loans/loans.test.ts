@@ -221,6 +221,27 @@ test('of two devices that refinance one loan at once, the second is told to look
   });
 });
 
+test('a loan entered with today’s balance is charged the interest of the days until its first instalment, also in the same month', async () => {
+  const { user, id } = await openLoan({ startDate: '01/06/2026' });
+  await pay(user, id, '14/06/2026', 531.85);
+  const { summary, computed } = await read(user, id);
+  expect(summary).toMatchObject({
+    currentOutstandingBalance: 11_493.79,
+    currentMonthlyPayment: 531.85,
+    projectedPayoffDate: '2028-05',
+    contractualEndDate: '2028-05',
+  });
+  expect(computed.accum.metrics.interestSaved).toBe(0);
+});
+
+test('whoever pays the lender’s instalment, a penny lower than the plan’s, has neither saved interest nor added any', async () => {
+  const { user, id } = await openLoan({ amount: 200_000, duration: 300, periods: [{ rate: 0.05 }] });
+  for (const month of [2, 3, 4, 5, 6]) await pay(user, id, `10/0${month}/2026`, 1169.18);
+  expect((await read(user, id)).computed.accum.metrics.interestSaved).toBe(0);
+  await pay(user, id, '11/06/2026', 100, 100);
+  expect((await read(user, id)).computed.accum.metrics.interestSaved).toBeGreaterThan(0);
+});
+
 test('keeps the payment also in the month in which the loan began, when none is due yet', async () => {
   const { user, id } = await openLoan({ startDate: '10/06/2026' });
   const { currentMonthlyPayment } = (await read(user, id)).summary;

@@ -1,7 +1,7 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
-import { dueMonth, isRegular, recordedSince } from './dueMonth';
+import { countedFrom, dueMonth, isRegular, recordedSince } from './dueMonth';
 
 export interface LoanPaymentRecord {
   day: Day;
@@ -50,7 +50,9 @@ const DAYS_MORE = 7;
  * as agreed. From then on only what was recorded counts, and this month and
  * those to come go by the agreement where nothing is recorded yet.
  */
-export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
+export function loanSchedule(agreement: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
+  const loan = countedFrom(agreement, payments);
+  const [{ startDay }] = agreement.phases;
   const recorded = sumByMonth(loan, payments);
   const firstRecorded = findFirstRecorded(loan, payments);
   const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), dueMonth(loan, payments, today)];
@@ -64,13 +66,16 @@ export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[],
   let { balance } = opening;
   let agreed = 0;
   let lastTerms = '';
-  let byDay = { pence: balance, day: loan.phases[0].startDay };
+  let byDay = { pence: balance, day: startDay };
   for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
     const terms = termsOf(loan, month);
     if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
     lastTerms = terms.key;
 
-    let interest = interestOn(balance, terms.rate);
+    const first = month === monthIndexOfDay(startDay) ? recorded.get(month)?.payments[0] : undefined;
+    let interest = first
+      ? Math.round((balance * terms.rate * Math.max(0, daysBetween(startDay, first.day))) / 365)
+      : interestOn(balance, terms.rate);
     let rest = balance + interest;
     const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
     const due = isLast ? rest : Math.min(agreed, rest);
@@ -127,7 +132,8 @@ function isLendersCounting(left: Pence, leftByDay: Pence, daysInterest: number, 
 }
 
 /** The loan as it was agreed on, whatever has been paid since. */
-export function loanPlan(loan: Loan): LoanMonth[] {
+export function loanPlan(agreement: Loan, payments: readonly LoanPaymentRecord[] = []): LoanMonth[] {
+  const loan = countedFrom(agreement, payments);
   return loanSchedule({ ...loan, recordedFrom: null }, [], loan.phases[0].startDay);
 }
 
@@ -141,7 +147,7 @@ function findFirstRecorded(loan: Loan, payments: readonly LoanPaymentRecord[]): 
 /** What is owed on a day, up to today. */
 export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  const last = schedule.findLast(({ month }) => month <= dueMonth(loan, payments, day));
+  const last = schedule.findLast(({ month }) => month <= dueMonth(countedFrom(loan, payments), payments, day));
   if (!last) return 0;
   return last.month === monthIndexOfDay(day) ? last.owed + last.late : last.owed;
 }

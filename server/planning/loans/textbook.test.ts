@@ -191,7 +191,10 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
       entries.map(({ remainingBalance, totalInterest, totalPayment }) => [remainingBalance, totalInterest, totalPayment]);
     expect(told(computed.schedule), loan.name).toEqual(rows(actual));
     expect(told(computed.baselineSchedule), `${loan.name} as agreed`).toEqual(rows(plan));
-    expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(total(plan, 'interest') - total(actual, 'interest'), 6);
+    const isRounding =
+      actual.length === plan.length && actual.slice(0, -1).every(({ paid }, index) => Math.abs(paid - plan[index].paid) <= 1);
+    const saved = isRounding ? 0 : total(plan, 'interest') - total(actual, 'interest');
+    expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(saved, 6);
     expect(summary.projectedTotalCost, loan.name).toBe(total(actual, 'paid'));
     const cleared = monthIn(loan.phases[0].startDay) + actual.length - 1;
     const last = paidFor(loan, payments).get(cleared);
