@@ -1,6 +1,6 @@
 import { dateOf, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import { firstDateOf, firstWholeMonth, type LedgerBook } from '#server/ledger/book';
+import { firstDateOf, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
 import { dailySpend } from './spend';
 
 const MOST_EARLIER_MONTHS = 6;
@@ -23,7 +23,7 @@ export function forecastMonth(book: LedgerBook, today: Day, categories: readonly
   const days = dailySpend(book, month, categories);
   const spent = sumOf(days.slice(0, date + 1));
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index)
-    .filter((index) => book.has(index) && index >= firstWholeMonth(book))
+    .filter((index) => wasKept(book, index) && index >= firstWholeMonth(book))
     .map((index) => fitInto(lastDate, dailySpend(book, index, categories)));
   const daysKnown = date - firstDateOf(book, month) + 1;
   if (earlier.length === 0 && daysKnown < FEWEST_DAYS) return null;

@@ -192,19 +192,27 @@ test('an instalment that is due later in the month is told, as it is taken off w
   expect(previewBurnInsights.Food.monthly!.narrative).toContain('£45.00 of £200.00 spent by day 10, £30.00 due later.');
 });
 
-test('a budget is judged by the months from the ledger’s first to the running one', () => {
+test('a budget is judged by the months that are over, from the ledger’s first on', () => {
   const rows = [
     book(['12/01/2026', 200, 'Food']),
     book(['12/02/2026', 240, 'Food']),
-    book(['12/03/2026', 222.56, 'Food']),
+    book(['12/03/2026', 180, 'Food']),
     book(['12/04/2026', 90, 'Food']),
   ];
   const plan = { 2026: { Food: budget(200, 'Food') } };
   const data = { plan, today: 20260320, book: new Map(rows.flatMap((month) => [...month])) };
-  const lived = { months: 3, days: 90, total: 600, spent: 662.56 };
+  const lived = { months: 2, days: 59, total: 400, spent: 440 };
   const year = budgetInsights(data, query([0], [2026]));
   expect([year.lived, year.budgetStats[0].lived, year.totalBudget]).toEqual([lived, lived, 2400]);
-  expect(year.budgetStats[0].categorySpend, 'without the instalment to come').toEqual({ Food: 662.56 });
+  expect(year.budgetStats[0].categorySpend, 'without the instalment to come').toEqual({ Food: 440 });
+  const lastDay = budgetInsights({ ...data, today: 20260331 }, query([0], [2026]));
+  expect(lastDay.lived).toEqual({ months: 3, days: 90, total: 600, spent: 620 });
+  expect(budgetInsights(data, query([3], [2026])).lived, 'the running month alone').toMatchObject({ months: 1, spent: 180 });
+  const more = new Map([...data.book, ...book(['12/03/2026', 222.56, 'Food'])]);
+  expect(budgetInsights({ ...data, book: more }, query([0], [2026])).lived, 'one that is overspent already').toMatchObject({
+    months: 3,
+    spent: 662.56,
+  });
   expect(budgetInsights(data, query([0], [2027])).lived).toMatchObject({ months: 0 });
 });
 

@@ -48,7 +48,7 @@ export function budgetInsights(data: BudgetData, query: BudgetQuery): BudgetInsi
 function statOf(data: BudgetData, scope: BudgetScope, { name, categories, onPreview, allowance }: ScopedBudget): BudgetStat {
   const years = [...allowance.keys()];
   const months = monthsOfScope(scope, years);
-  const lived = livedMonths(data, months);
+  const lived = livedMonths(data, months, allowance);
   const judged = lived.length > 0 ? lived : months;
   const spentOn = (category: string) => sumOf(judged.map((month) => sumOf(dailySpend(data.book, month, [category]))));
   const compared = comparedMonths(data, scope, years);
@@ -74,7 +74,7 @@ function figuresOf(
   const { book, today } = data;
   const thisMonth = monthIndexOfDay(today);
   const months = monthsOfScope(scope, [...allowance.keys()]);
-  const lived = livedMonths(data, months);
+  const lived = livedMonths(data, months, allowance);
   const [{ limit, spent }, soFar] = [months, lived].map((each) => figuresOfMonths(book, allowance, each));
   const [month, ...others] = monthsOfScope(scope, scope.years);
   const isRunningMonth = others.length === 0 && month === thisMonth;
@@ -91,9 +91,18 @@ function figuresOf(
   };
 }
 
-/** Those that the ledger knows, up to the running one. */
-function livedMonths({ book, today }: BudgetData, months: readonly number[]): number[] {
-  return months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
+/**
+ * Those that the ledger knows and that are over; of the running one alone, what it has come to. Beside others it would
+ * count as a cheap month on its first days, unless it is overspent already.
+ */
+function livedMonths({ book, today }: BudgetData, months: readonly number[], allowance: Allowance): number[] {
+  const begun = months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
+  const isOverspent = (month: number): boolean => {
+    const { limit, spent } = figuresOfMonths(book, allowance, [month]);
+    return spent > limit;
+  };
+  const over = begun.filter((month) => month < monthIndexOfDay(addDays(today, 1)) || isOverspent(month));
+  return over.length > 0 ? over : begun;
 }
 
 /** Whole periods, with the instalments that are still to come in them, as the ledger shows them. */
