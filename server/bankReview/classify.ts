@@ -38,8 +38,9 @@ export function suggest(household: Household, record: StoredRecord): Suggestion 
   const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find(isPossible);
   // Two cards of one bank have one payee, and a payment may name the other one.
   const isOtherCard = !mapping && known?.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
+  const repaid = known?.ledger === 'LoanRepay' ? loanRepaidBy(household, record, known) : undefined;
   const suggestion = known
-    ? fill(household, account, record, known, !isPutAside && !isOtherCard)
+    ? fill(household, account, record, { ...known, ...repaid?.choices }, !isPutAside && !isOtherCard && repaid?.isSure !== false)
     : record.amount < 0
       ? suggestPayment(household, account, record, movement)
       : suggestIncome(household, account, record, movement);
@@ -77,7 +78,9 @@ function suggestPayment(
   const { counterparty, reference } = record;
   const text = `${counterparty} ${reference}`;
   const loans = account?.isCredit ? [] : household.loans;
-  const namedLoan = loans.find((each) => mentions(text, each.name));
+  const named = loans.filter((each) => mentions(text, each.name));
+  // The loan "House" isn't repaid at a steak house.
+  const namedLoan = named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
   if (movement && !namedLoan) return fillMovement(household, account, record, movement);
 
   // A shop's name may stand for its bank, and nobody buys there.
@@ -90,7 +93,9 @@ function suggestPayment(
     const category = purchaseCategory(household, name, known.category);
     return fill(household, account, record, { ...spending, category }, found?.isSure !== false);
   }
-  const loan = namedLoan ?? loans.find((each) => isDue(household, each, record));
+  const day = dayOfIso(ledgerDate(record));
+  // Once this month's instalment is paid, the same sum is something else.
+  const loan = namedLoan ?? loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
   if (loan && !found) {
     const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
     return fill(household, account, record, choices, loan === namedLoan && isDue(household, loan, record));
@@ -124,6 +129,8 @@ function suggestIncome(
 }
 
 const REFUND = 'Refund';
+const SAYS_LOAN =
+  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipoteca|prestito|mutuo|lening)\b/i;
 
 function fillMovement(
   household: Household,
@@ -174,6 +181,24 @@ function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId
          AND entry_id IS NOT NULL
        ORDER BY booked_on DESC LIMIT 1`,
   ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
+}
+
+/** A lender may have lent twice: its payments then bear one name, and the amount tells which loan they are for. */
+function loanRepaidBy(household: Household, record: StoredRecord, { loanId }: RememberedChoices) {
+  const day = dayOfIso(ledgerDate(record));
+  const due = household.loans.filter((loan) => isDue(household, loan, record));
+  const open = due.length > 1 ? due.filter((loan) => !household.isLoanPaid(loan, day)) : due;
+  if ((open.length > 0 ? open : due).some(({ id }) => id === loanId)) return undefined;
+  const before = statementOf(
+    household.store,
+    `SELECT DISTINCT loan_id FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND loan_id IS NOT NULL`,
+  )
+    .pluck()
+    .all(household.userId, record.accountId, record.payeeKey) as number[];
+  const [other] = open;
+  if (!other) return { isSure: before.every((id) => id === loanId) };
+  return { choices: { loanId: other.id, merchant: other.name }, isSure: open.length === 1 && before.includes(other.id) };
 }
 
 /** Whether a payment is just what a loan's agreement asks for. */

@@ -116,6 +116,14 @@ export class Household {
     return due;
   }
 
+  /** Whether the ledger has that month's instalment already, also one that came a moment before. */
+  isLoanPaid(loan: Loan, day: Day): boolean {
+    const payments = readLoanPayments(this.store, this.userId).get(loan.id) ?? [];
+    const month = dueMonth(loan, payments, day);
+    const paid = payments.filter((payment) => dueMonth(loan, payments, payment.day) === month);
+    return paid.reduce((sum, { pence, overpaidPence }) => sum + pence - overpaidPence, 0) >= this.loanDue(loan, day);
+  }
+
   private describeAccount({ isAutomatic, state, ...account }: AccountRow): HouseholdAccount {
     // A card that has left the settings takes no payments.
     const card = [...this.creditCards, ...this.debitCards].find((name) => name === account.card) ?? null;

@@ -83,7 +83,9 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
-       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND day BETWEEN @from AND @to AND (NOT @hasAmount OR total = @pence)))
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total = @pence)
+                               -- A loan's payment is typed for its month, and collected on another day of that.
+                               AND (day BETWEEN @from AND @to OR loan_id IS NOT NULL)))
          AND brokerage IS NULL AND lower(category) != 'baseline'
          AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = entry.id)
          AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id)

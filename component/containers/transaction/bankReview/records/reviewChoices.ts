@@ -240,7 +240,8 @@ export class ReviewChoices {
   #proposedLoan(row: BankReviewRow): { loan: string; overpayment: string } {
     const { loanId, overpaymentAmount } = this.loans.proposal(row);
     const loans = this.loans.offered(row);
-    const loan = loans.find(({ id }) => id === loanId) ?? (loans.length === 1 ? loans[0] : undefined);
+    // What was paid for a finished loan is no payment for the one that is still running.
+    const loan = loanId ? loans.find(({ id }) => id === loanId) : loans.length === 1 ? loans[0] : undefined;
     return { loan: loan ? String(loan.id) : '', overpayment: String(Math.max(0, Number(overpaymentAmount) || 0)) };
   }
 }
