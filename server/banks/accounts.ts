@@ -10,7 +10,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
-import { isoDate, type GrantedAccount } from './aggregator';
+import { bankDate, type GrantedAccount } from './aggregator';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
 
@@ -58,7 +58,7 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   const findRemoved = store.prepare('SELECT imports_from FROM removed_bank_accounts WHERE user_id = ? AND account_id = ?').pluck();
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const { userId, institutionId } = connection;
-  for (const { id: sourceId, number, name, currency } of accounts) {
+  for (const { id: sourceId, number, name, currency, timeZone: bankZone } of accounts) {
     const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
     const id = (known as string | undefined) ?? accountIdOf(institutionId, number);
     attach.run({
@@ -72,7 +72,7 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
       name,
       timezone: timeZone,
       currency,
-      today: isoDate(now()),
+      today: bankDate(now(), bankZone),
       now: now().toISOString(),
     });
   }

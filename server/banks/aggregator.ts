@@ -1,4 +1,5 @@
-import { dayOf, formatIsoDay } from '#domain/dates';
+import { dayOf, formatIsoDay, makeDay } from '#domain/dates';
+import { getZonedDateParts } from '#domain/markets/zonedTime';
 import type { Pence } from '#domain/money';
 import { DAY_MS } from '#server/core/time';
 
@@ -45,6 +46,13 @@ export function isoDate(time: Date | number): IsoDate {
   return formatIsoDay(dayOf(new Date(time)));
 }
 
+/** The day at a bank, which is another than the user's while they travel. */
+export function bankDate(time: Date, timeZone?: string): IsoDate {
+  if (!timeZone) return isoDate(time);
+  const { year, month, day } = getZonedDateParts(time, timeZone);
+  return formatIsoDay(makeDay(year, month, day));
+}
+
 export function shiftDate(date: IsoDate, days: number): IsoDate {
   return new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10);
 }
@@ -58,6 +66,8 @@ export interface GrantedAccount {
   number: string;
   name: string;
   currency: string;
+  /** Where the bank is, by whose calendar it dates payments; the user's own while nobody says. */
+  timeZone?: string;
 }
 
 export interface BankTransaction {

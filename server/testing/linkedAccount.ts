@@ -13,17 +13,18 @@ interface LinkedAccount {
   number?: string;
   name?: string;
   card?: string | null;
+  timeZone?: string;
 }
 
 /** An account of a bank that has just been linked; gives the id under which Lumeto knows it. */
 export function linkAccount(context: ServerContext, userId: number, { id, bank, card, ...account }: LinkedAccount): string {
   const { store } = context;
-  const { institutionId = id, sourceId = id, number = sourceId, name = 'Current account' } = account;
+  const { institutionId = id, sourceId = id, number = sourceId, name = 'Current account', timeZone } = account;
   store
     .prepare("INSERT INTO bank_connections VALUES (?, ?, ?, ?, 'connected', 'connected', ?, '', NULL, NULL, '')")
     .run(id, userId, institutionId, bank, id);
   const connection = { id, userId, institutionId, name: bank } as BankConnection;
-  attachAccounts(context, connection, [{ id: sourceId, number, name, currency: 'GBP' }]);
+  attachAccounts(context, connection, [{ id: sourceId, number, name, currency: 'GBP', timeZone }]);
   const accountId = store
     .prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?')
     .pluck()
