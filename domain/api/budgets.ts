@@ -7,6 +7,8 @@ interface BudgetChange {
   originalName: string;
   name: string;
   amount: number;
+  /** As the page knew it. */
+  before?: { amount: number };
 }
 
 interface InsightsScope {

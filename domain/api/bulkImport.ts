@@ -19,7 +19,8 @@ export const bulkImport = {
   },
   'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },
   'POST /api/bulk-import/transactions': {
-    body: form<{ csvFileName: string; transactions: ImportedRow[] }>(),
+    /** `comparedTo` is the version of the ledger that the rows were compared with. */
+    body: form<{ csvFileName: string; transactions: ImportedRow[]; comparedTo?: number }>(),
     answers: form<ImportResult>(),
   },
   /** Which payments of a file earlier ones have brought; `count` is how many equal ones it has. `entries` are all rows from files. */

@@ -1,3 +1,4 @@
+import { dayOf } from '#domain/dates';
 import type { ActivityEntry } from '#domain/activity';
 import { fromPence, type Pence } from '#domain/money';
 import type { Field, ServerContext } from '#server/core/context';
@@ -29,6 +30,8 @@ export const activity: Field = {
             ) STRICT;
             CREATE INDEX activity_by_user ON activity (user_id, id);`,
     },
+    // The day that the user's calendar showed, wherever they are by now.
+    { name: 'activity-2-day', sql: 'ALTER TABLE activity ADD COLUMN day INTEGER;' },
   ],
   routes(routes, { store }) {
     routes.read('GET /api/financial/activity', ({ user, query }) => {
@@ -46,8 +49,8 @@ export const activity: Field = {
 export function recordActivity({ store, now }: ServerContext, userId: number, entry: Activity): void {
   store
     .prepare(
-      `INSERT INTO activity (user_id, title, summary, amount, entity_type, operation, at, metadata)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO activity (user_id, title, summary, amount, entity_type, operation, at, metadata, day)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       userId,
@@ -58,6 +61,7 @@ export function recordActivity({ store, now }: ServerContext, userId: number, en
       entry.operation,
       now().toISOString(),
       JSON.stringify(entry.metadata ?? {}),
+      dayOf(now()),
     );
 }
 

@@ -29,6 +29,8 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const { store } = context;
   const sent = Array.isArray(request.transactions) ? request.transactions.map(recordOf) : [];
   if (!sent.length) throw new Refusal('No transactions to upload.');
+  if (request.comparedTo !== undefined && Number(request.comparedTo) !== context.changes.versions(userId).transactions)
+    throw new Refusal('Your ledger has changed since these transactions were compared with it. Check the review, then upload again.');
   const cards = readCards(store, userId);
   const nameRow = nameRows();
   const isDeposit = findDeposits(store, userId);

@@ -43,8 +43,15 @@ export class Routes {
   write<Name extends ServedWrite>(name: Name, handler: (request: ApiRequest<Name>, raise: Raise) => Outgoing<Name>): void {
     this.serve(name, (request) => {
       const accepted = this.accept<Name>(request, true);
-      const { result, resourceVersions } = this.context.changes.commit(accepted.user.id, (raise) => handler(accepted, raise));
-      return { ...result, resourceVersions };
+      const { changes } = this.context;
+      try {
+        const { result, resourceVersions } = changes.commit(accepted.user.id, (raise) => handler(accepted, raise));
+        return { ...result, resourceVersions };
+      } catch (error) {
+        // What is refused was often asked for by a page that shows older data: it then reads them again.
+        if (error instanceof Refusal) error.detail.resourceVersions ??= changes.versions(accepted.user.id);
+        throw error;
+      }
     });
   }
 

@@ -119,6 +119,7 @@ test('refuses what makes no row, with a reason, and stores nothing of it', async
     ['income', { ...salary, name: 'baseline', category: 'Baseline' }],
     ['credit', { ...coffee, card: 'Current' }],
     ['restEasy', { ...coffee, name: 'Costa' }],
+    ['restEasy', { ...coffee, amount: -1_000_000, name: 'Emergency Fund' }],
     ['loan/repayments', { amount: 10, overpaymentAmount: 0, date: '09/01/2026', loanId }],
     ['loan/repayments', { amount: 10, overpaymentAmount: 11, date: '09/03/2026', loanId }],
     ['loan/repayments', { amount: 10, overpaymentAmount: 0, date: '09/03/2026', loanId: loanId + 1 }],

@@ -2,7 +2,9 @@ import { formatDay } from '#domain/dates';
 import { spreadProblem } from '#domain/instalments';
 import { normaliseCreditAction, restEasyMovementLabel } from '#domain/ledger/entry';
 import type { StoredRows } from '#domain/ledger/replies';
+import { moneyText, sumOf, type Pence } from '#domain/money';
 import { recordActivity, type Activity } from '#server/activity/activityLog';
+import { readCurrencySign } from '#server/config/config';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
@@ -23,7 +25,7 @@ import {
   readReceivingCard,
 } from './entryRules';
 import { admitLoanPayment } from './loanPayments';
-import { addReserveMovement } from './reserve';
+import { addReserveMovement, readReserve } from './reserve';
 import type { NewEntry } from './storedEntry';
 
 type Request = Record<string, unknown>;
@@ -47,6 +49,9 @@ function once(store: (context: ServerContext, userId: number, request: Request, 
   return (context, userId, request, raise, origin = typed) => {
     const key = keyOf(request);
     const known = context.store.prepare('SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
+    // Nobody has asked for it again: a device sends what it never heard of, days later perhaps.
+    if (request.isRepeat && context.store.prepare('SELECT 1 FROM deleted_entries WHERE user_id = ? AND entry_key = ?').get(userId, key))
+      throw new Refusal('It had reached your ledger, and was deleted there since. Add it again if you want it back.');
     const id = (known as number | undefined) ?? store(context, userId, request, raise, origin);
     if (known === undefined) {
       context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
@@ -126,6 +131,7 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   if (!reserveMovements.includes(name)) throw new Refusal('Choose interest or the emergency fund.');
   const isWithdrawal = Number(request.amount) < 0;
   const size = readAmount(isWithdrawal ? -Number(request.amount) : request.amount);
+  if (isWithdrawal) checkWithdrawal(context, userId, size);
   const movement = { day: readDay(request.date), pence: isWithdrawal ? -size : size, name };
   const id = addReserveMovement(store, userId, movement);
   store.prepare('UPDATE reserve_movements SET entry_key = ? WHERE id = ?').run(key, id);
@@ -133,6 +139,13 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
   record(context, userId, 'rest_easy', 'Rava Devi', { ...movement, name: restEasyMovementLabel(name, movement.pence) }, typed);
   return { rowId: id };
 };
+
+/** A slip such as 5,000 for 500 would otherwise be free to spend. */
+function checkWithdrawal({ store }: ServerContext, userId: number, size: Pence): void {
+  const held = sumOf(readReserve(store, userId).map(({ pence }) => pence));
+  if (size > held)
+    throw new Refusal(`Your reserve holds ${moneyText(Math.max(held, 0), readCurrencySign(store, userId))}. Take out no more than that.`);
+}
 
 function record(
   context: ServerContext,

@@ -12,6 +12,12 @@ export function removeEntries(store: Store, ids: readonly number[], raise: Raise
     )
     .run(list);
   if (freed.changes > 0 || areImported(store, list)) raise('bankSync');
+  store
+    .prepare(
+      `INSERT OR IGNORE INTO deleted_entries
+       SELECT user_id, entry_key FROM ledger_entries WHERE entry_key IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+    )
+    .run(list);
   store.prepare('DELETE FROM ledger_entries WHERE id IN (SELECT value FROM json_each(?))').run(list);
   raise('transactions');
 }

@@ -77,4 +77,13 @@ export const ledgerMigrations: Migration[] = [
           ALTER TABLE reserve_movements ADD COLUMN entry_key TEXT;
           CREATE UNIQUE INDEX reserve_movements_by_key ON reserve_movements (user_id, entry_key) WHERE entry_key IS NOT NULL;`,
   },
+  {
+    name: 'ledger-3-deleted-keys',
+    // A device that never heard the answer sends the row again, days later perhaps.
+    sql: `CREATE TABLE deleted_entries (
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            entry_key TEXT NOT NULL,
+            PRIMARY KEY (user_id, entry_key)
+          ) STRICT, WITHOUT ROWID;`,
+  },
 ];

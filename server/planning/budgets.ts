@@ -16,7 +16,7 @@ import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import type { Incoming } from '#server/core/exchange';
-import { currencySignOf, isTextList, textOf } from '#server/core/input';
+import { currencySignOf, isTextList, recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { ledgerBook } from '#server/ledger/book';
 import { budgetInsights } from './budgetEngine/insights';
@@ -77,7 +77,14 @@ export function writeBudgets(store: Store, userId: number, plan: unknown, client
   const sent = parsePlan(plan);
   if (client?.known === undefined) return writeDocument(store, userId, 'budgets', sent);
   const present = readBudgets(store, userId);
-  const merged = mergePlan(parsePlan(client.known), sent, present);
+  const known = parsePlan(client.known);
+  for (const year of Object.keys(sent).filter(isPlanYear)) {
+    const [before, after, now] = [known, sent, present].map((each) => budgetsOf(each, Number(year)));
+    for (const name of Object.keys(before))
+      if (Object.hasOwn(after, name) && !Object.hasOwn(now, name) && !isSame(before[name], after[name]))
+        throw new Refusal(`${name} was renamed or deleted on another device.`);
+  }
+  const merged = mergePlan(known, sent, present);
   writeDocument(store, userId, 'budgets', keepFollowingYears(present, merged, yearOf(client.today)));
 }
 
@@ -127,7 +134,9 @@ function editBudget(plan: BudgetPlan, body: Record<string, unknown>): BudgetPlan
   if (!/^[A-Za-z]+( [A-Za-z]+)*$/.test(name)) throw new Refusal('Use letters and single spaces in the name of a budget.');
   if (Object.keys(current).some((other) => other !== originalName && other.toLowerCase() === name.toLowerCase()))
     throw new Refusal('A budget with this name already exists in this year.');
-  const amount = parseAmount(body.amount);
+  const sent = parseAmount(body.amount);
+  // Whoever only renames it leaves the amount as others have made it since.
+  const amount = sent === recordOf(body.before).amount ? current[originalName].amount : sent;
   const periods = plan[PERIODS_KEY];
   const edited = Object.entries(current).map(([key, budget]) => (key === originalName ? [name, { ...budget, amount }] : [key, budget]));
   return {

@@ -7,7 +7,7 @@ import { renameMappedFund } from '#server/bankReview/mappings/storedMappings';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { textOf } from '#server/core/input';
+import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { renameFilter } from '#server/ledger/filterPresets';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
@@ -81,11 +81,11 @@ export interface FundMovement {
 export function fundMovements(store: Store, userId: number): FundMovement[] {
   const rows = store
     .prepare(
-      `SELECT at, iif(operation = 'funded', amount, -amount) AS pence FROM activity
+      `SELECT at, day, iif(operation = 'funded', amount, -amount) AS pence FROM activity
        WHERE user_id = ? AND entity_type = 'sinking_fund' AND operation IN ('funded', 'taken', 'deleted') AND amount > 0`,
     )
-    .all(userId) as { at: string; pence: Pence }[];
-  return rows.map(({ at, pence }) => ({ day: dayOf(new Date(at)), pence }));
+    .all(userId) as { at: string; day: Day | null; pence: Pence }[];
+  return rows.map(({ at, day, pence }) => ({ day: day ?? dayOf(new Date(at)), pence }));
 }
 
 export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id' | 'earlierName'>): void {
@@ -164,11 +164,13 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
   if (!fund) throw new Refusal('This sinking fund no longer exists.');
   checkName(name);
   checkNames(funds.map((each) => (each === fund ? name : each.name)));
-  const target = parseAmount(body.target);
+  const before = recordOf(body.before);
+  const target = body.target === before.target ? fund.target : parseAmount(body.target);
+  const colour = body.colour === before.colour ? fund.colour : parseColour(body.colour);
   if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store
     .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, earlier_name = ?, target = ?, colour = ? WHERE id = ?')
-    .run(name, fundKey(name), name === fund.name ? fund.earlierName : fund.name, target, parseColour(body.colour), fund.id);
+    .run(name, fundKey(name), name === fund.name ? fund.earlierName : fund.name, target, colour, fund.id);
   raise('sinkingFunds');
   if (name !== fund.name) {
     renameFund(store, userId, fund.name, name);

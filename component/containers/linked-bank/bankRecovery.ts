@@ -48,6 +48,10 @@ export class BankRecovery {
   /** The notification store shows each of them once. */
   showBankRenewalPrompt(): void {
     const { CONNECTED, ATTENTION } = UserState.BANKS;
+    const asked = this.recoveryConnection?.connectionId;
+    // Another device has chosen meanwhile: a choice made here would change nothing.
+    if (!this.recoverySaving && !CONNECTED.some((each) => isRecoverable(each) && each.connectionId === asked))
+      this.closeBankRecoveryPrompt();
     for (const connection of CONNECTED.filter(isRecoverable))
       EventBus.emit('Notification:Show', {
         sourceKey: `bank-recovery:${connection.connectionId}`,

@@ -34,7 +34,7 @@ export class ConnectionRequest {
     id: 'bankConnectionPopup',
     firstFocusId: 'bankConnectionDialog',
     fadeMs: 100,
-    onDismiss: () => this.modal.close(),
+    onDismiss: () => this.dismiss(),
   });
   private readonly watch = new ConnectionWatch(
     () => this.refreshBankState({ bypassCache: true }),
@@ -99,6 +99,12 @@ export class ConnectionRequest {
 
   stop(): void {
     this.watch.stopConnectionWatch();
+  }
+
+  /** The request goes on. "Reconnect" was drawn anew meanwhile, and has lost the focus. */
+  private dismiss(): void {
+    this.modal.close();
+    if (document.activeElement === document.body) document.getElementById('bankInstitution')?.focus({ preventScroll: true });
   }
 
   private handlePopup({ bank, name }: ChosenBank, { connectionId, status }: BankRequest): void {

@@ -49,6 +49,10 @@ declare module '#core/eventBus' {
     'Account:Deleting': boolean;
     /** The computer has slept, and the page with it. */
     'Computer:Woken': void;
+    /** A change was refused because the session has ended. */
+    'Session:Refused': void;
+    'Network:Offline': void;
+    'Network:Restored': void;
   }
 }
 
@@ -69,6 +73,7 @@ function readSource(source: unknown, fallback: string): string {
 export class RealtimeCoordinator extends PollingTask {
   private eventSource: { close(): void } | null = null;
   private eventStreamConnected = false;
+  private wasCutOff = false;
   /** What waits to be fetched, with the version that called for it: a store that gets there by itself needs no fetch. */
   private readonly pendingResources = new Map<ResourceName, number>();
   /** The newest change that the page made itself. */
@@ -82,6 +87,9 @@ export class RealtimeCoordinator extends PollingTask {
   private readonly unsubscribers = [
     EventBus.subscribe('Realtime:HydrateRequested', (request) => this.requestResourceHydration(request)),
     EventBus.subscribe('Computer:Woken', () => this.catchUpAfterSleep()),
+    EventBus.subscribe('Session:Refused', () => void this.leaveEndedSession()),
+    EventBus.subscribe('Network:Offline', () => (this.wasCutOff = true)),
+    EventBus.subscribe('Network:Restored', () => this.catchUpAfterOutage()),
     EventBus.subscribe('ProductTour:Active', (isActive) => isActive || this.catchUpAfterTour()),
   ];
 
@@ -151,6 +159,12 @@ export class RealtimeCoordinator extends PollingTask {
   private catchUpAfterSleep(): void {
     this.closeEventStream();
     this.onPoll();
+  }
+
+  /** By itself the stream may wait for another minute. */
+  private catchUpAfterOutage(): void {
+    if (this.wasCutOff) this.catchUpAfterSleep();
+    this.wasCutOff = false;
   }
 
   /** The server's snapshot tells what was missed here, but not what it has missed itself. */

@@ -2,6 +2,7 @@ import { isRecord } from '#domain/json';
 import type { ApiReply } from '#domain/reply';
 import type { ResourceVersions } from '#domain/resources';
 import { settings } from '#settings';
+import { EventBus } from '../eventBus';
 import { bindBridge } from '../hostBridge';
 import { getStored, tryStored } from '../state/storage';
 import { UserState } from '../state/userState';
@@ -109,6 +110,7 @@ export class ApiClient {
     };
 
     const first = await send();
+    if (first.status === 401 && isWrite) EventBus.emit('Session:Refused');
     const isTokenRenewed = first.status === 403 && isWrite && Boolean(first.reply?.csrfToken) && first.token !== ApiClient.csrfToken;
     // The server refuses a stale token before it does anything, and sends the new one along.
     return isTokenRenewed ? send() : first;

@@ -143,9 +143,10 @@ export class SinkingFundEditor {
     if (!this.#active || this.#isSaving || !this.#isDirty()) return;
     const values = this.#validate();
     if (!values) return;
-    const from = this.#active.fund.name;
+    const { name: from, target } = this.#active.fund;
+    const before = { target, colour: colourOf(this.#active.fund) };
     this.#setSaving(true);
-    const reply = await this.host.changes.edit({ ...values, originalName: from });
+    const reply = await this.host.changes.edit({ ...values, originalName: from, before });
     this.#setSaving(false);
     if (reply.isLost) this.#unanswered = values.name;
     if (!reply.success) {

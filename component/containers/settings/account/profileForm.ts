@@ -61,6 +61,8 @@ export class ProfileForm {
   }
 
   async save(): Promise<boolean> {
+    // All of it is saved together: what nobody has touched here must not undo a change made elsewhere.
+    await this.load();
     const sent = {
       username: typedIn('username').trim(),
       email: typedIn('email').trim(),

@@ -18,7 +18,7 @@ const parts = ['amount', 'overpaymentAmount'] as const;
 export class LoanPaymentEdit {
   constructor(
     private readonly form: RowForm,
-    private readonly entry: LedgerEntry,
+    public entry: LedgerEntry,
   ) {}
 
   get #isFromBank(): boolean {
@@ -36,11 +36,11 @@ export class LoanPaymentEdit {
       const [label, value] = this.#isFromBank ? ['Repayment', regular] : ['Total paid', amount];
       new UiElement(total).html(html`<span class="field-label">${label}</span><output>${isWhole ? formatMoney(value) : '—'}</output>`);
     };
-    for (const name of parts) this.form.control(name)?.addEventListener('input', show);
+    for (const name of parts) for (const type of ['input', 'change']) this.form.control(name)?.addEventListener(type, show);
     show();
     this.#offer([]);
     readPayableLoans(service).then(
-      (loans) => loans && this.#offer(loans),
+      (loans) => loans && this.#offer(loans, true),
       (failure) => console.warn('Unable to load loans for transaction editing.', failure),
     );
   }
@@ -81,11 +81,11 @@ export class LoanPaymentEdit {
   }
 
   /** The payment's own loan comes first where it takes no others any more. */
-  #offer(loans: readonly LoanRecord[]): void {
+  #offer(loans: readonly LoanRecord[], isRead = false): void {
     const select = this.form.control('loanId')!;
     const chosen = select.value;
-    const { loanId = 0, name, isArchived = false } = this.entry;
-    const own = { id: loanId, name, startDate: '', isArchived };
+    const { loanId = 0, name } = this.entry;
+    const own = { id: loanId, name, startDate: '', isArchived: isRead };
     const offered = loans.some(({ id }) => id === loanId) || !loanId ? loans : [own, ...loans];
     select.replaceChildren();
     new UiElement(select)

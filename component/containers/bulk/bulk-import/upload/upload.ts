@@ -1,4 +1,5 @@
 import { changeLedger } from '#core/ledger/changeLedger';
+import { getAppliedVersion } from '#core/state/storeVersions';
 import type { ImportedRow, ImportResult } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import { ledgers } from '../review/filePayments';
@@ -43,8 +44,10 @@ export async function uploadReviewTransactions(
   session.upload = 'uploading';
   workspace.refresh();
   workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
-  const request = () => service.importBulkTransactions(body);
   let isSentAgain = unanswered.has(session);
+  const comparedTo = getAppliedVersion('transactions');
+  // Sent again, it may have changed the ledger itself.
+  const request = () => service.importBulkTransactions({ ...body, ...(!isSentAgain && { comparedTo }) });
   let answer: ReturnType<typeof request> | undefined;
   let isAnswered = false;
   const finish = (stored: object) => {

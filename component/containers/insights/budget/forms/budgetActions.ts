@@ -219,9 +219,9 @@ export class BudgetActions {
   }
 
   /** Goes to the server first, which answers with the whole plan. */
-  async #persistEdit({ name: originalName, year }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
+  async #persistEdit({ name: originalName, year, amount: known }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
     element('editBudgetStatus').text('Saving changes…');
-    const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
+    const request = this.#service.insert({ amount, name, originalName, year, before: { amount: known } }, 'budget/edit');
     const reply: Saved = await request.catch(() => lostReply);
     element('editBudgetStatus').text(reply.success ? '' : reply.message || 'The budget could not be updated.');
     if (reply.isLost) this.#unanswered = { name };

@@ -68,6 +68,9 @@ export async function importRecord(context: DecisionContext, row: BankReviewRow,
 
   acknowledge(reply);
   await feedback.succeed(id);
-  sayIfNotRemembered(request.rememberMapping, reply.mapping);
+  if (reply.alreadyImported) {
+    const message = `${row.lumetoBankTransaction.classification.merchant || 'This payment'} was in your ledger already, so your choices here were not used. You can change it there.`;
+    EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Already In Your Ledger', message, tone: 'warning' });
+  } else sayIfNotRemembered(request.rememberMapping, reply.mapping);
   await settleRecord(context, row, reply, describe(reply, request));
 }
