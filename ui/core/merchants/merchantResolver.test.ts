@@ -185,5 +185,6 @@ test('a merchant is known by a name that holds its own, in its region', () => {
     cardOf('Greengrocer'),
     cardOf('e.e.'),
     cardOf('SAINSBURYS LOCAL 12'),
-  ]).toEqual(['Amex', 'Monzo', undefined, undefined, 'Visa', 'Amex']);
+    cardOf('TESCOTT GARAGE'),
+  ]).toEqual(['Amex', 'Monzo', undefined, undefined, 'Visa', 'Amex', undefined]);
 });

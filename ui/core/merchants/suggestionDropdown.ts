@@ -22,6 +22,7 @@ interface OpenList extends DropdownOptions {
 const listId = 'merchantSuggestions';
 const idOf = (index: number) => `${listId}${index}`;
 const edge = 8;
+const leastHeight = 160;
 
 /** One list serves all fields: there is never more than one open. */
 let open: OpenList | null = null;
@@ -88,14 +89,18 @@ function listen({ input, listening: { signal } }: OpenList): void {
 function place(): void {
   if (!open) return;
   if (!open.input.isConnected) return SuggestionDropdown.close();
-  const { left, bottom, width } = open.input.getBoundingClientRect();
+  const { left, top, bottom, width } = open.input.getBoundingClientRect();
   const room = document.documentElement.clientWidth;
   const listWidth = Math.max(0, Math.min(Math.max(width - 4, open.minWidth ?? 0), room - 2 * edge));
+  const [above, below] = [top, window.innerHeight - bottom].map((height) => height - 2 - edge);
+  // In a field at the window's lower edge nobody would see what Enter is about to choose.
+  const isAbove = below < leastHeight && above > below;
   Object.assign(hostElement().style, {
     left: `${Math.min(Math.max(edge, left + 2), Math.max(edge, room - listWidth - edge))}px`,
-    top: `${bottom + 2}px`,
+    top: isAbove ? 'auto' : `${bottom + 2}px`,
+    bottom: isAbove ? `${window.innerHeight - top + 2}px` : 'auto',
     width: `${listWidth}px`,
-    maxHeight: `${Math.max(80, window.innerHeight - bottom - 2 - edge)}px`,
+    maxHeight: `${Math.max(80, isAbove ? above : below)}px`,
   });
 }
 

@@ -138,15 +138,11 @@ export class BulkForm {
     offer('NewRegion', 'Keep current region', options.newRegion, kept('NewRegion'));
   }
 
-  /** A merchant that the user knows brings the category and card it last had. */
-  #follow({ name, category, card, region, regionLabel }: MerchantSuggestion): void {
+  /** A merchant that the user knows brings its category. With which card each row was paid, it can't know. */
+  #follow({ name, category, region, regionLabel }: MerchantSuggestion): void {
     const known = this.merchants.getLocalMerchant(name, region || regionLabel || valueOf('CurrentRegion') || UserState.REGION || '');
-    const choose = (id: string, ...texts: (string | undefined)[]) => {
-      const value = this.merchants.resolveSelectValue(id, ...texts);
-      if (value) UiElement.getId(id).value(value);
-    };
-    choose('bulkEditNewCategory', category || known.category, ...categoriesOf(name));
-    if (this.ledger === 'Spending') choose('bulkEditNewCard', card || known.card);
+    const value = this.merchants.resolveSelectValue('bulkEditNewCategory', category || known.category, ...categoriesOf(name));
+    if (value) UiElement.getId('bulkEditNewCategory').value(value);
     this.#note();
   }
 }

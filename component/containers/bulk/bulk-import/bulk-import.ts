@@ -210,7 +210,10 @@ export class BulkImport extends Container implements ImportWorkspace {
   }
 
   #upload(): Promise<void> | void {
-    if (this.#review.isEditing) return this.say('Save or cancel the open row edit before uploading.', true);
+    if (this.#review.isEditing) {
+      this.#review.showEdit();
+      return this.say('Save or cancel the open row edit before uploading.', true);
+    }
     return keepFocus(() => uploadReviewTransactions(this, this.#review), 'closeBulkImport');
   }
 

@@ -65,8 +65,11 @@ export function layOutPicture(saved: SavedMapping): PictureLayout {
     const from = sources.get(source);
     return from ? (targets.get(target) ?? []).map((to) => ({ from, to })) : [];
   });
-  const boxes = [...headers, ...conditions, ...labels, ...attributes.values()];
-  return { boxes, lines, height: Math.max(...boxes.map(({ y, height }) => y + height)) };
+  const all = [...headers, ...conditions, ...labels, ...attributes.values()];
+  const footOf = ({ y, height }: PictureBox) => y + height;
+  // Columns that lead nowhere would make the rest of a wide file's picture too small to read.
+  const height = Math.max(...all.filter(({ isConnected, isTarget }) => isConnected || isTarget).map(footOf));
+  return { boxes: all.filter((box) => footOf(box) <= height), lines, height };
 }
 
 function placeAttributes(ends: ReadonlySet<string>): Map<string, PictureBox> {

@@ -21,6 +21,7 @@ import {
   setMerchantCategoryValue,
   shareCategories,
 } from '../session/merchantChoices';
+import { forgetOwn } from '../review/keepEdit';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { isNamedAsBefore, merchantIcon, merchantRow } from './merchantTemplates';
@@ -123,6 +124,7 @@ export class MerchantPage implements ImportPage {
     const { session } = this.workspace;
     const name = field.value.trim();
     for (const value of group.values) changeMerchantChoice(session, value, { name, hash: '' });
+    forgetOwn(session, group.values, 'merchant', 'merchantHash');
     const originalName = getMerchantValueOriginalName(group.values[0]);
     group.name = name || originalName;
     // The field stays: the rest of its row follows by hand.
@@ -155,6 +157,7 @@ export class MerchantPage implements ImportPage {
     const changes = { name: suggestion.name, hash: suggestion.hash || (known.hash ?? ''), category, categories: {} };
     recordChange(session, { undone: 'Merchant suggestion mapping undone.', redone: 'Merchant suggestion mapped.' }, () => {
       for (const value of group.values) changeMerchantChoice(session, value, changes);
+      forgetOwn(session, group.values, 'merchant', 'merchantHash', 'category');
       group.name = suggestion.name;
       shareCategories(session, [...group.values, ...this.#findNamesakes(group)]);
     });
@@ -170,6 +173,7 @@ export class MerchantPage implements ImportPage {
     if (!group) return;
     const mode = dataset.bulkImportCategoryMode as LedgerMode;
     for (const value of group.values) setMerchantCategoryValue(this.workspace.session, value, mode, category);
+    forgetOwn(this.workspace.session, group.values, 'category');
     this.render();
     categoryField(group.values[0].id, mode)?.focus({ preventScroll: true });
   }

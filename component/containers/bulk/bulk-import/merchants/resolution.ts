@@ -44,25 +44,38 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   const groups = getMerchantGroups(session, mapped);
   const open = groups.flatMap(({ values }) => values).filter((value) => !session.merchants.has(value.key));
   const local = new MerchantResolver(service);
-  const unknown: CsvValue[] = [];
+  const unsure: CsvValue[] = [];
   let lastPause = performance.now();
   for (const value of open) {
-    if (!nameFromLedger(session, value, local, regionOf(value))) unknown.push(value);
+    const known = nameFromLedger(session, value, local, regionOf(value));
+    if (compactKey(known) !== compactKey(getMerchantValueOriginalName(value))) unsure.push(value);
     // A file may hold tens of thousands, and the window has to go on answering.
     if (performance.now() - lastPause < 30) continue;
     await pause();
     lastPause = performance.now();
   }
-  const rows: AliasRow[] = unknown
-    .slice(0, mostAtOnce)
-    .map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) }));
+  // The catalogue also says whether it knows the ledger's name: "Uber" beside "Uber Eats", but no "Hastings" beside "Hastings Direct".
+  const ownNames = new Map(unsure.map((value) => [session.merchants.get(value.key)?.name ?? '', regionOf(value)]));
+  ownNames.delete('');
+  const rows: AliasRow[] = [
+    ...[...ownNames].map(([merchant, region]) => ({ id: ownId(merchant), merchant, region })),
+    ...unsure.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) })),
+  ].slice(0, mostAtOnce);
   const reply = rows.length
     ? await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null)
     : { success: true, resolutions: [] };
-  const byId = new Map(unknown.map((value) => [value.id, value]));
-  for (const { id, resolution } of reply?.resolutions ?? []) {
+  const byId = new Map(unsure.map((value) => [value.id, value]));
+  const resolutions = reply?.resolutions ?? [];
+  const listed = new Set(
+    resolutions.filter(({ id, resolution }) => id === ownId(resolution.name)).map(({ resolution }) => compactKey(resolution.name)),
+  );
+  for (const { id, resolution } of resolutions) {
     const value = byId.get(id);
-    if (value && resolution.confidence >= merchantResolverMatchThreshold) nameAs(session, value, resolution);
+    if (!value || resolution.confidence < merchantResolverMatchThreshold) continue;
+    // "Uber Eats" is another merchant than the "Uber" that the ledger knows.
+    const [known, found] = [session.merchants.get(value.key)?.name ?? '', resolution.name].map(compactKey);
+    if (!session.merchants.has(value.key) || (known !== found && found.startsWith(known) && listed.has(known)))
+      nameAs(session, value, resolution);
   }
   for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
   const matched = groups.filter(({ values, modes }) =>
@@ -74,16 +87,18 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   return 'Choose categories for merchant values.';
 }
 
-/** A text without letters names nobody, though it may stand inside a name. */
-function nameFromLedger(session: ImportSession, value: CsvValue, local: MerchantResolver, region: string): boolean {
+const ownId = (name: string) => `ledger:${compactKey(name)}`;
+
+/** Answers with the merchant of the ledger. A text without letters names nobody, though it may stand inside a name. */
+function nameFromLedger(session: ImportSession, value: CsvValue, local: MerchantResolver, region: string): string {
   const text = getMerchantValueOriginalName(value);
   const known = /[a-z]/i.test(text) ? local.getLocalMerchant(text, region) : {};
-  if (!known.name || !known.category) return false;
+  if (!known.name || !known.category) return '';
   // "Shop" may be a part of many names: it then shares their category at the most.
   const isNamed = [known.name, ...(known.aliases ?? [])].some((name) => compactKey(text).includes(compactKey(name)));
   const changes = isNamed ? { name: known.name, hash: known.hash ?? '' } : {};
   changeMerchantChoice(session, value, { category: known.category, categories: findCategories(known.name), ...changes });
-  return true;
+  return known.name;
 }
 
 /** The last payment may have been a refund, which has a category of its own. */
@@ -96,5 +111,5 @@ function findCategories(merchant: string): Partial<Record<LedgerMode, string>> {
 
 function nameAs(session: ImportSession, value: CsvValue, resolution: AliasResolution['resolution']): void {
   const { name, category, merchant_icon_hash: hash } = resolution;
-  changeMerchantChoice(session, value, { name, hash, category });
+  changeMerchantChoice(session, value, { name, hash, category, categories: {} });
 }

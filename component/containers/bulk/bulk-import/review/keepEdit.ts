@@ -1,44 +1,60 @@
 import { UserState } from '#core/state/userState';
 import { normaliseCsvValueKey } from '../reading/valueKey';
-import type { LedgerMode } from '../session/attributes';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
+import { getMerchantHeader } from '../session/mappedSources';
 import { changeMerchantChoice, getMerchantValueName, setMerchantCategoryValue } from '../session/merchantChoices';
 import type { ReviewTransaction } from './reviewRows';
 
-/** What holds for one row alone. */
-const ownFields = ['pence', 'date', 'region', 'card', 'mode', 'description'] as const;
+const fields = ['merchant', 'category', 'pence', 'date', 'region', 'card', 'mode', 'description'] as const;
 
 export function isEdited(draft: ReviewTransaction, before: ReviewTransaction | undefined): boolean {
-  return [...ownFields, 'merchant' as const, 'category' as const].some((field) => draft[field] !== before?.[field]);
+  return fields.some((field) => draft[field] !== before?.[field]);
 }
 
 /** What is said of a merchant or an account holds for all its rows. Answers how many others there are. */
 export function keepEdit(session: ImportSession, draft: ReviewTransaction, transactions: readonly ReviewTransaction[]): number {
   const before = transactions.find(({ rowIndex }) => rowIndex === draft.rowIndex);
   if (!before) return 0;
-  const changed = ownFields.filter((field) => draft[field] !== before[field]).map((field) => [field, draft[field]]);
-  editRow(session, draft, Object.fromEntries(changed));
   const alike = new Set([...nameMerchant(session, draft, before, transactions), ...nameAccount(session, draft, before, transactions)]);
-  return alike.size && alike.size - 1;
-}
-
-function editRow({ reviewEdits }: ImportSession, { rowIndex }: ReviewTransaction, edits: Partial<ReviewRowEdits>): void {
-  reviewEdits.set(rowIndex, { ...reviewEdits.get(rowIndex), ...edits });
+  const changed = fields.filter((field) => draft[field] !== before[field]).map((field) => [field, draft[field]]);
+  session.reviewEdits.set(draft.rowIndex, {
+    ...session.reviewEdits.get(draft.rowIndex),
+    ...Object.fromEntries(changed),
+    ...(draft.merchant !== before.merchant && { merchantHash: draft.merchantHash }),
+  });
+  alike.delete(before);
+  return alike.size;
 }
 
 type Alike = readonly ReviewTransaction[];
 
+/** Other rows follow as long as all are the same; what was said of one of them before stays. */
 function nameMerchant(session: ImportSession, draft: ReviewTransaction, before: ReviewTransaction, transactions: Alike): Alike {
   const { value, merchant, merchantHash, category, mode } = draft;
-  if (!value || (before.merchant === merchant && before.category === category)) return [];
+  if (!value) return [];
   const keyOf = (each: CsvValue) => normaliseCsvValueKey(getMerchantValueName(session, each));
   const key = keyOf(value);
   const alike = transactions.filter((each) => each.value && keyOf(each.value) === key);
-  for (const each of new Set(alike.map((transaction) => transaction.value!))) {
-    changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash });
-    if (mode !== 'creditRepayment') setMerchantCategoryValue(session, each, mode as LedgerMode, category);
+  const values = new Set(alike.map((each) => each.value!));
+  const follow = (field: 'merchant' | 'category', rows: Alike, change: (each: CsvValue) => void): Alike => {
+    if (!draft[field] || draft[field] === before[field] || rows.some((each) => each[field] !== before[field])) return [];
+    values.forEach(change);
+    return rows.filter(({ rowIndex }) => session.reviewEdits.get(rowIndex)?.[field] === undefined);
+  };
+  const inLedger = mode === before.mode && mode !== 'creditRepayment' ? alike.filter((each) => each.mode === mode) : [];
+  return [
+    ...follow('merchant', alike, (each) => changeMerchantChoice(session, each, { name: merchant.trim(), hash: merchantHash })),
+    ...(inLedger.length ? follow('category', inLedger, (each) => setMerchantCategoryValue(session, each, mode, category)) : []),
+  ];
+}
+
+/** What is decided about a merchant as a whole holds for all its rows again. */
+export function forgetOwn(session: ImportSession, values: readonly CsvValue[], ...decided: (keyof ReviewRowEdits)[]): void {
+  const header = getMerchantHeader(session);
+  for (const [row, edits] of session.reviewEdits) {
+    if (!header || !values.includes(header.values[header.valueIndexes[row]])) continue;
+    for (const field of decided) delete edits[field];
   }
-  return alike;
 }
 
 /** A column may name accounts by their numbers, which are no cards until one is chosen for them. */

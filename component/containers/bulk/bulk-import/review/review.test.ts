@@ -47,6 +47,32 @@ test('the review changes one row, and what it decides about a merchant holds for
   await vi.waitFor(() => expect(rows(6)).toEqual([expect.stringMatching(/Sainsbury's\|.*\|Starling\|Party/)]));
 });
 
+test('payments at one shop can have two categories, and another ledger takes none from the others', async () => {
+  await load('Date,Payee,Amount\n1/10/2026,A,-1\n2/10/2026,A,-2\n3/10/2026,A,-3\n4/10/2026,A,4\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['4 transactions']));
+  const shown = () => [1, 2, 3, 4].map((index) => texts(`[data-import-review-row="${index}"] > span`)[4]);
+  const edit = (row: number, field: string, value: string) => {
+    click(`[data-bulk-import-review-row-edit="${row}"]`);
+    choose(`[data-bulk-import-review-edit-field="${field}"]`, value);
+    click('[data-bulk-import-review-row-save]');
+    return shown();
+  };
+  const [old] = shown();
+  const other = UserState.CATEGORIES.SPENDING.find((category) => category !== old)!;
+  expect(edit(0, 'category', other)).toEqual([other, other, other, 'Sales']);
+  expect(edit(1, 'category', old)).toEqual([other, old, old, 'Sales']);
+  expect(edit(2, 'category', other)).toEqual([other, old, other, 'Sales']);
+  expect(edit(3, 'mode', 'spending')).toEqual([other, old, other, 'Empty']);
+
+  click('#bulkImportBack');
+  choose('[data-bulk-import-category-mode="spending"]', other);
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(shown()).toEqual([other, other, other, other]));
+});
+
 test('a card chosen for one payment of an account counts for all of it', async () => {
   FinancialState.TRANSACTION.LIST = [{ ledger: 'Spending', date: '01/10/2026', amount: 1, name: 'A', category: '', card: 'Monzo' }];
   await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
@@ -60,7 +86,7 @@ test('a card chosen for one payment of an account counts for all of it', async (
   click('[data-bulk-import-review-row-save]');
   expect(said.at(-1)).toBe('Transaction 1 edit saved. 2 others that read alike follow.');
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(said.at(-1)).toBe('Transaction 2: Set a card type before uploading.'));
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Transaction 2: 2222 is none of your cards. Choose another one.'));
   click('[data-bulk-import-review-row-edit="1"]');
   choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
   click('[data-bulk-import-review-row-save]');

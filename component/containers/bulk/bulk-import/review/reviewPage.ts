@@ -12,7 +12,7 @@ import type { ImportSession } from '../session/importSession';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
-import { reviewEditRow, reviewTransactionRow } from './reviewTemplates';
+import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findBillsToldTwice, findInLedger, withRefunds } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
@@ -71,6 +71,11 @@ export class ReviewPage implements ImportPage {
   /** Nothing may go to the ledger while one row is neither this nor that. */
   get isEditing(): boolean {
     return this.#editor.draft !== null && this.#session === this.workspace.session;
+  }
+
+  /** Among thousands of rows it may be far out of view. */
+  showEdit(): void {
+    if (this.#editor.draft) this.show(this.#editor.draft);
   }
 
   /** Leaves the row as it was before; false when none is being edited here. */
@@ -169,6 +174,8 @@ export class ReviewPage implements ImportPage {
         ? reviewEditRow(this.#editor.draft)
         : reviewTransactionRow(transaction, { isInLedger: this.#inLedger.has(transaction), staysOut: this.#knownOnes.has(transaction) });
     };
+    const most = this.#transactions.reduce((largest, { pence }) => Math.max(largest, pence ?? 0), 0);
+    element('bulkImportReviewPanel').style.setProperty('--amount-length', String(amountWithSign(most, 'income').length));
     const rows = { length: this.#transactions.length, markup };
     if (this.#list) this.#list.update(rows);
     else {

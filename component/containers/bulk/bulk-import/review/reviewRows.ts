@@ -6,7 +6,7 @@ import type { MappedRows } from '../rows/mappedRows';
 import { findFilePayments, type PaymentInFile } from './filePayments';
 import type { CsvValue, ImportSession, ReviewRowEdits } from '../session/importSession';
 import { describeWayOut } from '../steps/checks';
-import { getMerchantCategoryValue, getMerchantChoice } from '../session/merchantChoices';
+import { getMerchantCategoryValue, getMerchantChoice, getValidCategory } from '../session/merchantChoices';
 
 /** A payment as it will stand in the ledger. */
 export interface ReviewTransaction extends ReviewRowEdits {
@@ -16,9 +16,6 @@ export interface ReviewTransaction extends ReviewRowEdits {
   rowIndex: number;
   /** The cell, for an amount that couldn't be read. */
   amountText: string;
-  merchant: string;
-  merchantHash: string;
-  category: string;
   value: CsvValue | null;
   /** Of the account that tells of it; a card's bill is mostly told by another one. */
   accountCard: string;
@@ -37,26 +34,30 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
   const day = rows.getDay(row);
   const { pence } = rows.getAmount(row);
   const movement = rows.getCardMovement(row);
+  const edits = session.reviewEdits.get(row);
+  const mode = edits?.mode ?? rows.getLedgerMode(row) ?? 'spending';
   const mapped: ReviewRowEdits = {
+    merchant: rows.getText('merchant', row),
+    merchantHash: value ? getMerchantChoice(session, value).hash : '',
+    category: value ? getMerchantCategoryValue(session, value, mode, movement?.isMoneyBack) : '',
     pence: pence === null ? null : Math.abs(pence),
     date: day === null ? '' : formatDay(day),
     region: rows.getText('region', row),
     card: rows.getText('card', row),
-    mode: rows.getLedgerMode(row) ?? 'spending',
+    mode,
     description: rows.getText('description', row),
   };
-  const current = { ...mapped, ...session.reviewEdits.get(row) };
   return {
-    ...current,
+    ...mapped,
+    ...edits,
+    // Another ledger has other categories.
+    category: edits?.category === undefined || mode === 'creditRepayment' ? mapped.category : getValidCategory(edits.category, mode),
     index: position + 1,
     rowIndex: row,
     amountText: rows.getAmountText(row),
-    merchant: rows.getText('merchant', row),
-    merchantHash: value ? getMerchantChoice(session, value).hash : '',
-    category: value ? getMerchantCategoryValue(session, value, current.mode, movement?.isMoneyBack) : '',
     value,
     accountCard: rows.getAccountCard(row),
-    isDoubtfulBill: movement?.isDoubtful === true && current.mode === 'creditRepayment',
+    isDoubtfulBill: movement?.isDoubtful === true && mode === 'creditRepayment',
   };
 }
 
@@ -68,7 +69,9 @@ export function findUploadProblem({ merchant, pence, amountText, date, mode, car
   if (mode === 'creditRepayment') return UserState.CARDS.CREDIT.includes(card) ? '' : 'Set a credit card before uploading.';
   if (!region) return 'Set a region before uploading.';
   if (!category) return 'Choose a category before uploading.';
-  return mode === 'spending' && !UserState.CARDS.ALL.includes(card) ? 'Set a card type before uploading.' : '';
+  if (mode !== 'spending' || UserState.CARDS.ALL.includes(card)) return '';
+  // The file's own word for it, or one that was deleted on another device since.
+  return card ? `${card} is none of your cards. Choose another one.` : 'Set a card type before uploading.';
 }
 
 export function countOlderThanOpening(transactions: readonly ReviewTransaction[]): number {

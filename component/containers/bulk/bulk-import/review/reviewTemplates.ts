@@ -4,7 +4,7 @@ import { html, type Markup } from '#core/markup';
 import { merchantPicture } from '#core/merchants/suggestionTemplates';
 import { UserState } from '#core/state/userState';
 import { currencies } from '#domain/currencies';
-import { fromPence } from '#domain/money';
+import { fromPence, type Pence } from '#domain/money';
 import { getUniqueTexts } from '../reading/valueKey';
 import { ledgerModes, type LedgerMode } from '../session/attributes';
 import { getCategoryOptionsForMode } from '../session/merchantChoices';
@@ -36,9 +36,11 @@ export function reviewTransactionRow(transaction: ReviewTransaction, { isInLedge
 
 const detail = (value: string) => html`<span class="${value ? '' : 'isEmpty'}" title="${value}">${value || 'Empty'}</span>`;
 
+export const amountWithSign = (pence: Pence, mode: LedgerMode) =>
+  `${mode === 'income' ? '+' : '-'} ${UserState.CURRENCY}${formatAmount(fromPence(pence))}`;
+
 function amount({ pence, amountText, mode }: ReviewTransaction): Markup {
-  const text =
-    pence === null ? amountText || 'Empty' : `${mode === 'income' ? '+' : '-'} ${UserState.CURRENCY}${formatAmount(fromPence(pence))}`;
+  const text = pence === null ? amountText || 'Empty' : amountWithSign(pence, mode);
   return html`<span class="bulkImportReviewAmount is-${mode}${pence ? '' : ' isEmpty'}" title="${text}">${text}</span>`;
 }
 

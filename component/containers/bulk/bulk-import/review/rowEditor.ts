@@ -70,5 +70,6 @@ export class RowEditor {
     // The statement knows better with which card this one was paid.
     if (draft.mode === 'spending' && !draft.card && UserState.CARDS.ALL.includes(card)) draft.card = card;
     this.redraw();
+    this.field('merchant')?.focus();
   }
 }

@@ -31,8 +31,11 @@ export interface CsvHeader {
   position?: Position;
 }
 
-/** What the review can change in one row. Merchants and categories are decided for all rows that read alike. */
+/** What the review can change in one row. Other rows that read alike follow a new merchant or category. */
 export interface ReviewRowEdits {
+  merchant: string;
+  merchantHash: string;
+  category: string;
   pence: Pence | null;
   date: string;
   region: string;

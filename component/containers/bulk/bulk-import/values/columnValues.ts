@@ -2,6 +2,7 @@ import { Modal } from '#containers/shared-ui/modal';
 import { UiEvents } from '#core/elements/uiEvents';
 import { VirtualList } from '#core/lists/virtualList';
 import { html } from '#core/markup';
+import { rememberFocus } from '../rememberFocus';
 import { formatColumnValue, normaliseCsvValueKey } from '../reading/valueKey';
 import type { CsvValue } from '../session/importSession';
 import { getHeaderById, getVisibleCsvValues } from '../session/items';
@@ -46,8 +47,9 @@ export class ColumnValues {
   close(): void {
     const wasOpen = this.#modal.isOpen;
     this.#modal.close();
-    // Whatever was deleted, the button that led here has been drawn anew.
-    if (wasOpen) document.querySelector<HTMLElement>(`[data-bulk-import-view-source="${this.#headerId}"]`)?.focus({ preventScroll: true });
+    // Whatever was deleted, the button that led here has been drawn anew, and shows only once its box has the focus.
+    for (const part of wasOpen ? ['source-node', 'view-source'] : [])
+      document.querySelector<HTMLElement>(`[data-bulk-import-${part}="${this.#headerId}"]`)?.focus({ preventScroll: true });
     this.#headerId = '';
   }
 
@@ -83,8 +85,10 @@ export class ColumnValues {
     const place = 'bulkImportValuePopupList';
     const rows = { length: this.#shown.length, markup: (index: number) => valueRow(this.#shown[index], this.#chosen) };
     const texts = { no_data_text: 'No values found.', no_data_class: 'muted' };
+    const returnFocus = rememberFocus(element(place));
     if (this.#list) this.#list.update(rows);
     else this.#list = new VirtualList({ rows, scrollId: place, contentId: 'bulkImportValuePopupContent', tag: 'div', ...texts });
+    returnFocus();
     const disable = (id: string, flag: boolean) => (element<HTMLButtonElement>(id).disabled = flag);
     disable('bulkImportValuePopupSelectAll', this.#shown.length === 0);
     disable('bulkImportValuePopupDeselect', this.#chosen.size === 0);
