@@ -1,9 +1,11 @@
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { whileBusy } from '#core/elements/whileBusy';
+import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { spreadProblem } from '#domain/instalments';
+import { UserState } from '#core/state/userState';
 import type { CreditAction } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
 import type { LedgerInserts } from './entries/ledgerInserts';
@@ -44,6 +46,10 @@ export class EntryAdding {
   #onItsWay = '';
   /** Of the form as it stands. */
   #pressedAt = -Infinity;
+  /** Whether the schedule in the form belongs to an entry that is on its way. */
+  #isSpreadSent = false;
+  /** The merchant that the fund in the form has paid last, while it wasn't chosen for another. */
+  #paidByFund = '';
   readonly #modes: Record<ManualEntryMode, () => Promise<boolean>> = {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
@@ -80,17 +86,29 @@ export class EntryAdding {
     return EntryForm.typed === this.#onItsWay;
   }
 
-  /** Whatever is pressed next is meant for another entry. */
-  beginNext(): void {
+  /** Whatever is pressed next is meant for another entry. Nobody waits for an answer before typing that one. */
+  beginNext(changed?: Element): void {
     this.#pressedAt = -Infinity;
+    if (this.#isSpreadSent) PaymentSpread.reset();
+    this.#isSpreadSent = false;
+    if (!this.#paidByFund || !['merchantInput', 'sinkingFundSelect'].includes(changed?.id ?? '')) return;
+    if (changed!.id === 'merchantInput') {
+      // Leaving the field changes nothing: the next payment may be for the same one.
+      if (valueOf('merchantInput') === this.#paidByFund) return;
+      FundChoice.reset();
+    }
+    this.#paidByFund = '';
   }
 
   async #noteStored(add: () => Promise<boolean>): Promise<void> {
     if (this.#isPressedTwice()) return;
+    // What the last try was refused for.
+    EventBus.emit('Notification:DismissToast');
     const { typed } = EntryForm;
     this.#onItsWay = typed;
     const isAdded = await add().finally(() => {
       if (this.#onItsWay === typed) this.#onItsWay = '';
+      this.#isSpreadSent = false;
     });
     if (!isAdded || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
@@ -133,6 +151,8 @@ export class EntryAdding {
     const region = valueOf('merchantRegion');
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
+    this.#isSpreadSent = months > 1;
+    this.#paidByFund = sinkingFund === null ? '' : name;
     return (await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months })).success;
   }
 
@@ -145,6 +165,10 @@ export class EntryAdding {
   }
 
   async #addCreditMovement(action: CreditAction): Promise<boolean> {
+    if (UserState.CARDS.CREDIT.length === 0) {
+      showTransactionWarning('Credit Card Required', 'Add a credit card in Settings first.');
+      return false;
+    }
     const fields = readFields('cardType');
     if (!fields) return false;
     const { amount, date, cardType: card } = fields;

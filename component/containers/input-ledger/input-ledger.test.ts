@@ -153,6 +153,23 @@ test('a sinking fund pays the one entry that it was chosen for', async () => {
   await vi.waitFor(() => expect(sent.map(({ body }) => body.sinkingFund)).toEqual(['Holiday', null]));
 });
 
+test('whoever types the next purchase before the answer spreads it over no months, and no fund pays it', async () => {
+  await fillSpending('27');
+  pick('sinkingFundSelect', 'Holiday');
+  field('useDpa').click();
+  field('applyDpa').click();
+  field('addToLedger').click();
+  field('merchantInput').select();
+  await type('merchantInput', 'Aldi');
+  await type('inputAmount', '{Enter}');
+  goOn();
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect(sent.map(({ body: { name, isDpa, sinkingFund } }) => [name, isDpa, sinkingFund])).toEqual([
+    ['Tesco', '3', 'Holiday'],
+    ['Aldi', '0', null],
+  ]);
+});
+
 test('while other things stand in the place of the ledger, the person reads that an entry is in it', async () => {
   goOn();
   const ledger = Object.assign(document.createElement('div'), { id: 'transactionContent', textContent: 'Tesco' });
@@ -346,6 +363,32 @@ test('another kind of entry asks for its own category, and the same kind keeps i
   expect(field('category').shadowRoot!.textContent).toContain('Select Category');
 });
 
+test('a shop chosen from the list changes nothing that was chosen by hand before', async () => {
+  FinancialState.TRANSACTION.LIST = [
+    { name: 'Tesco', amount: 5, region: 'United Kingdom', ledger: 'Spending', category: 'Gifts', card: 'Amex', date: '01/05/2026' },
+  ];
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  pick('cardType', 'Monzo');
+  pick('sinkingFundSelect', 'Holiday');
+  await type('merchantInput', 'tes');
+  await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
+  await userEvent.keyboard('{Enter}');
+  expect(['category', 'cardType', 'sinkingFundSelect'].map((id) => field(id).value)).toEqual(['Gifts', 'Monzo', 'Holiday']);
+});
+
+test('a shop whose category and card have left the settings doesn’t get those of the last purchase', async () => {
+  const aldi = { name: 'Aldi', amount: 5, region: 'United Kingdom', ledger: 'Spending', card: 'Starling', date: '01/05/2026' } as const;
+  FinancialState.TRANSACTION.LIST = [{ ...aldi, category: 'Food' }];
+  goOn();
+  await fillSpending();
+  await userEvent.keyboard('{Enter}');
+  field('merchantInput').select();
+  await type('merchantInput', 'ald');
+  await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
+  await userEvent.keyboard('{Enter}');
+  expect(['category', 'cardType'].map((id) => field(id).value)).toEqual(['', '']);
+});
+
 test('a shop that gave money back brings the category that such an entry had last', async () => {
   const tesco = { name: 'Tesco', amount: 5, region: 'United Kingdom' };
   FinancialState.TRANSACTION.LIST = [
@@ -493,7 +536,7 @@ test('an entry that is in the ledger never comes back as half typed, and one on 
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   startAnew();
   await vi.waitFor(() => expect(sent).toHaveLength(2));
-  expect([field('merchantInput').value, sent[1].body]).toEqual(['', sent[0].body]);
+  expect([field('merchantInput').value, sent[1].body]).toEqual(['', { ...(sent[0].body as object), isRepeat: true }]);
   goOn();
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
 

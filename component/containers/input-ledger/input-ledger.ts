@@ -78,7 +78,10 @@ export class InputLedger extends Container {
   }
 
   override afterInit(): void {
-    UiEvents.onClick('#addToLedger', () => this.#adding.add());
+    UiEvents.onClick('#addToLedger', () => {
+      void this.#adding.add();
+      this.#merchants.forgetChoices();
+    });
     UiEvents.onClick('#addCreditCashAdvance', () => this.#adding.addCashAdvance());
     UiEvents.onClick('#closeManualEntries', () => this.#close());
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
@@ -96,8 +99,8 @@ export class InputLedger extends Container {
   /** Once the form stands in the page. */
   #initialise(): void {
     SpentDateInput.begin();
-    this.#loans.initialise();
     UiElement.getId('inputAmount').setInputBehaviour('num');
+    this.#loans.initialise();
     UiElement.getId('merchantRegion').addOptions(regionOptions());
     UiEvents.onChange('cardType', () => FundChoice.followCard(), 'change');
     UiEvents.onChange('category', () => EntryForm.followMovement(), 'change');
@@ -114,7 +117,8 @@ export class InputLedger extends Container {
       EntryForm.offerChoices();
       FundChoice.update();
     });
-    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.beginNext());
+    for (const type of ['input', 'change'])
+      UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', ({ target }) => this.#adding.beginNext(target as Element));
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
@@ -140,6 +144,7 @@ export class InputLedger extends Container {
     if (!this.#panel.isOpen) SpentDateInput.begin();
     this.#panel.open();
     EntryForm.empty();
+    this.#merchants.forgetChoices();
     EntryForm.configure(mode);
     this.#followToday();
     this.#cards.render();
