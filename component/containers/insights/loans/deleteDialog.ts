@@ -9,9 +9,16 @@ import { changeLoans, showLoanWarning } from './changeLoans';
 const BACKDROP = 'loanDeleteDialogBackdrop';
 const FADE_MS = 180;
 
-/** Says what goes with a loan, and deletes exactly that. */
+interface Question {
+  title: string;
+  message: string;
+  /** On the button that agrees. */
+  agreement: string;
+}
+
+/** Says what goes with a loan or a rate, and deletes exactly that. */
 export class LoanDeleteDialog {
-  #pending: LoanRecord | null = null;
+  #pending: (() => Promise<unknown>) | null = null;
   readonly #modal = new Modal({
     id: BACKDROP,
     closeButtonId: 'cancelLoanDeletion',
@@ -39,13 +46,17 @@ export class LoanDeleteDialog {
 
   open(loan: LoanRecord): void {
     const { name, repaymentCount, repaidAmount } = loan;
-    this.#pending = loan;
-    write('loanDeleteDialogTitle', `Delete ${titleCase(name)}?`);
-    write(
-      'loanDeleteDialogMessage',
+    const message =
       `This permanently removes ${repaymentCount} ${repaymentCount === 1 ? 'payment' : 'payments'}. ` +
-        `${formatMoney(repaidAmount)} from those payments will return to your main pot.`,
-    );
+      `${formatMoney(repaidAmount)} from those payments will return to your main pot.`;
+    this.ask({ title: `Delete ${titleCase(name)}?`, message, agreement: 'Delete Loan' }, () => this.#delete(loan));
+  }
+
+  ask({ title, message, agreement }: Question, agreed: () => Promise<unknown>): void {
+    this.#pending = agreed;
+    write('loanDeleteDialogTitle', title);
+    write('loanDeleteDialogMessage', message);
+    write('confirmLoanDeletion', agreement);
     this.#modal.open();
   }
 
@@ -55,10 +66,13 @@ export class LoanDeleteDialog {
   }
 
   async confirm(): Promise<void> {
-    const loan = this.#pending;
-    if (!loan) return;
+    const agreed = this.#pending;
+    if (!agreed) return;
     this.close();
-    const { id: loanId, repaidAmount } = loan;
+    await agreed();
+  }
+
+  async #delete({ id: loanId, repaidAmount }: LoanRecord): Promise<void> {
     const reply = await changeLoans(
       () => this.service.delete({ loanId, repaidAmount }, 'loan'),
       ['bankSync', 'loans', 'transactions'],

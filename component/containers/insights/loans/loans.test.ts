@@ -310,6 +310,9 @@ test('the keyboard stays with a loan whose rate was removed, and goes on in the 
   };
   document.querySelector<HTMLElement>('.deleteLoanPeriod')!.focus();
   await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('Remove Rate');
+  expect([byId('loanDeleteDialogTitle').textContent, changes()]).toEqual(['Remove 5% from Car <b>?', []]);
+  await userEvent.keyboard('{Enter}');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Open Car <b> menu');
   await userEvent.keyboard('{Enter}{End}{ArrowUp}{Enter}');
   await expect.poll(() => document.activeElement?.id).toBe('refinanceInterest');

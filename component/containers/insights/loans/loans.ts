@@ -55,7 +55,7 @@ export class Loans extends Container {
   });
   readonly #newLoan = new NewLoanForm(this.#service, (id) => this.#showAnew(normaliseLoanId(id)));
   readonly #refinance = new RefinanceForm(this.#service, (id) => this.setupLoans(id));
-  readonly #rates = new RateRemoval(this.#service, (id) => this.setupLoans(id));
+  readonly #rates = new RateRemoval(this.#service, this.#deleteDialog, (id) => this.setupLoans(id));
   readonly #sections = new LoanSections({
     isExpanded: () => this.#workspace.isExpanded,
     onLeave: () => {
@@ -251,7 +251,7 @@ export class Loans extends Container {
       if (loan) this.#deleteDialog.open(loan);
     });
     UiEvents.onClick('#confirmLoanDeletion', () => this.#deleteDialog.confirm());
-    UiEvents.onClick('.deleteLoanPeriod', (_event, button) => whileBusy(button, () => this.#rates.deleteLoanPeriod(button.dataset)));
+    UiEvents.onClick('.deleteLoanPeriod', (_event, { dataset }) => this.#rates.deleteLoanPeriod(dataset));
     UiEvents.onClick('.deleteLoanRefinance', (_event, button) => whileBusy(button, () => this.#rates.deleteLoanRefinance(button.dataset)));
     UiEvents.onClick('.toggleDetails', (_event, toggle) => toggleMetricDetails(toggle));
   }
