@@ -9,9 +9,11 @@ import { EventBus } from '#core/eventBus';
 import { openExternalLink, stateFlag } from '#core/hostBridge';
 import { Maker } from '#core/maker';
 import { titleCase } from '#core/markup';
-import { reducedMotion } from '#core/motion/motion';
+import { pause, reducedMotion } from '#core/motion/motion';
 import { LumetoService } from '#core/service/lumetoService';
+import { changesDone, isChanging } from '#core/state/fresh';
 import { getStored } from '#core/state/storage';
+import { RESOURCE_NAMES } from '#domain/resources';
 import { AuthAlert } from './authAlert';
 import { fill, typed } from './authFields';
 import { AuthPages, requestLoginWindow, switchPages, type AuthPage } from './authPages';
@@ -69,6 +71,8 @@ export class Auth extends Container {
   );
 
   private readonly waiting: WaitingScreen;
+  private lastEntry: Promise<void> = Promise.resolve();
+  private isSignedIn = false;
 
   constructor(private readonly host: HTMLElement) {
     super(host);
@@ -86,6 +90,7 @@ export class Auth extends Container {
     this.waiting.showSoon();
     const stop = EventBus.subscribe('Login:Success', () => {
       stop();
+      this.isSignedIn = true;
       this.waiting.cancel();
     });
     void this.automatic.start();
@@ -122,14 +127,20 @@ export class Auth extends Container {
 
     this.onSubmit('loginContainer', 'login', () => {
       this.autoFill.outdate();
-      return this.signIn.login();
+      return this.enter(() => this.signIn.login());
     });
-    this.onSubmit('signupContainer', 'signup', () => this.signUp.signup());
+    this.onSubmit('signupContainer', 'signup', () => this.enter(() => this.signUp.signup()));
     this.onSubmit('forgotContainer', 'forgotPass', () => this.reset.requestPasswordReset());
     this.onSubmit('verifyContainer', 'codeStepSubmitButton', () => this.submitCodeStep());
     this.onSubmit('resetPasswordContainer', 'submitNewPassword', () => this.reset.completePasswordReset());
     this.codeStep.inputs.attachListeners();
     this.autoFill.attachListeners();
+  }
+
+  /** One after the other: two sign-ins at once would show one account with the session of another. */
+  private enter(work: () => Promise<void>): Promise<void> {
+    this.lastEntry = this.lastEntry.then(() => (this.isSignedIn ? undefined : work()));
+    return this.lastEntry;
   }
 
   private switchTo(page: AuthPage): void {
@@ -179,19 +190,24 @@ export class Auth extends Container {
   private openTerms(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
+    // A double click means one window.
+    if (event instanceof MouseEvent && event.detail > 1) return;
     openExternalLink(Maker.termsAddress).catch(() => this.alert.showAuthIssue('The terms could not be opened. Please try again.'));
   }
 
   private async logout(): Promise<void> {
+    // It goes with everything else that this computer knows of the user.
+    await Promise.race([changesDone(), pause(3000)]);
+    if (isChanging(RESOURCE_NAMES))
+      return this.stay('Your last change has not reached the server yet. Check your connection and try again.');
     try {
       await signOut(this.service);
     } catch {
-      EventBus.emit('Notification:Show', {
-        tone: 'warning',
-        eyebrow: 'Account',
-        title: 'Not Logged Out',
-        message: 'Lumeto could not reach the server. Check your connection and try again.',
-      });
+      this.stay('Lumeto could not reach the server. Check your connection and try again.');
     }
+  }
+
+  private stay(message: string): void {
+    EventBus.emit('Notification:Show', { tone: 'warning', eyebrow: 'Account', title: 'Not Logged Out', message });
   }
 }

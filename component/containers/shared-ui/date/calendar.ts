@@ -1,10 +1,19 @@
 import { now } from '#core/constants';
-import { addDays, addMonths, dateOf, dayOf, firstDayOfMonth, formatIsoDay, type Day } from '#domain/dates';
-import { canMoveMonth, firstShownDay, getFocusableDate, isDateDisabled, toDate, type DateRange } from './dateRules';
+import {
+  addDays,
+  addMonths,
+  dateOf,
+  dateText,
+  dayOf,
+  firstDayOfMonth,
+  formatIsoDay,
+  monthNames,
+  monthOf,
+  yearOf,
+  type Day,
+} from '#domain/dates';
+import { canMoveMonth, firstShownDay, getFocusableDate, isDateDisabled, type DateRange } from './dateRules';
 import { weeksTemplate } from './dateTemplates';
-
-const monthFormatter = new Intl.DateTimeFormat('en-GB', { month: 'long', year: 'numeric' });
-const dayLabelFormatter = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric' });
 
 /** The month that the panel shows, and the day in it that the keys move from. */
 export class Calendar {
@@ -42,7 +51,7 @@ export class Calendar {
     const month = firstDayOfMonth(this.#focused);
     const first = firstShownDay(month);
     const today = dayOf(now());
-    const title = monthFormatter.format(toDate(month));
+    const title = `${monthNames[monthOf(month) - 1]} ${yearOf(month)}`;
     // It is read out each time it is written.
     if (this.#title.textContent !== title) this.#title.textContent = title;
     this.#previous.disabled = !canMoveMonth(month, -1, range);
@@ -57,7 +66,7 @@ export class Calendar {
       button.textContent = String(dateOf(day));
       button.dataset.date = formatIsoDay(day);
       button.disabled = isDateDisabled(day, range);
-      button.ariaLabel = dayLabelFormatter.format(toDate(day));
+      button.ariaLabel = `${dateText(day)} ${yearOf(day)}`;
       button.ariaSelected = String(day === this.#selected);
       button.ariaCurrent = day === today ? 'date' : null;
       button.classList.toggle('outside-month', firstDayOfMonth(day) !== month);

@@ -19,6 +19,8 @@ interface FloatingPanelOptions {
 
 /** A fade needs a moment to end before the panel can go back. */
 const SETTLE_MS = 40;
+/** As long as systems wait for the second half of a double click. */
+const DOUBLE_CLICK_MS = 500;
 
 /** Takes a panel out of its control while it is open, and keeps it beside the control. */
 export class FloatingPanel {
@@ -60,6 +62,7 @@ export class FloatingPanel {
       onClosed?.();
     };
     this.#stop();
+    dropSecondClick(panel.getBoundingClientRect());
     if (!fade) return finish();
     FadeEngine.fadeOut({ el: panel }, fade.duration, 0, false);
     this.#closeTimer = window.setTimeout(finish, fade.duration + SETTLE_MS);
@@ -93,4 +96,17 @@ export class FloatingPanel {
     for (const name of Array.from(panel.style)) if (!name.startsWith('--')) panel.style.removeProperty(name);
     if (this.#home && panel.parentNode !== this.#home) this.#home.append(panel);
   }
+}
+
+/** A double click on something in a panel means one: its second half would press what lay underneath. */
+function dropSecondClick({ left, right, top, bottom }: DOMRect): void {
+  const signal = AbortSignal.timeout(DOUBLE_CLICK_MS);
+  const drop = (event: MouseEvent): void => {
+    const { clientX: x, clientY: y, detail } = event;
+    // Beside the panel a double click was meant: it selects a word, for one.
+    if (detail <= 1 || x < left || x > right || y < top || y > bottom) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, drop, { capture: true, signal });
 }
