@@ -84,6 +84,8 @@ export class Docs extends Container {
     EventBus.emit('Notification:CloseHistory');
     this.panel.open();
     this.render();
+    // The link that led here was on the page before.
+    if (document.activeElement === document.body) document.getElementById('docsSideContent')!.focus({ preventScroll: true });
     void this.model.refresh();
   }
 

@@ -59,8 +59,11 @@ export class PanelTransition {
   }
 
   putAway(panel: UiElement): void {
+    // Keys lead from one panel's workspace straight to another panel.
+    const hadFocus = panel.el?.contains(document.activeElement);
     panel.hide();
     this.resetPanelTransitionStyles(panel);
+    if (hadFocus) document.querySelector<HTMLElement>('.fiscalButtons.activeButtons')?.focus({ preventScroll: true });
   }
 
   #follow(animation: Animation, token: number, group: string, settle: () => void): void {

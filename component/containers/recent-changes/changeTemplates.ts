@@ -7,7 +7,7 @@ import { getEntryTone, getOperationLabel, readMoney, type RecentChangeEntry } fr
 import { getBulkChangeGroups, type BulkChangeGroup } from './changeSets';
 
 /** The day stands above its entries. */
-const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' });
+const timeOf = (at: Date): string => at.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
 
 /** "DD/MM/YYYY", or nothing. */
 function dateOf({ timestamp }: RecentChangeEntry): string {
@@ -24,7 +24,7 @@ function dayOf(entry: RecentChangeEntry): string {
 function metaOf(entry: RecentChangeEntry): string {
   const date = dateOf(entry);
   const parts = entry.meta.split(' - ').filter((part) => part && part !== date);
-  return [date ? time.format(new Date(entry.timestamp)) : 'Just now', ...parts].join(' - ');
+  return [date ? timeOf(new Date(entry.timestamp)) : 'Just now', ...parts].join(' - ');
 }
 
 function amountOf({ amount, metadata }: RecentChangeEntry): Markup | null {

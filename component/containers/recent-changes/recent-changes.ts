@@ -1,6 +1,7 @@
 import { Modal } from '#containers/shared-ui/modal';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
@@ -71,7 +72,8 @@ export class RecentChanges extends Container {
   }
 
   private turnPage(step: number): void {
-    if (!this.isLoading) void this.refresh(this.currentOffset + step);
+    if (this.isLoading) return;
+    void keepFocus(() => this.refresh(this.currentOffset + step), 'recentChangesNext', 'recentChangesPrev');
   }
 
   /** A closed panel reads when it is opened. */

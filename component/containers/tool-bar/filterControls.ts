@@ -58,10 +58,19 @@ export function writeScope({ months, years }: { months: readonly number[]; years
   selectOf('selectYear')?.setValue(years);
 }
 
+/** Days of the heat map are looked for among the dates alone; what is typed over them, everywhere. */
+let isForDays = false;
+
 export function writeSearch(search: string, fields: readonly string[] = ['all']): void {
   const input = document.querySelector<HTMLInputElement>('#searchSpending');
   if (input) input.value = search;
   selectOf('searchFields')?.setValue(fields);
+  isForDays = sameList(fields, ['date']);
+}
+
+export function followTypedSearch(): void {
+  if (isForDays && sameList(readToolbarFilters().searchFields, ['date'])) selectOf('searchFields')?.setValue(['all']);
+  isForDays = false;
 }
 
 /** Each group takes the filters that it knows. */

@@ -55,8 +55,13 @@ test('a preset is saved, brings its view back whole, says what Save replaces, an
 
   $('restFilterOptions').click();
   expect(captureFilters()).not.toEqual(view);
+  document.body.insertAdjacentHTML('beforeend', '<div id="transactionTable" hidden></div>');
+  const showLedger = vi.fn();
+  const unsubscribe = EventBus.subscribe('BankSync:OpenCashflow', showLedger);
   $('filterPresetApply').click();
+  unsubscribe();
   expect(captureFilters()).toEqual(view);
+  expect(showLedger, 'subscriptions give way to the ledger').toHaveBeenCalledOnce();
 
   $('filterPresetName').value = 'Shops';
   $('filterPresetName').dispatchEvent(new Event('input'));

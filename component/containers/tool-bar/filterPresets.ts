@@ -1,5 +1,6 @@
 import { LOST } from '#core/service/lostAnswer';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { showLedger } from '#containers/transaction/views/showLedger';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
 import { UiEvents } from '#core/elements/uiEvents';
@@ -123,6 +124,7 @@ export class FilterPresets {
 
   #apply(): void {
     if (!this.#chosen) return this.#say('Choose a preset to apply.');
+    showLedger();
     applyFilters(this.#chosen.filters);
     this.#say('Preset applied.');
   }

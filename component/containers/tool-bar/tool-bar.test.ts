@@ -49,6 +49,16 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
+test('what is typed over the days of the heat map is looked for everywhere, but where the user says so', () => {
+  EventBus.emit('ToolBar:ShowDays', ['14/08/2023']);
+  expect(readToolbarFilters().searchFields).toEqual(['date']);
+  type('tesco');
+  expect(readToolbarFilters()).toMatchObject({ search: 'tesco', searchFields: ['all'] });
+  change('searchFields', ['date']);
+  type('14/08');
+  expect(readToolbarFilters().searchFields).toEqual(['date']);
+});
+
 test.each<[string, () => void, string, Partial<ReturnType<typeof readToolbarFilters>>]>([
   [
     'a choice in a group',

@@ -12,7 +12,7 @@ import { sameList } from '#core/state/selections';
 import { filterTokens } from '#domain/ledger/filters';
 import { ContextModes, requestCollapse } from './contextModes';
 import { FilterPresets } from './filterPresets';
-import { groupIds, mirrorGroups, refreshChoices, showFilterState, writeFilters, writeScope } from './filterControls';
+import { followTypedSearch, groupIds, mirrorGroups, refreshChoices, showFilterState, writeFilters, writeScope } from './filterControls';
 import {
   announceYears,
   applyBudgetCategoryFilter,
@@ -109,7 +109,10 @@ export class ToolBar extends Container {
       showLedger();
       EventBus.emit('Spending:Search');
     };
-    onEvent('searchSpending', 'input', search);
+    onEvent('searchSpending', 'input', () => {
+      followTypedSearch();
+      search();
+    });
     onEvent('searchFields', 'change', search);
     onEvent('monthSelectSpending', 'change', () => EventBus.emit('FinancialMonth:Change'));
     onEvent('selectYear', 'change', () => announceYears());

@@ -195,6 +195,17 @@ test('a flat legend switches single lines and leaves hidden ones out', async () 
   button().click();
   expect(chart.isDatasetVisible(0)).toBe(false);
   expect([button().ariaPressed, button().classList.contains('customLegendItemsHidden')]).toEqual(['false', true]);
+  await draw(
+    lines(
+      [
+        { data: [2], label: 'Spending' },
+        { data: [2], label: 'Income' },
+      ],
+      [htmlLegend('legend')],
+    ),
+    chart,
+  );
+  expect([0, 1].map((index) => chart.isDatasetVisible(index))).toEqual([true, false]);
 });
 
 test('the legend names bars by their fill, as they have no border', async () => {

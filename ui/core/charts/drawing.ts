@@ -1,4 +1,4 @@
-import type { ChartConfiguration } from 'chart.js';
+import type { ChartConfiguration, ChartData } from 'chart.js';
 import { EventBus } from '../eventBus';
 import { applyChartTheme, retheme } from './chartTheme';
 import { Chart } from './library';
@@ -28,6 +28,16 @@ function canUpdate(chart: Chart, canvas: HTMLCanvasElement, { type, plugins }: C
   return chart.canvas === canvas && isSameType && hasSamePlugins;
 }
 
+/** What was switched on or off in the legend stays so for lines of the same name. */
+function replaceData(chart: Chart, data: ChartData): void {
+  const choices = new Map(chart.data.datasets.map(({ label }, index) => [label, chart.getDatasetMeta(index).hidden as boolean | null]));
+  chart.data = data;
+  for (const [index, { label }] of data.datasets.entries()) {
+    const isHidden = label && choices.get(label);
+    if (typeof isHidden === 'boolean') chart.setDatasetVisibility(index, !isHidden);
+  }
+}
+
 export function drawChart(canvas: HTMLCanvasElement, existing: Chart | null | undefined, description: ChartConfiguration): Chart {
   applyChartTheme();
   // While the library was loading, an earlier call may have drawn here.
@@ -36,7 +46,7 @@ export function drawChart(canvas: HTMLCanvasElement, existing: Chart | null | un
     const { data, options = {} } = description;
     const { animation } = options;
     const isStill = !animation || ('duration' in animation && Number(animation.duration) === 0);
-    if (data) chart.data = data;
+    if (data) replaceData(chart, data);
     chart.options = options;
     chart.update(isStill ? 'none' : undefined);
     return chart;

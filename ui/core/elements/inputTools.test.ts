@@ -63,6 +63,17 @@ test.each<[InputBehaviour, string, string[]]>([
   expect(el.selectionStart).toBe(el.selectionEnd);
 });
 
+test.each([
+  ['10000', '1,000|'],
+  ['1000{ArrowLeft}{ArrowLeft}0', '1,0|00'],
+  ['1000{ArrowLeft}{Backspace}', '1,00|0'],
+])('undoing "%s" puts the caret back to where it was', async (typed, shown) => {
+  const { el } = field('num');
+  el.focus();
+  await userEvent.keyboard(`${typed}{Control>}z{/Control}`);
+  expect(`${el.value.slice(0, el.selectionStart!)}|${el.value.slice(el.selectionStart!)}`).toBe(shown);
+});
+
 test.each<[InputBehaviour, string, string[]]>([
   ['num', '3456', ['123,456', '']],
   ['username', '日本', ['12', '']],

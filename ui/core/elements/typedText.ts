@@ -35,10 +35,12 @@ function typeAgain(el: HTMLInputElement, next: string): void {
     el.select();
     return typeText(next);
   }
+  // Up to where the caret stood: there it comes back when this step is undone.
+  const caret = el.selectionEnd ?? 0;
   let start = 0;
   while (start < before.length && before[start] === next[start]) start++;
   let [end, nextEnd] = [before.length, next.length];
-  while (end > start && nextEnd > start && before[end - 1] === next[nextEnd - 1]) [end, nextEnd] = [end - 1, nextEnd - 1];
+  while (end > Math.max(start, caret) && nextEnd > start && before[end - 1] === next[nextEnd - 1]) [end, nextEnd] = [end - 1, nextEnd - 1];
   el.setSelectionRange(start, end);
   typeText(next.slice(start, nextEnd));
 }

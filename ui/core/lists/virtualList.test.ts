@@ -57,6 +57,12 @@ test('scrolling leaves the rows alone that stay in the page', async () => {
   expect(firstInView()).toBe('Row 112 at -20');
 });
 
+test('whoever goes to the end arrives there, though the last rows are higher than was thought', async () => {
+  show([...texts(500), ...Array.from({ length: 10 }, (_, index) => `<div class="row" style="height: 90px">Last ${index}</div>`)]);
+  view().scrollTo({ top: view().scrollHeight, behavior: 'smooth' });
+  await vi.waitFor(() => expect(view().scrollTop + view().clientHeight).toBe(500 * 40 + 10 * 90));
+});
+
 test('rows of unequal height never make the view jump', async () => {
   const height = (index: number) => (index % 7 === 0 ? 90 : 40);
   show({ length: 5000, markup: (index) => `<div class="row" style="height: ${height(index)}px">Row ${index}</div>` });

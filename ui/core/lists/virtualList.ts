@@ -80,6 +80,8 @@ export class VirtualList {
   #isBrief = false;
   #pointerTimer = 0;
   #restTimer = 0;
+  /** Where the list ended when the scrolling began: rows that are measured on the way move its end. */
+  #end = 0;
 
   constructor({ rows, scrollId, contentId, ...options }: VirtualListSetup) {
     const given = Object.entries(options).filter(([, value]) => value !== undefined && value !== null);
@@ -94,6 +96,7 @@ export class VirtualList {
     this.#heights.resize(this.#count);
     this.#render();
     this.#scroller.addEventListener('scroll', this.#onScroll, { passive: true });
+    this.#scroller.addEventListener('scrollend', this.#onScrollEnd);
     this.#resizes.observe(this.#scroller);
   }
 
@@ -148,6 +151,7 @@ export class VirtualList {
   /** Leaves every row in the page, or with `clean` none. */
   destroy(clean = false): void {
     this.#scroller.removeEventListener('scroll', this.#onScroll);
+    this.#scroller.removeEventListener('scrollend', this.#onScrollEnd);
     this.#resizes.disconnect();
     this.#isBrief = false;
     window.clearTimeout(this.#pointerTimer);
@@ -183,12 +187,25 @@ export class VirtualList {
   }
 
   readonly #onScroll = (): void => {
+    this.#end ||= this.#scroller.scrollHeight - this.#scroller.clientHeight;
     if (Platform.OS === 'macOS') this.#ignorePointer();
     window.clearTimeout(this.#restTimer);
     const isJump = this.#isOutOfSight();
     this.#render(isJump);
     if (isJump) this.#restTimer = window.setTimeout(() => this.#render(), restMs);
     this.options.callbacks.scrollingProgress?.(this.getScrollProgress());
+  };
+
+  /** Whoever went to the end arrives there: some rows are measured only now. */
+  readonly #onScrollEnd = (): void => {
+    const scroller = this.#scroller;
+    const end = Math.min(this.#end, scroller.scrollHeight - scroller.clientHeight);
+    const isAtEnd = scroller.scrollTop > 0 && scroller.scrollTop >= end - 1;
+    this.#end = 0;
+    for (let look = 0; isAtEnd && look < mostLooks; look++) {
+      this.#render();
+      scroller.scrollTop = scroller.scrollHeight;
+    }
   };
 
   /** Hovered rows would light up one after another under a resting pointer. */

@@ -51,6 +51,10 @@ export class Portfolio extends Container {
     EventBus.subscribe('Portfolio:Invalidated', (news) => {
       if (news?.source === 'snaptrade') void this.loadConnections();
     });
+    EventBus.subscribe('Realtime:ResourcesChanged', ({ resources }) => {
+      // Its amounts may have come before the currency that they are in.
+      if (resources.includes('config')) this.handlePortfolio();
+    });
     EventBus.subscribe('Loader:RevealStart', () => this.revealMoneyFromZero());
   }
 

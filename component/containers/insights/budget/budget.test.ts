@@ -452,6 +452,22 @@ test('the last budget stays on the preview, and a budget keeps a category', asyn
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 
+test('a category that has left the settings stays in its budget', async () => {
+  stored = { [year]: { Food: budget(400, 'Food', 'Coffee') } };
+  fillBudgets(structuredClone(stored));
+  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
+  changeLedger();
+  await expect.poll(cards).toEqual(['Food']);
+  document.querySelector<HTMLElement>('[data-budget_settings_name="Food"]')!.click();
+  expect(byId<HTMLButtonElement>('budgetSettingsSave').disabled).toBe(true);
+  byId<HTMLInputElement>('editBudgetAmount').value = '450';
+  byId('editBudgetAmount').dispatchEvent(new InputEvent('input', { bubbles: true }));
+  byId('budgetSettingsSave').click();
+  await expect.poll(() => stored).toEqual({ [year]: { Food: budget(450, 'Food', 'Coffee') } });
+  expect(sent.filter(({ path }) => path === '/insert/budget')).toEqual([]);
+  EventBus.emit('Budget:CollapseRequested', { animate: false });
+});
+
 test('a row menu is walked by keys and gives the focus back', async () => {
   const toggle = document.querySelector<HTMLElement>('[data-preview_budget_menu="Food"] .previewBudgetMenuToggle')!;
   const focused = () => (document.activeElement as HTMLElement).innerText.trim() || document.activeElement!.ariaLabel;

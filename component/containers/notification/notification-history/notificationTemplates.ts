@@ -1,7 +1,7 @@
 import { html, type Markup } from '#core/markup';
 import type { NotificationEntry } from '#domain/notifications';
 
-const time = new Intl.DateTimeFormat('en-GB', {
+const time: Intl.DateTimeFormatOptions = {
   day: 'numeric',
   month: 'short',
   year: 'numeric',
@@ -9,11 +9,11 @@ const time = new Intl.DateTimeFormat('en-GB', {
   minute: '2-digit',
   second: '2-digit',
   hour12: false,
-});
+};
 
 function localTime(createdAt: string): string {
   const date = new Date(createdAt);
-  return Number.isNaN(date.getTime()) ? '' : time.format(date);
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('en-GB', time);
 }
 
 function entry({ id, createdAt, tone, eyebrow, title, message, destination }: NotificationEntry): Markup {

@@ -144,6 +144,8 @@ export class CategoriesTab implements SettingsTab {
     }
     const bucket = UiElement.getValue('spendingBucketType') as BucketKey;
     this.#edit(({ catIncome, spendingBuckets }) => (this.#view === 'income' ? catIncome : spendingBuckets[bucket]).push(name));
+    const list = document.getElementById(`${this.#view === 'income' ? 'income' : bucket}CategoryList`);
+    list?.lastElementChild?.scrollIntoView({ block: 'nearest' });
     field.value('').focus();
     return true;
   }

@@ -12,7 +12,9 @@ function focusedControl(card: Element): string | null {
   const control = card.contains(document.activeElement) ? document.activeElement : null;
   if (!control) return null;
   const names = control.getAttributeNames().filter((name) => name.startsWith('data-'));
-  return `${control.localName}${names.map((name) => `[${name}="${CSS.escape(control.getAttribute(name)!)}"]`).join('')}`;
+  // Buttons of one connection have the same data, and one of them ends it.
+  const classes = control.localName === 'button' ? [...control.classList].map((name) => `.${CSS.escape(name)}`).join('') : '';
+  return `${control.localName}${classes}${names.map((name) => `[${name}="${CSS.escape(control.getAttribute(name)!)}"]`).join('')}`;
 }
 
 /** A list of connections. Only what has changed is drawn anew, and a card that is new since the first time comes in softly. */
@@ -29,7 +31,8 @@ export class CardList {
   render(cards: readonly Card[]): void {
     const list = document.getElementById(this.id);
     if (!list) return;
-    const known = new Map([...list.children].map((card) => [(card as HTMLElement).dataset.settingsConnectionKey, card]));
+    const shown = [...list.children] as HTMLElement[];
+    const known = new Map(shown.map((card) => [card.dataset.settingsConnectionKey, card]));
     const elements = cards.map(({ key, markup }) => {
       const old = known.get(key);
       if (old && this.drawn?.get(key) === markup.text) return old;
@@ -40,12 +43,17 @@ export class CardList {
       if (this.drawn && !old) card.classList.add('is-settings-connection-entering');
       return card;
     });
-    const focused = [...list.children].map(focusedControl).find(Boolean);
-    for (const card of [...list.children]) if (!elements.includes(card)) card.remove();
+    const focusedCard = shown.find((card) => card.contains(document.activeElement));
+    const focused = focusedCard && focusedControl(focusedCard);
+    for (const card of shown) if (!elements.includes(card)) card.remove();
     // What stands in its place already keeps its focus and its motion.
     for (const [index, card] of elements.entries())
       if (list.children[index] !== card) list.insertBefore(card, list.children[index] ?? null);
-    if (focused && document.activeElement === document.body) list.querySelector<HTMLElement>(focused)?.focus({ preventScroll: true });
+    if (focused && document.activeElement === document.body) {
+      const card = elements.find(({ dataset }) => dataset.settingsConnectionKey === focusedCard.dataset.settingsConnectionKey);
+      const control = list.querySelector<HTMLElement>(focused) ?? card?.querySelector<HTMLElement>('button');
+      control?.focus({ preventScroll: true });
+    }
     this.drawn = new Map(cards.map(({ key, markup }) => [key, markup.text]));
   }
 }

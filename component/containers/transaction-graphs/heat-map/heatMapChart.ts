@@ -48,6 +48,10 @@ export function heatMapChart(
           // Of several years, only each first month has a label.
           ...wholeNumbers(rows.count, rows.groupSize || 1),
           reverse: false,
+          // "Jan 2026" is wider than a month's name.
+          ...(rows.groups.length > 0 && {
+            afterFit: (axis: Scale) => void Object.assign(axis, { width: 82, paddingTop: 16, paddingBottom: 16 }),
+          }),
           ticks: {
             padding: rows.groups.length > 0 ? 6 : 10,
             autoSkip: rows.groups.length === 0,

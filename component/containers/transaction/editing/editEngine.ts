@@ -140,6 +140,7 @@ export class EditEngine {
   async saveTransactionEdit(): Promise<void> {
     const open = this.#open;
     if (!open || open.form.isBusy) return;
+    EventBus.emit('Notification:DismissToast');
     this.#bringBack();
     if (open.typed) return this.#leadBack(open);
     if (open.loan) return this.#saveLoanPayment(open, open.loan);
@@ -241,7 +242,10 @@ export class EditEngine {
     if (row) open.place = placeOf(row);
     const entry = findEntry(open.entry.ledger, open.entry.id);
     if (!row && !entry) return this.#giveUp(open);
-    if (entry && entry !== open.entry && !open.loan) open.form.follow(editedKinds[entry.ledger]!.fields(entry));
+    if (entry && entry !== open.entry) {
+      if (open.loan) open.loan.entry = entry;
+      open.form.follow(editedKinds[entry.ledger]!.fields(entry));
+    }
     if (entry) open.entry = entry;
     if (!row || row.contains(open.form.element)) return;
     row.classList.add('editingContainer');
@@ -270,7 +274,7 @@ export class EditEngine {
     this.#merchants.attach({ input: name, resolveRegion: regionOf, onSelect: (suggestion) => this.#takeMerchant(form, index, suggestion) });
   }
 
-  /** A merchant that is chosen from the list brings its icon, region, category and card. */
+  /** A merchant that is chosen from the list brings its icon, region and category. What was paid with stays: a name can't tell. */
   #takeMerchant(form: RowForm, index: string, suggestion: MerchantSuggestion): void {
     const region = suggestion.region || String(form.value('region') || UserState.REGION || '');
     const known = this.#merchants.getLocalMerchant(suggestion.name, region);
@@ -285,7 +289,6 @@ export class EditEngine {
     const wanted = {
       region: [suggestion.regionLabel || region],
       category: [suggestion.category || known.category, ...categoriesOf(suggestion.name)],
-      card: [suggestion.card || known.card],
     };
     for (const [field, texts] of Object.entries(wanted)) {
       const select = form.control(field as keyof typeof wanted);

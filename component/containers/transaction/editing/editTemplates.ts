@@ -26,7 +26,8 @@ export const written = (amount: string | number): string => String(amount).repla
 function control(field: EditField): Markup {
   const { label, type, value, options = [] } = field;
   const id = idOf(field);
-  if (type === 'date') return html`<custom-date id="${id}" class="input" aria-label="${label}" value="${value}"></custom-date>`;
+  if (type === 'date')
+    return html`<custom-date id="${id}" class="input" aria-label="${label}" may-be-empty value="${value}"></custom-date>`;
   if (type === 'longText')
     return html`<textarea id="${id}" class="input" rows="4" maxlength="2000" spellcheck="true" placeholder="Add context for this spending entry (Optional)">${value}</textarea>`;
   if (type !== 'choice')

@@ -37,6 +37,8 @@ function lookEverywhere(): void {
 }
 
 function clearSearchAndFilters(): void {
+  // Otherwise the next search would be looked for in as few fields as the one that found nothing.
+  UiElement.getId('searchFields').value(['all']);
   const search = UiElement.getId<HTMLInputElement>('searchSpending');
   if (search.el?.value) search.value('').trigger('input');
   const clear = UiElement.getId<HTMLButtonElement>('clearToolbarFilters').el;

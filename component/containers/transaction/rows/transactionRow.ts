@@ -36,7 +36,8 @@ export function transactRow(entry: TransactionRow): RowMarkup {
     ],
     icon: merchantIcons(name, index, region),
     name: isOpening ? 'Baseline' : name,
-    caption: isOpening ? 'Opening balance' : [category, isSpending ? card : ''].filter(Boolean).join(' · '),
+    // Money that came in has one only where it came onto a credit card, and not into the main account.
+    caption: isOpening ? 'Opening balance' : [category, card].filter(Boolean).join(' · '),
     badges: [
       sinkingFund(entry.sinkingFundColour, row.sinkingFund),
       isSpending ? subscriptionIndicator(entry.subscription, row) : nothing,
@@ -72,7 +73,7 @@ export function labels(row: RowData): Markup {
   return html`${[
     detailLabel('Ledger', ledgerOf(row), 'editLedger'),
     detailLabel('Category', row.category, 'editCategory'),
-    isSpending && !brokerage ? detailLabel('Card', row.card, 'editCard') : nothing,
+    (isSpending || row.card) && !brokerage ? detailLabel('Card', row.card, 'editCard') : nothing,
     brokerage ? nothing : detailLabel('Region', row.region, 'editRegion'),
     row.sinkingFund ? detailLabel('Sinking Fund', row.sinkingFund, 'editSinkingFund') : nothing,
     detailLabel('Date', row.date, 'editDate'),

@@ -91,6 +91,12 @@ test.each<[string, Partial<TransactionRow>, string[], string]>([
   expect(row.querySelector('.amount.positive') !== null).toBe(amount.startsWith('+'));
 });
 
+test('money back names the credit card that got it: the main account has nothing of it', () => {
+  const row = draw(rows.transactRow(spending({ ledger: 'Income', isSpending: false, category: 'Refund', card: 'Amex' })));
+  expect(text(row, '.rowCaption')).toEqual(['Refund · Amex']);
+  expect(detailsOf(row)).toMatchObject({ Ledger: 'Income', Card: 'Amex' });
+});
+
 test('deleting an instalment names the whole purchase', () => {
   const button = draw(rows.transactRow(spending({ dpa }))).querySelector<HTMLElement>('.deleteSpendingRow')!;
   expect({ ...button.dataset }).toMatchObject({ is_dpa: 'true', dpa_total: '72', db_id: '11', flow: 'Spending', sinkingFund: '' });

@@ -9,10 +9,11 @@ export interface SpendingBucketGroup {
 
 const labels = { fixed: 'Fixed', flexible: 'Flexible', irregular: 'Irregular' } as const;
 
-/** The user's spending categories by bucket. One without a bucket is flexible. */
-export function getSpendingBucketGroups(): SpendingBucketGroup[] {
+/** The user's spending categories by bucket, with those of a budget that have left the settings. One without a bucket is flexible. */
+export function getSpendingBucketGroups(own: readonly string[] = []): SpendingBucketGroup[] {
   const { SPENDING, SPENDING_BUCKETS } = UserState.CATEGORIES;
   const left = new Map(SPENDING.map((name) => [keyOf(name), name]));
+  for (const name of own) if (!left.has(keyOf(name))) left.set(keyOf(name), name);
   const take = (names: readonly string[]): string[] =>
     names.flatMap((name) => {
       const known = left.get(keyOf(name));

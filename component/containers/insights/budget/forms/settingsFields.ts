@@ -18,7 +18,7 @@ export function showAmount({ amount, year }: ActiveBudget): void {
 
 export function renderCategories(budget: ActiveBudget): void {
   const keys = new Set(budget.categories.map(keyOf));
-  const groups = getSpendingBucketGroups().map(({ bucket, label, categories }) => {
+  const groups = getSpendingBucketGroups(budget.categories).map(({ bucket, label, categories }) => {
     const rows = categories.map((name, index) =>
       existingBudgetCategory(`budgetSettingsCategory_${bucket}_${index}`, name, keys.has(keyOf(name))),
     );

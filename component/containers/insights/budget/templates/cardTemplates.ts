@@ -4,16 +4,16 @@ import { UserState } from '#core/state/userState';
 import type { BudgetCardViewModel } from '../figures/cardModel';
 import { previewBudgetPeriodSelect } from './periodTemplates';
 
-const insight = (caption: string, value: string, hint: string, states = ''): Markup =>
+const insight = (caption: string, value: string, hint: string, states = '', whole = value): Markup =>
   html`<div class="budgetInsightMetric${states}">
     <span class="caption">${caption}</span>
-    <strong class="truncate">${value}</strong>
-    <span class="caption truncate">${hint}</span>
+    <strong class="truncate" title="${whole}">${value}</strong>
+    <span class="caption truncate" title="${hint}">${hint}</span>
   </div>`;
 
 export function budgetDoughnutInsights(card: BudgetCardViewModel): Markup {
   return html`${insight('Avg / month', card.averageLabel, card.averageHint)}
-  ${insight('Top category', truncate(card.topCategoryLabel, 18), card.topCategoryHint)}
+  ${insight('Top category', truncate(card.topCategoryLabel, 18), card.topCategoryHint, '', card.topCategoryLabel)}
   ${insight('Trend', card.comparisonValue, card.comparisonHint, ` is-wide is-${card.comparisonTone}`)}`;
 }
 
@@ -32,7 +32,7 @@ export function budgetDoughnuts(card: BudgetCardViewModel, isStatic = false): Ma
   const money = (value: number): string => formatMoney(isStatic ? value : 0);
   return html`<article class="budgetDoughnuts" data-budget_card="${name}" data-docs="budgetCards">
     <header class="budgetCardHeader">
-      <h3 class="heading truncate">${truncate(name, 18)}</h3>
+      <h3 class="heading truncate" title="${name}">${truncate(name, 18)}</h3>
       ${previewBudgetPeriodSelect(name, activePeriod)}
       <button
         class="budgetViewTransactions control button-quiet"

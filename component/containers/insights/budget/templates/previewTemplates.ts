@@ -40,7 +40,7 @@ export function previewBudgets(item: PreviewSelectorItem, { animate = false, sta
   const states = `${isSelected ? ' is-selected' : ''}${staticVisuals ? ' is-static' : ''}`;
   return html`<div class="previewBudget previewBudgetSelector${states}" data-preview_budget_key="${selectionKey}">
     <button class="previewBudgetHeader" type="button" aria-pressed="${isSelected}">
-      <span class="previewBudgetName truncate" data-per="${per}">${truncate(name, 22)}</span>
+      <span class="previewBudgetName truncate" data-per="${per}" title="${name}">${truncate(name, 22)}</span>
       <span class="previewBudgetStatus is-${statusTone}">${statusLabel}</span>
     </button>
     <span class="previewRightBalanceValue" data-preview_right_balance_value="${balanceValue}">${formatMoney(balanceValue)}</span>
