@@ -29,7 +29,6 @@ export function registerBulkImportCsvDialog(platform: Desktop, store: SettingsSt
     try {
       const path = await platform.chooseFile(window, {
         title: 'Choose CSV file',
-        confirmLabel: 'Open CSV',
         folder: await getBulkImportDefaultCsvDirectory(platform, lastFolder.path),
         kind: { name: 'CSV files', extension: 'csv' },
       });

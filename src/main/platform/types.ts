@@ -284,7 +284,6 @@ export interface PasswordPicker {
 /** What the system's dialog for opening a file offers, as far as the system can show it. */
 export interface FileChoice {
   title: string;
-  confirmLabel: string;
   /** Where it opens. */
   folder: string;
   kind: { name: string; extension: string };

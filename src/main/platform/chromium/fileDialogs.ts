@@ -1,5 +1,4 @@
 import type { FileDialog, FileDialogRequest } from '../fileDialog/fileDialog.ts';
-import { portalDialog } from '../fileDialog/portalDialog.ts';
 import { appleScript, kdialog, powerShell, programDialog, zenity } from '../fileDialog/programDialogs.ts';
 import type { FileChoice } from '../types.ts';
 import { pageFileDialog } from './pageFileDialog.ts';
@@ -8,7 +7,7 @@ import type { Window } from './window/window.ts';
 /** The best first. After them comes the browser's own, which takes neither our words nor our folder. */
 const SYSTEM_DIALOGS: Partial<Record<NodeJS.Platform, FileDialog[]>> = {
   darwin: [programDialog(appleScript)],
-  linux: [portalDialog({ opensFolder: true }), programDialog(zenity), programDialog(kdialog), portalDialog({ opensFolder: false })],
+  linux: [programDialog(zenity), programDialog(kdialog)],
   win32: [programDialog(powerShell)],
 };
 

@@ -25,7 +25,6 @@ function install(script: string): void {
 const open = () =>
   programDialog(zenity)({
     title: `Ada's "$(exit 9)" file`,
-    confirmLabel: 'Open',
     folder: '/home/ada; exit 9',
     kind: { name: 'CSV files', extension: 'csv' },
     signal: going.signal,
