@@ -1,24 +1,26 @@
 /** Console messages that are kept, and sent with a report. */
 const limit = 250;
 const longestText = 400;
-const longestStack = 1200;
 
 const levels = ['log', 'info', 'warn', 'error', 'debug'] as const;
 
+/** Without its message, which may name anything: what it says stands at its places in the scripts. */
 interface KeptError {
   name: string;
-  message: string;
-  stack: string;
+  /** "session-4f1.js:12:3045" */
+  places: string[];
 }
 
-/** As it was printed, which may name anything: it leaves the page only through `OwnWording`. */
 export interface DiagnosticEntry {
   at: string;
   level: (typeof levels)[number];
   source: 'console' | 'window.error' | 'window.unhandledrejection';
+  /** Its first words, which are ours: whatever they speak of is printed beside them. */
   text: string;
   errors: KeptError[];
 }
+
+const place = /[\w.-]+\.(?:js|ts):\d+:\d+/g;
 
 const entries: DiagnosticEntry[] = [];
 const sessionStartedAt = new Date().toISOString();
@@ -30,10 +32,9 @@ function keepErrors(values: readonly unknown[]): KeptError[] {
   return values
     .slice(0, 8)
     .filter((value) => value instanceof Error)
-    .map(({ name, message, stack }) => ({
-      name: String(name).slice(0, longestText),
-      message: String(message).slice(0, longestText),
-      stack: String(stack ?? '').slice(0, longestStack),
+    .map(({ name, stack }) => ({
+      name: /^[A-Z]\w{0,40}Error$/.test(name) ? name : 'Error',
+      places: Array.from(String(stack ?? '').matchAll(place), ([found]) => found).slice(0, 12),
     }));
 }
 

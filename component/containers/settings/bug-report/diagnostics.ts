@@ -1,31 +1,27 @@
 import { Calendar, Platform } from '#core/constants';
 import { DiagnosticsStore } from '#core/diagnostics/diagnosticsStore';
-import { OwnWording } from '#core/diagnostics/ownWording';
 import { bindBridge } from '#core/hostBridge';
 import { FinancialState } from '#core/state/financialState';
 import { localStore } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
 
 const mostStorageKeys = 40;
+const sensitive = /pass|secret|token|authorization|cookie|trust|hwid|api[-_]?(?:key|secret)|email/i;
 
 /** What a report says of the page: how much there is of everything, and never what it is. */
 export async function buildBugReportDiagnostics(): Promise<object> {
   const capturedAt = new Date().toISOString();
-  const [runtime, own] = await Promise.all([getRuntimeDiagnostics(), OwnWording.read()]);
   const { sessionStartedAt, entries } = DiagnosticsStore;
-  const tail = entries.map(({ at, level, source, text, errors }) => ({
-    at,
-    level,
-    source,
-    text: own.phrase(text),
-    errors: errors.map((error) => ({
-      name: own.errorName(error.name),
-      message: own.phrase(error.message),
-      places: own.places(error.stack),
-    })),
-  }));
+  const runtime = await getRuntimeDiagnostics();
   const state = { user: describeUser(), financial: describeMoney() };
-  return { capturedAt, sessionStartedAt, runtime, state, storage: describeStorage(own), console: { entryCount: entries.length, tail } };
+  return {
+    capturedAt,
+    sessionStartedAt,
+    runtime,
+    state,
+    storage: describeStorage(),
+    console: { entryCount: entries.length, tail: entries },
+  };
 }
 
 async function getRuntimeDiagnostics(): Promise<object> {
@@ -90,8 +86,12 @@ function describeMoney(): object {
   };
 }
 
-function describeStorage(own: OwnWording): object {
+/** What keys begin with; what follows may name anything. */
+function describeStorage(): object {
   const store = localStore();
-  const keys = Array.from({ length: store.length }, (_, position) => own.storageKey(store.key(position) ?? ''));
-  return { keyCount: keys.length, nonSensitiveKeys: [...new Set(keys)].filter(Boolean).slice(0, mostStorageKeys) };
+  const keys = Array.from({ length: store.length }, (_, position) => /^[a-z]\w*/i.exec(store.key(position) ?? '')?.[0] ?? '');
+  return {
+    keyCount: keys.length,
+    nonSensitiveKeys: [...new Set(keys)].filter((key) => key && !sensitive.test(key)).slice(0, mostStorageKeys),
+  };
 }
