@@ -10,12 +10,30 @@ interface OpenMenu {
   listening: AbortController;
 }
 
-const LEAVE_DISTANCE = 80;
 const FADE_MS = 100;
+
+/** What differs from list to list. */
+interface RowMenuOptions {
+  items: string;
+  leaveDistance: number;
+  minHeight: number;
+  /** What else floats beside the menu. */
+  submenu?: string;
+  opened?(menu: HTMLElement, signal: AbortSignal): void;
+  placed?(menu: HTMLElement, viewport: Size): void;
+  /** Keys that mean something else in this menu; the others walk through its items. */
+  actionOf?(key: string, menu: HTMLElement): (() => void) | undefined;
+  closed?(menu: HTMLElement): void;
+}
 
 /** The menus of a list's rows, each right behind its button; one is open at a time. They may hold fields besides their items. */
 export class RowMenu {
   #open: OpenMenu | null = null;
+  readonly #options: RowMenuOptions;
+
+  constructor(options: Partial<RowMenuOptions> = {}) {
+    this.#options = { items: 'input, .menu-item:enabled', leaveDistance: 80, minHeight: 140, ...options };
+  }
 
   toggle(anchor: HTMLElement, isByPointer: boolean): void {
     if (this.#open?.anchor === anchor) return this.close();
@@ -35,13 +53,17 @@ export class RowMenu {
     if (!reducedMotion.matches) menu.animate({ opacity: [0, 1] }, FADE_MS);
 
     const { signal } = listening;
+    this.#options.opened?.(menu, signal);
     menu.addEventListener('keydown', (event) => this.#followKey(event), { signal });
     const closeFromOutside = ({ target }: Event) =>
       target instanceof Node && !menu.contains(target) && !anchor.contains(target) && this.close();
     document.addEventListener('pointerdown', closeFromOutside, { signal, capture: true });
     document.addEventListener('focusin', closeFromOutside, { signal });
     this.#items()[0]?.focus({ preventScroll: true });
-    if (isByPointer) UiEvents.mouseOutDistance([anchor, menu], () => this.#open?.menu === menu && this.close(), LEAVE_DISTANCE);
+    if (!isByPointer) return;
+    const { submenu, leaveDistance } = this.#options;
+    const around = [anchor, menu, ...(submenu ? [menu.querySelector(submenu)] : [])];
+    UiEvents.mouseOutDistance(around, () => this.#open?.menu === menu && this.close(), leaveDistance);
   }
 
   /** The focus goes back to where it came from. */
@@ -54,6 +76,7 @@ export class RowMenu {
     watch.stop();
     anchor.ariaExpanded = 'false';
     if (menu.isConnected) menu.hidePopover();
+    this.#options.closed?.(menu);
     if (hadFocus) anchor.focus({ preventScroll: true });
   }
 
@@ -65,16 +88,17 @@ export class RowMenu {
       viewport,
       size,
       gap: 10,
-      minHeight: 140,
+      minHeight: this.#options.minHeight,
       maxHeight: size.height,
       alignment: 'right',
     });
     menu.dataset.position = opensUpward ? 'top' : 'bottom';
     Object.assign(menu.style, { left: `${left}px`, top: `${top}px`, maxHeight: `${height}px` });
+    this.#options.placed?.(menu, viewport);
   }
 
   #items(): HTMLElement[] {
-    return [...(this.#open?.menu.querySelectorAll<HTMLElement>('input, .menu-item:enabled') ?? [])];
+    return [...(this.#open?.menu.querySelectorAll<HTMLElement>(this.#options.items) ?? [])];
   }
 
   #followKey(event: KeyboardEvent): void {
@@ -91,7 +115,7 @@ export class RowMenu {
       // To the buttons of the fields; further on, the menu closes by itself.
       Tab: hasFields ? undefined : () => this.close(),
     };
-    const action = actions[event.key];
+    const action = this.#options.actionOf?.(event.key, this.#open!.menu) ?? actions[event.key];
     if (!action) return;
     event.preventDefault();
     event.stopPropagation();
