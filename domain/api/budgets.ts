@@ -26,7 +26,7 @@ export const budgets = {
   'GET /insights': {
     query: form<InsightsScope>(),
     answers: form<BudgetInsightsReply>(),
-    signedBy: ['budgets', 'transactions'],
+    signedBy: ['budgets', 'transactions', 'config'],
     keptAs: 'budgetInsights',
   },
 

@@ -12,6 +12,7 @@ import { isRecord } from '#domain/json';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { isSame, mergeChange } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
+import { readConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
@@ -51,7 +52,8 @@ export const budgets: Field = {
 
 /** What the budget engine works on, as the user's data stand now. */
 export function readBudgetData({ store, now }: ServerContext, userId: number): BudgetData {
-  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()) };
+  const { fixed } = readConfig(store, userId).spendingBuckets ?? {};
+  return { book: ledgerBook(store, userId), plan: readBudgets(store, userId), today: dayOf(now()), fixed };
 }
 
 /** What is missing or unreadable asks for the running month or year. */

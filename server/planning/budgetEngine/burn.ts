@@ -61,7 +61,7 @@ function oneMonth(data: BudgetData, month: number, allowance: Allowance, currenc
   };
   const entry = { graphMode: 'monthly', canToggleGranularity: false } as const;
   const date = dateOf(today);
-  const forecast = month === monthIndexOfDay(today) ? forecastMonth(book, today, categories, labels.length) : null;
+  const forecast = month === monthIndexOfDay(today) ? forecastMonth(data, categories, labels.length) : null;
   if (!forecast) return { ...entry, ...describe(data, [month], allowance, currency), chart };
 
   const { course, isByEarlierMonths } = forecast;

@@ -9,6 +9,8 @@ export interface BudgetData {
   book: LedgerBook;
   plan: BudgetPlan;
   today: Day;
+  /** Categories that are paid on their own dates, whatever the user does on a day. */
+  fixed?: readonly string[];
 }
 
 /** [0] is all months, [1] all years. */
