@@ -60,6 +60,8 @@ export interface BankAccount {
   accountId: string;
   institutionId: string;
   institutionName: string;
+  /** What the bank calls it, with its currency: "Current account, EUR". */
+  accountName?: string;
   configuredCard: string | null;
   connectionActive: boolean;
   autoSyncEnabled: boolean;

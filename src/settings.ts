@@ -22,6 +22,8 @@ export const settings = {
   holidayHost: 'api.lumeto.localhost',
   /** The open-banking aggregator; consent pages lie here or on a sub-domain. */
   openBankingDomain: 'gocardless.com',
+  /** Of another aggregator: its consent pages lie here or on a sub-domain, and open from the local API server's pages alone. */
+  bankConsentDomain: 'enablebanking.com',
   /** The brokerage aggregator's connection portal. */
   snapTradePortalHost: 'api.lumeto.localhost',
   /** The maker's own site: terms, guides, support. */

@@ -43,7 +43,7 @@ test('a new user sets up an account, links a bank and lands in the workspace', a
   for (const key of ['Shift+Tab', 'Enter', 'End', 'Enter', 'Tab', 'Enter']) await page.keyboard.press(key);
 
   await page.click('.OB_connectBankAccount');
-  await choose('#OB_bankInstitution', 'Monzo');
+  await choose('#OB_bankInstitution', 'Practice');
   const consent = await openedBy('#OB_openBankingConnect');
   await consent.click('button[value=approve]');
   await page.waitForSelector('.OB_connectBankAccount[data-connection-state=connected]');

@@ -18,6 +18,7 @@ interface AccountRow {
   id: string;
   institution_id: string;
   institution_name: string;
+  name: string;
   configured_card: string | null;
   auto_sync: number;
   auto_import: number;
@@ -51,7 +52,8 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
      VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, ifnull(@removedFrom, @today),
              @removedFrom IS NOT NULL, @now)
      ON CONFLICT DO UPDATE
-     SET connection_id = excluded.connection_id, source_id = excluded.source_id, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
+     SET connection_id = excluded.connection_id, source_id = excluded.source_id,
+         institution_id = excluded.institution_id, institution_name = excluded.institution_name, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
          is_after_pause = last_success_at IS NOT NULL OR excluded.is_after_pause,
          imports_from = iif(last_success_at IS NULL, excluded.imports_from, imports_from)`,
   );
@@ -78,10 +80,11 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   }
 }
 
-/** The same account has the same id whenever it is linked, also after it was gone for good. */
+/** The same account has the same id whenever it is linked, also after it was gone for good, or through another service that names its bank otherwise. */
 function accountIdOf(institutionId: string, number: string): string {
+  const isIban = /^[A-Z]{2}\d{2}[\dA-Z]{11,30}\b/.test(number);
   return createHash('sha256')
-    .update(JSON.stringify([institutionId, number]))
+    .update(JSON.stringify(isIban ? [number] : [institutionId, number]))
     .digest('hex')
     .slice(0, 32);
 }
@@ -178,6 +181,7 @@ function toAccount(household: Household, row: AccountRow): BankAccount {
     accountId: row.id,
     institutionId: row.institution_id,
     institutionName: row.institution_name,
+    accountName: `${row.name}, ${row.currency}`,
     configuredCard: row.configured_card,
     connectionActive: row.connection_state === 'connected',
     autoSyncEnabled: row.auto_sync === 1,

@@ -14,16 +14,27 @@ export interface BankAggregator {
   requestConsent(institutionId: string, user: { reference: string; region: string }): Promise<{ id: string; link: string }>;
   readConsent(id: string): Promise<Consent>;
   endConsent(id: string): Promise<void>;
+  /** Whether a consent is of its own: keys may have gone, or changed for those of another service. */
+  knows(consentId: string): boolean;
   /**
    * Everything the bank shows of an account since a day, by the day of booking, and what is on it. What is
    * missing counts as withdrawn, so a reading that breaks off has to fail: with a `BankReadError` when the reason is known.
    */
-  readAccount(sourceId: string, since: IsoDate): Promise<AccountReading>;
+  readAccount(sourceId: string, since: IsoDate, account: KnownAccount): Promise<AccountReading>;
+}
+
+/** What is known of an account since it was linked. */
+export interface KnownAccount {
+  institutionId: string;
+  currency: string;
 }
 
 export interface AccountReading {
-  balance: Pence;
+  /** Null where the bank doesn't tell this time. */
+  balance: Pence | null;
   transactions: readonly BankTransaction[];
+  /** From when on nothing is missing, if the bank goes back less far than it was asked. */
+  since?: IsoDate;
 }
 
 /** `limited`: the bank answers only so often. `ended`: the user's consent holds no more. */

@@ -8,7 +8,7 @@ const DAY = 24 * 3_600_000;
 async function openBanks() {
   let time = Date.UTC(2026, 4, 20, 18);
   // What the made-up accounts show hangs on it: now and then they have no payment for days.
-  const app = openTestApp({ now: () => new Date(time), secret: Buffer.alloc(32) });
+  const app = openTestApp({ now: () => new Date(time), secret: Buffer.alloc(32), isStage: true });
   const user = app.addUser();
   await user.post('/insert/config', { feature_flag: { region: 'United Kingdom' } });
   const answer = async (link: string, decision: string) => {

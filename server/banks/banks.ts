@@ -1,15 +1,23 @@
 import type { BankLists } from '#domain/banks';
 import { isRegion } from '#domain/currencies';
 import { readConfig } from '#server/config/config';
+import { readKeys, returnAddress, returnRoute } from '#server/consent/realServices';
 import type { Field, ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { changeBankAccount, readBankAccounts } from './accounts';
 import { BankConnections } from './connections';
+import { bankKeyPlace } from './keys';
+import { endPractice } from './practice';
+import { EnableBanking, enableBankingMigrations } from './real/enableBanking';
+import { EnableBankingService } from './real/enableBankingService';
+import { GoCardless } from './real/goCardless';
+import { GoCardlessService } from './real/goCardlessService';
+import { linkPage } from './real/linkPage';
 import { readRecovery, recover } from './recovery';
 import { consentRoutes } from './sandbox/consentRoutes';
-import { BankSandbox, sandboxMigrations } from './sandbox/sandbox';
+import { BankSandbox, practiceBanks, sandboxMigrations } from './sandbox/sandbox';
 import { stageRoutes } from './sandbox/stage';
 import type { BankConnection } from './storedConnections';
 import { syncDueAccounts } from './sync';
@@ -22,21 +30,32 @@ const FIRST_LOOK_MS = 5_000;
 /** Banks that the user has linked, and what they show. */
 export const banks: Field = {
   name: 'banks',
-  migrations: [...bankMigrations, ...sandboxMigrations],
+  migrations: [...bankMigrations, ...sandboxMigrations, ...enableBankingMigrations],
   routes(routes, context) {
-    const { store } = context;
+    const { store, isStage, now } = context;
     const sandbox = new BankSandbox(context);
-    const connections = new BankConnections(context, sandbox);
+    const real = openRealBanks(context);
+    const aggregator = real ?? sandbox;
+    const connections = new BankConnections(context, aggregator);
     /** A bank may be linked before the first set-up has stored where the user lives; the request tells it then. */
     const regionOf = (userId: number, told: unknown) => readConfig(store, userId).region ?? (isRegion(told) ? told : 'United Kingdom');
-    const sync = () => syncDueAccounts(context, sandbox, (connectionId) => connections.lose(connectionId));
-    consentRoutes(routes.server, sandbox, async (consentId) => {
+    let syncing = Promise.resolve();
+    /** One after the other, as a bank answers only so often: whoever comes second finds nothing left to read. */
+    const sync = () =>
+      (syncing = syncing
+        .catch(() => undefined)
+        .then(() => syncDueAccounts(context, aggregator, (connectionId) => connections.lose(connectionId))));
+    const settle = async (consentId: string) => {
       await connections.settle(consentId);
       await sync();
-    });
+    };
+    consentRoutes(routes.server, sandbox, settle);
+    if (real instanceof GoCardless)
+      returnRoute(routes.server, 'bank', (reference, { error }) => real.answered(reference, Boolean(error)), settle);
+    if (real instanceof EnableBanking) linkPage(routes.server, real, settle);
 
     routes.read('GET /goCardless/institutions', async ({ user, query }) => {
-      const offered = await sandbox.institutions(regionOf(user.id, query.get('region')));
+      const offered = await connections.institutions(regionOf(user.id, query.get('region')));
       return { supported: offered !== null, institutions: (offered ?? []).map(({ id, name }) => ({ label: name, value: id })) };
     });
 
@@ -78,19 +97,29 @@ export const banks: Field = {
     });
 
     context.farewells.push(async (userId) => {
-      for (const { consentId } of connections.list(userId)) await sandbox.endConsent(consentId);
+      for (const { consentId } of connections.list(userId)) if (aggregator.knows(consentId)) await aggregator.endConsent(consentId);
       await connections.sayFarewells(userId);
     });
 
-    const look = async (now = context.now()) => {
-      await connections.settleOverdue(now);
+    const look = async (time = now()) => {
+      if (!isStage) await endPractice(context, new BankConnections(context, sandbox), real ? [] : practiceBanks);
+      await connections.settleOverdue(time);
       await sync();
       await connections.sayFarewells();
     };
     repeat(routes.server, LOOK_EVERY_MS, () => look(), FIRST_LOOK_MS);
-    if (context.isStage) stageRoutes(routes.server, context, sandbox.whims, () => look(sandbox.whims.now()));
+    if (isStage) stageRoutes(routes.server, context, sandbox.whims, () => look(sandbox.whims.now()));
   },
 };
+
+/** Whoever has keys has real banks. */
+function openRealBanks(context: ServerContext): GoCardless | EnableBanking | null {
+  const keys = readKeys(context, bankKeyPlace);
+  const { now } = context;
+  if (keys?.service === 'GoCardless')
+    return new GoCardless(new GoCardlessService(keys, now), (reference) => returnAddress(context, 'bank', reference), now);
+  return keys && new EnableBanking(context, new EnableBankingService(keys, now));
+}
 
 /** The client's three lists; every connection stands in exactly one. */
 async function describeConnections({ store, door }: ServerContext, all: readonly BankConnection[]): Promise<BankLists> {

@@ -4,7 +4,7 @@ import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { keyedHash } from '#server/core/secrets';
 import { attachAccounts, dropAccounts } from './accounts';
-import type { BankAggregator } from './aggregator';
+import { BankReadError, type BankAggregator, type Consent } from './aggregator';
 import { findConnections, type BankConnection } from './storedConnections';
 
 /**
@@ -22,6 +22,10 @@ export class BankConnections {
     return findConnections(this.context.store, 'user_id', userId);
   }
 
+  async institutions(region: string): ReturnType<BankAggregator['institutions']> {
+    return this.aggregator.institutions(region).catch(tellTrouble);
+  }
+
   /** Asks the bank for consent and answers with the page where the user gives it. */
   async start(
     userId: number,
@@ -29,12 +33,12 @@ export class BankConnections {
     institutionId: string,
     reconnects: string,
   ): Promise<BankConnection & { resourceVersions: object }> {
-    const institution = (await this.aggregator.institutions(region))?.find(({ id }) => id === institutionId);
+    const institution = (await this.institutions(region))?.find(({ id }) => id === institutionId);
     if (!institution) throw refusal('This bank cannot be linked from your region.');
     const renewed = this.checkStart(userId, institutionId, reconnects);
 
     const reference = keyedHash(this.context.secret, 'bank-user', userId);
-    const consent = await this.aggregator.requestConsent(institutionId, { reference, region });
+    const consent = await this.aggregator.requestConsent(institutionId, { reference, region }).catch(tellTrouble);
     const connection: BankConnection = {
       id: randomUUID(),
       userId,
@@ -74,7 +78,7 @@ export class BankConnections {
 
   /** Brings a connection to where its consent is, and tells the user's windows. */
   async settle(consentId: string): Promise<void> {
-    const consent = await this.aggregator.readConsent(consentId);
+    const consent: Consent = this.aggregator.knows(consentId) ? await this.aggregator.readConsent(consentId) : { state: 'ended' };
     const connection = this.findByConsent(consentId);
     if (!connection) return;
     if (connection.state === 'pending' && consent.state === 'granted')
@@ -113,15 +117,17 @@ export class BankConnections {
       );
   }
 
-  /** Tells the aggregator of consents that have ended here; until it has confirmed, it is told again. */
+  /** Tells the aggregator of consents that have ended here; until it has confirmed, it is told again. Another one's wait for its keys. */
   async sayFarewells(userId: number | null = null): Promise<void> {
     const { store } = this.context;
     const consents = store.prepare('SELECT consent_id FROM bank_farewells WHERE ? IS NULL OR user_id = ?').pluck().all(userId, userId);
     const outcomes = await Promise.allSettled(
-      (consents as string[]).map(async (consentId) => {
-        await this.aggregator.endConsent(consentId);
-        store.prepare('DELETE FROM bank_farewells WHERE consent_id = ?').run(consentId);
-      }),
+      (consents as string[])
+        .filter((consentId) => this.aggregator.knows(consentId))
+        .map(async (consentId) => {
+          await this.aggregator.endConsent(consentId);
+          store.prepare('DELETE FROM bank_farewells WHERE consent_id = ?').run(consentId);
+        }),
     );
     const failure = outcomes.find(({ status }) => status === 'rejected') as PromiseRejectedResult | undefined;
     if (failure) throw failure.reason;
@@ -196,6 +202,11 @@ export class BankConnections {
   private remove(id: string): void {
     this.context.store.prepare('DELETE FROM bank_connections WHERE id = ?').run(id);
   }
+}
+
+/** For whoever waits for the answer. */
+function tellTrouble(error: unknown): never {
+  throw error instanceof BankReadError ? refusal(error.message) : error;
 }
 
 function refusal(detail: string): Refusal {

@@ -10,6 +10,7 @@ import {
   type BankAggregator,
   type BankTransaction,
   type IsoDate,
+  type KnownAccount,
 } from './aggregator';
 import { mailNewPayments } from './paymentMails';
 import { keepRecords, type StoredImportState } from './records';
@@ -46,11 +47,11 @@ function syncAccount(
   context: ServerContext,
   userId: number,
   accountId: string,
-  { balance, transactions }: AccountReading,
+  { balance, transactions, since = historyStart(context.now()) }: AccountReading,
   raise: Raise,
 ): void {
   const { store, now } = context;
-  const [at, since, today] = [now().toISOString(), historyStart(now()), isoDate(now())];
+  const [at, today] = [now().toISOString(), isoDate(now())];
   const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today }) as SyncedAccount;
   const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
     firstState(account, transaction, today),
@@ -58,7 +59,7 @@ function syncAccount(
   store
     .prepare(
       `UPDATE bank_accounts
-       SET balance = @balance, last_success_at = @at, last_status = 'success', is_after_pause = 0,
+       SET balance = ifnull(@balance, balance), last_success_at = @at, last_status = 'success', is_after_pause = 0,
            imports_from = @importsFrom, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
@@ -83,7 +84,7 @@ function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today
   return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
 }
 
-interface DueAccount {
+interface DueAccount extends KnownAccount {
   userId: number;
   accountId: string;
   sourceId: string;
@@ -103,7 +104,7 @@ export async function syncDueAccounts(
     .all(now.toISOString(), new Date(now.getTime() + LONGEST_REST_MS).toISOString()) as DueAccount[];
   for (const account of due) {
     try {
-      const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()));
+      const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()), account);
       keepReading(context, account, reading);
     } catch (error) {
       if (error instanceof BankReadError && error.reason === 'ended') lose(account.connectionId);
@@ -115,7 +116,7 @@ export async function syncDueAccounts(
 
 const DUE_ACCOUNTS = `
   SELECT bank_accounts.user_id AS userId, bank_accounts.id AS accountId, source_id AS sourceId, connection_id AS connectionId,
-         last_success_at AS lastSuccessAt
+         last_success_at AS lastSuccessAt, bank_accounts.institution_id AS institutionId, currency
   FROM bank_accounts JOIN bank_connections ON bank_connections.id = connection_id
   WHERE bank_connections.state = 'connected'`;
 
@@ -130,10 +131,14 @@ function keepReading(context: ServerContext, account: DueAccount, reading: Accou
   });
 }
 
-function noteFailure({ changes, store, now }: ServerContext, { userId, accountId }: DueAccount, error: unknown): void {
+function noteFailure({ changes, store, now }: ServerContext, { userId, accountId, lastSuccessAt }: DueAccount, error: unknown): void {
   const isLimited = error instanceof BankReadError && error.reason === 'limited';
   if (!(error instanceof BankReadError)) console.error('A bank account could not be read; it is tried again later:', error);
-  const retryAt = (error instanceof BankReadError && error.retryAt) || new Date(now().getTime() + RETRY_AFTER_MS);
+  const wished = error instanceof BankReadError ? error.retryAt : null;
+  // After some failures in a row a service may shut an account out: the longer a bank has been down, the longer it is left alone.
+  const downMs = wished && !isLimited && lastSuccessAt ? now().getTime() - Date.parse(lastSuccessAt) : 0;
+  const restMs = Math.max(wished ? wished.getTime() - now().getTime() : RETRY_AFTER_MS, Math.min(downMs / 2, LONGEST_REST_MS));
+  const retryAt = new Date(now().getTime() + restMs);
   changes.commit(userId, (raise) => {
     store
       .prepare('UPDATE bank_accounts SET last_status = ?, next_sync_at = iif(auto_sync, ?, NULL) WHERE user_id = ? AND id = ?')

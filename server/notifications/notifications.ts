@@ -60,12 +60,7 @@ export const notifications: Field = {
       if (known?.cleared) return { created: false };
       // The same id again means that the first answer was lost.
       if (known) return { created: known.id === entry.id, entry: toNotification(known) };
-      const row = store
-        .prepare(
-          `INSERT INTO notifications (user_id, id, created_at, eyebrow, title, message, tone, source_key, destination)
-           VALUES (@user, @id, @createdAt, @eyebrow, @title, @message, @tone, @sourceKey, @destination) RETURNING *`,
-        )
-        .get({ ...entry, user: user.id, createdAt: now().toISOString() }) as Row;
+      const row = addNotification(store, user.id, now(), entry);
       raise('notifications');
       return { created: true, entry: toNotification(row) };
     });
@@ -95,6 +90,16 @@ export const notifications: Field = {
     });
   },
 };
+
+/** Belongs into a transaction that raises `notifications`. */
+export function addNotification(store: Store, userId: number, at: Date, entry: NewEntry): Row {
+  return store
+    .prepare(
+      `INSERT INTO notifications (user_id, id, created_at, eyebrow, title, message, tone, source_key, destination)
+       VALUES (@userId, @id, @createdAt, @eyebrow, @title, @message, @tone, @sourceKey, @destination) RETURNING *`,
+    )
+    .get({ ...entry, userId, createdAt: at.toISOString() }) as Row;
+}
 
 interface Row {
   sequence: number;

@@ -32,7 +32,7 @@ export async function decide(user: TestUser, what: keyof typeof REPORTED, action
 /** The demo household, with a bank and a brokerage that wait for answers. */
 export async function openDemoHousehold(): Promise<{ app: TestApp; user: TestUser }> {
   let time = HOUSEHOLD_DAY.getTime() - 4 * DAY_MS;
-  const app = openTestApp({ now: () => new Date(time) });
+  const app = openTestApp({ now: () => new Date(time), isStage: true });
   const { context } = app;
   const { store } = context;
   openDemoUser(context);

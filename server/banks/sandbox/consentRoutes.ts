@@ -3,6 +3,7 @@ import { institutions } from '#domain/institutions';
 import { html } from '#domain/markup';
 import { answerButtons, sendGranted, sendNoAccess, sendNoQuestion } from '#server/consent/answers';
 import { acceptForms, formOf, sendPage } from '#server/consent/page';
+import { practiceNote } from '#server/consent/realServices';
 import { sendSign } from '#server/consent/sign';
 import type { BankSandbox } from './sandbox';
 
@@ -38,7 +39,7 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
   const question = sandbox.question(id);
   if (!question) return sendNoQuestion(reply);
   const { institution, state } = question;
-  const logo = html`<img class="logo" src="${question.logo}" alt="">`;
+  const logo = question.logo ? html`<img class="logo" src="${question.logo}" alt="">` : null;
   if (state === 'ended')
     return sendNoAccess(reply, logo, institution, 'Access has ended, or the question has run out. Start again from Lumeto to link it.');
   if (state === 'refused') return sendNoAccess(reply, logo, institution);
@@ -51,6 +52,7 @@ function showQuestion(reply: FastifyReply, sandbox: BankSandbox, id: string, not
     reply,
     `${institution} · Lumeto`,
     html`${logo}<h1>Share your ${institution} accounts with Lumeto?</h1>
+${question.isPractice ? practiceNote('bank', 'all payments from here are made up, and will stand in your ledger') : null}
 <p>Lumeto can read balances and transactions for 90 days. It can never move money.</p>
 <form method="post">
 <fieldset><legend>Accounts</legend>${accounts}</fieldset>

@@ -6,7 +6,7 @@ import type { Migration } from '#server/core/database';
 import { keyedHash, randomToken } from '#server/core/secrets';
 import { DAY_MS } from '#server/core/time';
 import { apiOrigin } from '#settings';
-import type { AccountReading, BankAggregator, Consent, GrantedAccount, IsoDate } from '../aggregator';
+import { BankReadError, type AccountReading, type BankAggregator, type Consent, type GrantedAccount, type IsoDate } from '../aggregator';
 import { paymentsOf, type AccountKind } from './payments';
 import { SandboxWhims, whimMigrations } from './whims';
 
@@ -34,6 +34,12 @@ export const sandboxMigrations: Migration[] = [
   ...whimMigrations,
 ];
 
+/** In somebody's own ledger nobody may take made-up payments for real ones. */
+export const practiceBanks: readonly { id: string; name: string; logo?: string }[] = [
+  { id: 'PRACTICE_BANK', name: 'Practice Bank' },
+  { id: 'PRACTICE_CARD', name: 'Practice credit card' },
+];
+
 const EUROPEAN = ['N26 Bank', 'Revolut', 'Wise', 'PayPal', 'Santander', 'BBVA', 'Triodos Bank', 'American Express'];
 const CARD_ISSUER = /\bcard\b|Barclaycard|American Express|Capital One|MBNA|Vanquis/;
 
@@ -47,8 +53,9 @@ export class BankSandbox implements BankAggregator {
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
     const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
-    if (country === 'UK') return institutions;
-    return country === 'EU' ? institutions.filter(({ name }) => EUROPEAN.includes(name)) : null;
+    if (country !== 'UK' && country !== 'EU') return null;
+    if (!this.context.isStage) return practiceBanks;
+    return country === 'UK' ? institutions : institutions.filter(({ name }) => EUROPEAN.includes(name));
   }
 
   async requestConsent(institutionId: string, user: { reference: string; region: string }): Promise<{ id: string; link: string }> {
@@ -67,12 +74,18 @@ export class BankSandbox implements BankAggregator {
     return { state, endsAt: new Date(row.ends_at), accounts: JSON.parse(row.accounts) as GrantedAccount[] };
   }
 
+  knows(id: string): boolean {
+    return this.find(id) !== undefined;
+  }
+
   async endConsent(id: string): Promise<void> {
     this.context.store.prepare("UPDATE sandbox_consents SET state = iif(state = 'pending', 'refused', 'ended') WHERE id = ?").run(id);
   }
 
   async readAccount(accountId: string, since: IsoDate): Promise<AccountReading> {
     const kind = accountId.split('-')[0] as AccountKind;
+    if (!Object.hasOwn(FIRST_BALANCES, kind))
+      throw new BankReadError('unavailable', 'A real bank can only be read with the keys for banks.');
     const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
     const payments = this.whims.apply(accountId, usual);
     return {
@@ -84,7 +97,7 @@ export class BankSandbox implements BankAggregator {
   /** What the bank shows its customer when it asks for consent. */
   question(id: string): Question | null {
     const row = this.find(id);
-    const institution = institutions.find((each) => each.id === row?.institution_id);
+    const institution = [...practiceBanks, ...institutions].find((each) => each.id === row?.institution_id);
     if (!row || !institution) return null;
     const kinds: AccountKind[] = CARD_ISSUER.test(institution.name) ? ['card'] : ['current', 'savings'];
     const names: Record<AccountKind, string> = { current: 'Current account', savings: 'Savings account', card: 'Credit card' };
@@ -101,7 +114,8 @@ export class BankSandbox implements BankAggregator {
       .pluck()
       .get(row.user_reference, row.institution_id) as string | undefined;
     const sharedIds = shared ? (JSON.parse(shared) as GrantedAccount[]).map((account) => account.id) : [accounts[0]?.id ?? ''];
-    return { institution: institution.name, logo: institution.logo, accounts, sharedIds, state: this.stateOf(row) };
+    const { name, logo } = institution;
+    return { institution: name, logo, isPractice: practiceBanks.includes(institution), accounts, sharedIds, state: this.stateOf(row) };
   }
 
   grant(id: string, accounts: readonly GrantedAccount[]): void {
@@ -133,7 +147,8 @@ export class BankSandbox implements BankAggregator {
 
 interface Question {
   institution: string;
-  logo: string;
+  logo: string | undefined;
+  isPractice: boolean;
   accounts: GrantedAccount[];
   /** What the customer shared the last time. */
   sharedIds: string[];

@@ -16,3 +16,9 @@ export function toHostUrl(url: string): string {
 export function isPageUrl(url: string): boolean {
   return url === pageOrigin || url.startsWith(`${pageOrigin}/`);
 }
+
+/** The one way out of the local server's pages. */
+export function isBankConsent(url: string): boolean {
+  const { protocol, hostname } = new URL(url);
+  return protocol === 'https:' && `.${hostname}`.endsWith(`.${settings.bankConsentDomain}`);
+}

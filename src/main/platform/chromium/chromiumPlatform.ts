@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { pageOrigin } from '../address.ts';
+import { isBankConsent, pageOrigin } from '../address.ts';
 import { Emitter } from '../emitter.ts';
 import { plainWindow, type Size } from '../nativeWindow.ts';
 import { registerSchemeClient } from '../schemeClient.ts';
@@ -123,7 +123,12 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       { ...GUEST_SIZE, backgroundColour },
       {
         url,
-        rules: { navigate: (to) => isLocal(to.url), redirect: (to) => isLocal(to.url), openWindow: () => false, embed: () => false },
+        rules: {
+          navigate: (to) => isLocal(to.url),
+          redirect: (to) => isLocal(to.url),
+          openWindow: (to) => isBankConsent(to),
+          embed: () => false,
+        },
       },
     );
     if (icon) window.setIcon(icon);

@@ -1,11 +1,13 @@
 import '#containers/shared-ui/select/customSelect';
 import { isBankLimitReached } from '#containers/linked-bank/bankLists';
 import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
+import { getErrorText } from '#containers/linked-bank/requestOutcome';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import type { LumetoService } from '#core/service/lumetoService';
 import { UserState } from '#core/state/userState';
+import { showSettingsWarning } from '../../settingsWarning';
 
 const select = 'bankInstitution';
 
@@ -13,6 +15,8 @@ const select = 'bankInstitution';
 export class BankChoice {
   private bankInstitutionsAvailable = false;
   private reading = 0;
+  /** Why there was nothing to choose from. */
+  private told = '';
 
   constructor(private readonly service: LumetoService) {}
 
@@ -32,6 +36,9 @@ export class BankChoice {
     const { CONNECTED, PENDING } = UserState.BANKS;
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
+    const reason = getErrorText(reply?.error);
+    if (reason && reason !== this.told) showSettingsWarning('Banks Temporarily Unavailable', reason);
+    this.told = reason;
     this.bankInstitutionsAvailable = offered.length > 0;
     this.connectionLimit();
   }

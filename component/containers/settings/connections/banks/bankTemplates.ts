@@ -105,6 +105,7 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
 <button class="control bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
   })}
 <div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-bank_sync_settings="${accountId}"${isOpen ? '' : ' inert'}><div>
+${account.accountName ? html`<div class="accountSetting"><span>Account</span><span>${account.accountName}</span></div>` : ''}
 <div class="accountSetting"><span>Lumeto card</span><custom-select class="control" aria-label="Lumeto card of ${accountLabel}" data-bank_sync_card="${accountId}"${off}>
 ${optionMarkup({ value: 'none', label: 'No card selected', selected: !configuredCard })}
 ${cards.map((card) => optionMarkup({ value: card, label: card, selected: card === configuredCard }))}</custom-select></div>

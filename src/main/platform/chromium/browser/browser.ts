@@ -8,6 +8,9 @@ import { Protocol, type ProtocolEvent } from './protocol.ts';
 
 const CLOSING_MS = 3000;
 
+/** Keys for banks and brokerages are the server's alone. */
+const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^LUMETO_\w+_KEYS$/.test(name)));
+
 export interface Target {
   targetId: string;
   type: string;
@@ -38,7 +41,7 @@ export class Browser extends Emitter<BrowserEvents> {
   ) {
     super();
     prepareProfile(options);
-    this.process = spawn(executable, launchFlags(options), { stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
+    this.process = spawn(executable, launchFlags(options), { env, stdio: ['ignore', 'ignore', logTarget(), 'pipe', 'pipe'] });
     const [, , , input, output] = this.process.stdio;
     this.protocol = new Protocol(input as Writable, output as Readable, (event) => this.receive(event));
     this.exited = new Promise((resolve) => {
@@ -73,7 +76,7 @@ export class Browser extends Emitter<BrowserEvents> {
     if (this.options.headless)
       this.order('Target.createTarget', { url: firstPage, newWindow: true, width: bounds.width, height: bounds.height });
     else
-      spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { stdio: 'ignore' })
+      spawn(this.executable, windowFlags({ ...this.options, bounds, firstPage }), { env, stdio: 'ignore' })
         .once('error', (error) => console.error('The browser could not be asked for a further window:', error.message))
         .unref();
   }

@@ -1,0 +1,303 @@
+import { inspect } from 'node:util';
+import { expect, test, vi } from 'vitest';
+import { StandInGoCardless, type StandInAccount } from '#server/testing/standInGoCardless';
+import { openTestApp, type TestApp } from '#server/testing/testApp';
+import { findBankKeys, type BankKeys } from '../keys';
+import { GoCardless } from './goCardless';
+import { GoCardlessService } from './goCardlessService';
+
+const HOUR = 3_600_000;
+
+const pounds = (amount: string) => ({ amount, currency: 'GBP' });
+const euros = (amount: string) => ({ amount, currency: 'EUR' });
+
+/** Payments as five banks tell of them, and what Lumeto reads. */
+const banks: Record<string, { shows: StandInAccount; number: string; name: string; balance: number; reads: object[] }> = {
+  Monzo: {
+    shows: {
+      details: {
+        resourceId: 'acc_1',
+        bban: '04000412345678',
+        currency: 'GBP',
+        ownerName: 'Ada King',
+        name: 'Ada King',
+        product: 'Personal',
+      },
+      balances: [
+        { balanceAmount: pounds('512.10'), balanceType: 'interimAvailable', creditLimitIncluded: true },
+        { balanceAmount: pounds('12.10'), balanceType: 'interimBooked' },
+      ],
+      booked: [
+        {
+          transactionId: 'tx_1',
+          bookingDate: '2026-05-19',
+          valueDate: '2026-05-18',
+          transactionAmount: pounds('-8.50'),
+          creditorName: 'Tesco',
+          remittanceInformationUnstructured: 'TESCO STORES 3124  LONDON GBR',
+        },
+      ],
+      pending: [
+        { transactionId: 'tx_2', valueDate: '2026-05-20', transactionAmount: pounds('-3.10'), creditorName: 'Pret' },
+        { transactionId: 'tx_3', valueDate: '2026-05-20', transactionAmount: euros('-20.00'), creditorName: 'SNCF' },
+        { transactionId: 'tx_4', transactionAmount: pounds('-4.00'), creditorName: 'No day yet' },
+      ],
+    },
+    number: '04000412345678 GBP',
+    name: 'Personal',
+    balance: 1210,
+    reads: [
+      {
+        id: 'tx_1',
+        status: 'booked',
+        bookedOn: '2026-05-19',
+        valuedOn: '2026-05-18',
+        amount: -850,
+        counterparty: 'Tesco',
+        reference: 'TESCO STORES 3124 LONDON GBR',
+      },
+      { id: 'tx_2', status: 'pending', bookedOn: '2026-05-20', valuedOn: '2026-05-20', amount: -310, counterparty: 'Pret', reference: '' },
+    ],
+  },
+  'The Co-operative Bank': {
+    shows: {
+      details: { iban: 'GB33COOP1', currency: 'GBP' },
+      balances: [],
+      booked: ['one', 'two', ''].map((own) => ({
+        transactionId: own ? '20260519' : ' ',
+        ...(own ? { internalTransactionId: own } : {}),
+        bookingDateTime: '2026-05-19T01:00:00+01:00',
+        transactionAmount: pounds('-1.75'),
+        remittanceInformationUnstructured: 'TFL TRAVEL CH',
+      })),
+    },
+    number: 'GB33COOP1 GBP',
+    name: 'Account',
+    balance: null as unknown as number,
+    reads: [{ id: 'one' }, { id: 'two' }, {}].map((id) => ({
+      ...id,
+      status: 'booked',
+      bookedOn: '2026-05-19',
+      valuedOn: '2026-05-19',
+      amount: -175,
+      counterparty: 'TFL TRAVEL CH',
+      reference: '',
+    })),
+  },
+  'Virgin Money': {
+    shows: {
+      details: { iban: 'GB33VIRG1', currency: 'GBP', displayName: 'Bills' },
+      balances: [{ balanceAmount: pounds('5'), balanceType: 'expected' }],
+      booked: [
+        ['Card 99, Tesco Express', '-4.20'],
+        ['FPS, Joe Bloggs, Dinner', '25.00'],
+      ].map(([remittanceInformationUnstructured, amount = '']) => ({
+        bookingDate: '2026-05-19T00:00:00Z',
+        transactionAmount: pounds(amount),
+        remittanceInformationUnstructured,
+      })),
+    },
+    number: 'GB33VIRG1 GBP',
+    name: 'Bills',
+    balance: 500,
+    reads: [
+      { amount: -420, counterparty: 'Tesco Express', reference: '' },
+      { amount: 2500, counterparty: 'Joe Bloggs', reference: 'Dinner' },
+    ].map((said) => ({ status: 'booked', bookedOn: '2026-05-19', valuedOn: '2026-05-19', ...said })),
+  },
+  Commerzbank: {
+    shows: {
+      details: { iban: 'DE891', currency: 'EUR', product: 'Girokonto' },
+      balances: [{ balanceAmount: euros('-12.34'), balanceType: 'closingBooked' }],
+      booked: [
+        {
+          internalTransactionId: '3815',
+          bookingDate: '2026-05-19',
+          valueDate: '2026-05-20',
+          transactionAmount: euros('-12.34'),
+          creditorName: 'NOTPROVIDED',
+          debtorName: 'Ada King',
+          remittanceInformationUnstructured: 'BÄCKEREI KAMPS//BERLIN/DE\n2026-05-18T15:34 Kart',
+          remittanceInformationUnstructuredArray: ['BÄCKEREI KAMPS//BERLIN/DE', '2026-05-18T15:34', 'Kartenzahlung'],
+        },
+      ],
+    },
+    number: 'DE891 EUR',
+    name: 'Girokonto',
+    balance: -1234,
+    reads: [
+      {
+        id: '3815',
+        status: 'booked',
+        bookedOn: '2026-05-19',
+        valuedOn: '2026-05-19',
+        amount: -1234,
+        counterparty: 'BÄCKEREI KAMPS//BERLIN/DE',
+        reference: '2026-05-18T15:34 Kartenzahlung',
+      },
+    ],
+  },
+  'American Express': {
+    shows: {
+      details: { maskedPan: 'XXXX-XXXXXX-01005', currency: 'GBP', details: 'Gold Card' },
+      balances: [{ balanceAmount: pounds('-640.00'), balanceType: 'information' }],
+      booked: [
+        {
+          transactionId: 'AT1',
+          bookingDate: '2026-05-19',
+          transactionAmount: pounds('640.00'),
+          debtorName: 'NOT PROVIDED',
+          additionalInformation: 'PAYMENT RECEIVED - THANK YOU',
+        },
+      ],
+    },
+    number: 'XXXX-XXXXXX-01005 GBP',
+    name: 'Gold Card',
+    balance: -64_000,
+    reads: [
+      {
+        id: 'AT1',
+        status: 'booked',
+        bookedOn: '2026-05-19',
+        valuedOn: '2026-05-19',
+        amount: 64_000,
+        counterparty: 'PAYMENT RECEIVED - THANK YOU',
+        reference: '',
+      },
+    ],
+  },
+};
+
+async function openService() {
+  const clock = { time: Date.UTC(2026, 4, 20, 18) };
+  const service = await StandInGoCardless.open(() => clock.time);
+  return { clock, service, now: () => new Date(clock.time) };
+}
+
+test('whatever a bank fills in, a payment has its payee, its day and its amount', async () => {
+  const { service, now } = await openService();
+  const goCardless = new GoCardless(new GoCardlessService(service.keys, now), async () => 'http://localhost/', now);
+  for (const [bank, { shows, number, name, balance, reads }] of Object.entries(banks)) {
+    service.accounts.set(bank.replaceAll(' ', ''), shows);
+    const { id } = await goCardless.requestConsent('MONZO_MONZGB2L');
+    Object.assign(service.requisitions.get(id)!, { status: 'LN', accounts: [bank.replaceAll(' ', ''), 'closed'] });
+    const consent = await goCardless.readConsent(id);
+    expect(consent, bank).toMatchObject({ state: 'granted', accounts: [{ number, name }] });
+    const currency = number.slice(-3);
+    const reading = await goCardless.readAccount(bank.replaceAll(' ', ''), '2026-02-19', { institutionId: 'MONZO_MONZGB2L', currency });
+    expect(reading, bank).toEqual({ balance, transactions: reads, since: '2026-05-19' });
+  }
+});
+
+function openWith({ id, key }: BankKeys, options: Parameters<typeof openTestApp>[0] = {}): TestApp {
+  process.env.LUMETO_BANK_KEYS = `${id}\n${key}`;
+  return openTestApp(options);
+}
+
+/** A signed-in user whose bank is asked through the service. */
+async function openBank() {
+  const { clock, service, now } = await openService();
+  service.accounts.set('account', banks.Monzo!.shows);
+  const user = openWith(service.keys, { now }).addUser();
+  const connect = async () => {
+    const { link, connectionId } = await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' });
+    return { link, connectionId, requisition: [...service.requisitions.values()].at(-1)! };
+  };
+  /** The bank sends the browser back, and Lumeto looks at everything that is due. */
+  const goBack = async (redirect: string) => expect(await (await fetch(redirect)).text()).toContain('You can close this page');
+  const link = async () => {
+    const { requisition } = await connect();
+    Object.assign(requisition, { status: 'LN', accounts: ['account'] });
+    await goBack(`${requisition.redirect}?ref=${String(requisition.reference)}`);
+    await expectStatus('success');
+    return requisition;
+  };
+  const status = async () => (await user.get('/api/bank-sync/status')).accounts[0];
+  const expectStatus = (latest: string) => vi.waitFor(async () => expect((await status())?.latestSync).toEqual({ status: latest }));
+  const lists = () => user.get('/goCardless/getBanks');
+  return { clock, service, user, connect, goBack, link, status, expectStatus, lists };
+}
+
+test('a real bank is linked on its own page, read as often as it allows, and let go', async () => {
+  const { clock, service, user, link, goBack, status, lists } = await openBank();
+  expect((await user.get('/goCardless/institutions')).institutions).toEqual([{ label: 'Monzo', value: 'MONZO_MONZGB2L' }]);
+  const { redirect, id } = await link();
+  expect((await lists()).connected).toMatchObject([{ name: 'Monzo' }]);
+  expect(await status()).toMatchObject({
+    connectionEndsAt: '2026-08-18T18:00:00.000Z',
+    counts: { baseline: 2 },
+    balance: { balances: [{ balanceAmount: { amount: '12.10' } }] },
+  });
+
+  service.asked = [];
+  for (let hour = 1; hour <= 48; hour += 1) {
+    clock.time += HOUR;
+    await goBack(redirect);
+    const next = new Date(clock.time).toISOString();
+    await vi.waitFor(async () => expect((await status()).nextSyncAt > next).toBe(true));
+    expect((await status()).latestSync).toEqual({ status: 'success' });
+  }
+  expect(service.asked.filter((call) => call.includes('/balances/'))).toHaveLength(8);
+
+  const [{ connectionId }] = (await lists()).connected;
+  expect(await user.post('/goCardless/revoke', { connectionId })).toMatchObject({ success: true });
+  expect(service.requisitions.has(id)).toBe(false);
+});
+
+test('who cancels or declines has linked nothing', async () => {
+  const { service, user, connect, goBack, lists } = await openBank();
+  const cancelled = await connect();
+  expect(cancelled.link).toMatch(/^https:\/\/ob\.gocardless\.com\//);
+  expect(await user.post('/goCardless/cancel', { connectionId: cancelled.connectionId })).toMatchObject({ success: true });
+  expect(service.requisitions.size).toBe(0);
+  const { requisition } = await connect();
+  expect((await lists()).pending).toHaveLength(1);
+  await goBack(`${requisition.redirect}?error=UserCancelledSession`);
+  await vi.waitFor(async () => expect(await lists()).toMatchObject({ pending: [], connected: [], attention: [] }));
+});
+
+test('a limit is waited for, and lost access asks for a renewal', async () => {
+  const { clock, service, link, goBack, status, expectStatus, lists } = await openBank();
+  const { redirect } = await link();
+  const fail = async (code: number, body: object) => {
+    service.trouble = [code, { ...body, status_code: code }];
+    clock.time += 24 * HOUR;
+    await goBack(redirect);
+  };
+  await fail(429, { detail: 'The rate limit for this resource is 4/day. Please try again in 7200 seconds' });
+  await expectStatus('quota_blocked');
+  expect(Date.parse((await status()).nextSyncAt)).toBe(clock.time + 2 * HOUR);
+  await fail(503, { summary: 'Institution service unavailable' });
+  await expectStatus('failed');
+  await fail(401, { detail: 'Access has expired or it has been revoked.', type: 'AccessExpiredError' });
+  await vi.waitFor(async () => expect((await lists()).attention).toMatchObject([{ status: 'expired' }]));
+});
+
+test('without the network, or with keys that don’t fit, the user is told, and never the keys', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const { service, user, connect, goBack } = await openBank();
+  const wrong = { ...service.keys, key: 'e2'.repeat(64) };
+  const stranger = openWith(wrong).addUser();
+  const refused = await stranger.get('/goCardless/institutions');
+  expect(refused).toMatchObject({ success: false, message: expect.stringContaining('doesn’t accept the keys') });
+
+  const { requisition } = await connect();
+  service.close();
+  const offline = await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' });
+  expect(offline).toMatchObject({ success: false, error: { detail: 'GoCardless can’t be reached. Try again later.' } });
+  await goBack(requisition.redirect);
+  await vi.waitFor(() => expect(log).toHaveBeenCalled());
+  expect(inspect([refused, offline, log.mock.calls], { depth: 9 })).not.toMatch(new RegExp(`${service.keys.key}|${wrong.key}|Bearer`));
+  log.mockRestore();
+});
+
+test('keys are found in whatever they were copied with', () => {
+  const keys = { service: 'GoCardless', id: 'c2e7b0c7-5b6a-4f6a-9d3b-2f1f6d1c0a11', key: 'ab'.repeat(64) };
+  for (const text of [
+    `${keys.id}\r\n${keys.key}\r\n`,
+    `Secret ID: ${keys.id} Secret key: ${keys.key}`,
+    JSON.stringify({ key: keys.key, id: keys.id }),
+  ])
+    expect(findBankKeys(text)).toEqual(keys);
+  expect(findBankKeys('')).toBeNull();
+});

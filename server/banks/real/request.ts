@@ -1,0 +1,51 @@
+import { BankReadError } from '../aggregator';
+
+/** Somebody waits for these answers. */
+const PATIENCE_MS = 10_000;
+/** Here the service asks the bank first. */
+const BANK_PATIENCE_MS = 60_000;
+
+/** After several failures in a row a service may shut an account out, until its owner renews access. */
+export const REST_MS = 3 * 3_600_000;
+
+export interface Answer<Body> {
+  status: number;
+  headers: Headers;
+  body: Body;
+}
+
+interface Question {
+  method: string;
+  body: object | undefined;
+  token?: string | undefined;
+  asksBank?: boolean;
+}
+
+/** Asks an aggregator. No message tells what with. */
+export async function ask<Body>(service: string, url: string, { method, body, token, asksBank }: Question): Promise<Answer<Body>> {
+  try {
+    const reply = await fetch(url, {
+      method,
+      headers: {
+        accept: 'application/json',
+        ...(body ? { 'content-type': 'application/json' } : {}),
+        ...(token ? { authorization: `Bearer ${token}` } : {}),
+      },
+      body: body ? JSON.stringify(body) : null,
+      signal: AbortSignal.timeout(asksBank ? BANK_PATIENCE_MS : PATIENCE_MS),
+    });
+    return { status: reply.status, headers: reply.headers, body: ((await reply.json().catch(() => null)) ?? {}) as Body };
+  } catch {
+    throw new BankReadError('unavailable', `${service} can’t be reached. Try again later.`);
+  }
+}
+
+export function refusedKeys(service: string): BankReadError {
+  return new BankReadError('unavailable', `${service} doesn’t accept the keys for banks: check them, and start Lumeto again.`);
+}
+
+/** What the service no longer knows is no failure where it is to end, or may have ended. */
+export function unlessEnded(error: unknown): null {
+  if (error instanceof BankReadError && error.reason === 'ended') return null;
+  throw error;
+}

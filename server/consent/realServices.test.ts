@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { readKeys } from './realServices';
+
+test('keys come from a variable, which nobody sees afterwards, or from a file beside the database', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const dataFolder = mkdtempSync(join(tmpdir(), 'lumeto-keys-'));
+  onTestFinished(() => {
+    log.mockRestore();
+    rmSync(dataFolder, { recursive: true });
+  });
+  const read = (isStage = false) =>
+    readKeys(
+      { dataFolder, isStage },
+      {
+        variable: 'LUMETO_TEST_KEYS',
+        chooseFile: (names) => names.find((name) => name.endsWith('.txt')),
+        find: (text, fileName) => /^key\S*/.exec(text) && `${text} ${fileName}`.trim(),
+      },
+    );
+  expect(read()).toBeNull();
+  expect(log).not.toHaveBeenCalled();
+  writeFileSync(join(dataFolder, 'keys.txt'), 'key 2', 'utf16le');
+  process.env.LUMETO_TEST_KEYS = 'key 1';
+  expect(read()).toBe('key 1');
+  expect(process.env.LUMETO_TEST_KEYS).toBeUndefined();
+  expect(read()).toBe('key 2 keys.txt');
+  expect(read(true), 'on stage').toBeNull();
+  writeFileSync(join(dataFolder, 'keys.txt'), 'secret words');
+  expect(read()).toBeNull();
+  expect(log.mock.calls).toEqual([['No keys were found in keys.txt.']]);
+});

@@ -1,0 +1,87 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FastifyInstance } from 'fastify';
+import { html, type Markup } from '#domain/markup';
+import type { ServerContext } from '#server/core/context';
+import { addNotification } from '#server/notifications/notifications';
+import { apiOrigin } from '#settings';
+import { sendPage } from './page';
+
+// What links to real banks and to real brokerages have in common.
+
+type Kind = 'bank' | 'brokerage';
+
+interface KeyPlace<Keys> {
+  /** For whoever starts the application from a terminal. */
+  variable: string;
+  /** Whoever starts it by a click has a file for them, beside the database. */
+  chooseFile: (names: readonly string[]) => string | undefined;
+  find: (text: string, fileName: string) => Keys | null;
+}
+
+/** Opens real services; without keys, and always on stage, made-up ones take their place. Read once, when the server starts. */
+export function readKeys<Keys>(
+  { dataFolder, isStage }: Pick<ServerContext, 'dataFolder' | 'isStage'>,
+  { variable, chooseFile, find }: KeyPlace<Keys>,
+): Keys | null {
+  const told = process.env[variable];
+  delete process.env[variable];
+  if (isStage) return null;
+  const fileName = told ? '' : (chooseFile(readdirSync(dataFolder)) ?? '');
+  const text = fileName ? readFileSync(join(dataFolder, fileName), 'utf8') : told;
+  // Some editors write two bytes for each letter.
+  const keys = text ? find(text.replaceAll('\0', ''), fileName) : null;
+  if (!keys && (text || fileName)) console.error(`No keys were found in ${fileName || variable}.`);
+  return keys;
+}
+
+const pathOf = (kind: Kind) => `/consent/returned/${kind}`;
+
+/** Leads any browser back from a service's own pages. */
+export function returnAddress({ door }: Pick<ServerContext, 'door'>, kind: Kind, id: string): Promise<string> {
+  return door.addressFor(`${apiOrigin}${pathOf(kind)}/${id}`);
+}
+
+/**
+ * Where that browser lands. `answer` takes what it brings along, and tells which consent that is about: without this
+ * Lumeto would look a minute later by itself.
+ */
+export function returnRoute(
+  server: FastifyInstance,
+  kind: Kind,
+  answer: (id: string, told: Readonly<Record<string, string | undefined>>) => string | undefined,
+  settle: (consentId: string) => Promise<void>,
+): void {
+  server.get<{ Params: { id: string }; Querystring: Record<string, string | undefined> }>(`${pathOf(kind)}/:id`, (request, reply) => {
+    const consentId = answer(request.params.id, request.query);
+    // A service takes its time to tell of the accounts.
+    if (consentId) settle(consentId).catch((error: unknown) => console.error(`What a ${kind} has answered is looked at again:`, error));
+    return sendPage(reply, 'Back to Lumeto', html`<h1>Back to Lumeto</h1><p>You can close this page. Lumeto shows how it came out.</p>`);
+  });
+}
+
+/** In somebody's own ledger nothing made up may be taken for real. */
+export function practiceNote(kind: Kind, what: string): Markup {
+  return html`<p><strong>This is practice: ${what}.</strong> How to link your own ${kind} stands in Lumeto’s README.</p>`;
+}
+
+/** Tells that a made-up link has gone, and what becomes of what it brought. */
+export function tellPracticeEnded(
+  { changes, store, now }: ServerContext,
+  { id, userId, name }: { id: string; userId: number; name: string },
+  kind: Kind,
+  rest: string,
+): void {
+  changes.commit(userId, (raise) => {
+    addNotification(store, userId, now(), {
+      id: `practice-${id}`,
+      eyebrow: kind === 'bank' ? 'Bank connections' : 'Brokerage connections',
+      title: `A practice ${kind} was removed`,
+      message: `${name} was a made-up ${kind}, ${rest}`,
+      tone: 'warning',
+      sourceKey: '',
+      destination: 'connections',
+    });
+    raise('notifications');
+  });
+}

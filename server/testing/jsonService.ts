@@ -1,0 +1,40 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { onTestFinished } from 'vitest';
+
+export type Answer = [status: number, body: object];
+
+/** Stands in for a service on the internet: what is asked at its address is answered here. Ends with the test, or sooner. */
+export async function playService(
+  origin: string,
+  answer: (request: IncomingMessage, body: Record<string, unknown>) => Answer,
+): Promise<() => void> {
+  const server = createServer(async (request, reply) => {
+    const [status, body] = answer(request, await readBody(request));
+    reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+  });
+  await leadHere(origin, server);
+  return () => {
+    server.close();
+    server.closeAllConnections();
+  };
+}
+
+/** Leads everything that is asked at some addresses to this server. */
+export async function leadHere(origin: string, server: Server): Promise<void> {
+  await new Promise<void>((resolve) => void server.listen(0, 'localhost', resolve));
+  const here = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const { fetch } = globalThis;
+  globalThis.fetch = (url, options) => fetch(typeof url === 'string' ? url.replace(origin, here) : url, options);
+  onTestFinished(() => {
+    globalThis.fetch = fetch;
+    server.close();
+    server.closeAllConnections();
+  });
+}
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  let text = '';
+  for await (const part of request) text += part;
+  return text ? JSON.parse(text) : {};
+}
