@@ -24,8 +24,8 @@ export const settings = {
   openBankingDomain: 'gocardless.com',
   /** Of another aggregator: its consent pages lie here or on a sub-domain, and open from the local API server's pages alone. */
   bankConsentDomain: 'enablebanking.com',
-  /** The brokerage aggregator's connection portal. */
-  snapTradePortalHost: 'api.lumeto.localhost',
+  /** The brokerage aggregator's connection portal. Without keys for it the API server shows one of its own. */
+  snapTradePortalHost: 'app.snaptrade.com',
   /** The maker's own site: terms, guides, support. */
   websiteHost: 'lumeto.localhost',
   /** Where installed builds look for updates. The server that comes with the application has none. */

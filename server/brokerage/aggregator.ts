@@ -5,6 +5,8 @@ import type { BrokerageAccount } from './portfolio';
 
 /** What the server needs of a brokerage aggregator: a portal where the user grants reading, and then the accounts. */
 export interface BrokerageAggregator {
+  /** What it shows is made up. */
+  readonly isForPractice?: boolean;
   brokerages(): Promise<readonly BrokerageOption[]>;
   /** Opens a portal; without a brokerage the user chooses one there. `renews` is an earlier one whose access was lost. */
   openPortal(slug: string | null, renews: string | null): Promise<{ id: string; url: string }>;
@@ -15,7 +17,13 @@ export interface BrokerageAggregator {
 
 export type PortalState =
   | { state: 'open' | 'declined' | 'ended' }
-  | { state: 'granted'; brokerage: BrokerageOption; accounts: readonly GrantedAccount[] };
+  | {
+      state: 'granted';
+      brokerage: BrokerageOption;
+      accounts: readonly GrantedAccount[];
+      /** All that are still there, also those that can't be read just now: others have been closed. */
+      listed?: readonly string[];
+    };
 
 /** An account as the brokerage keeps it, in its own currency. The id is the same through every portal. */
 export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
@@ -23,6 +31,8 @@ export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
   isHistoryComplete: boolean;
   /** What has happened in it, as far back as the brokerage tells. */
   activities: readonly BrokerageActivity[];
+  /** Activities are told of a day after the figures have changed, so that a difference between them means nothing. */
+  isLate?: boolean;
 }
 
 export interface BrokerageActivity {
@@ -31,6 +41,8 @@ export interface BrokerageActivity {
   day: Day;
   /** By how much it changed what the holdings cost and the cash beside them. */
   pence: Pence;
+  /** Where it isn't the account's. */
+  currency?: string;
   /** Of the share that it came from. */
   symbol: string;
 }

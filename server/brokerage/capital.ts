@@ -1,13 +1,23 @@
 import { createHash } from 'node:crypto';
 import type { CapitalAccount } from '#domain/brokerages';
+import { dayOf } from '#domain/dates';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { settleWaiting } from './activities';
-import { forgetGains, investedIn, moveGains, portfolioWorth, readAccounts, type BrokerageAccount } from './portfolio';
+import { openIn, settleWaiting } from './activities';
+import {
+  forgetGains,
+  investedIn,
+  moveGains,
+  portfolioWorth,
+  readAccounts,
+  replaceHoldings,
+  type BrokerageAccount,
+  type Holding,
+} from './portfolio';
 
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
@@ -15,7 +25,9 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
   return readAccounts(store, userId).map((account) => {
     const { link, earlier } = origin.get(account.id) as { link: string | null; earlier: Pence | null };
     const invested = investedIn(account);
-    const proposed = account.appliedPence ?? earlier ?? invested;
+    // What waits for its review is in the account already, and counts as paid in only then.
+    const stated = account.appliedPence === null ? null : account.appliedPence + openIn(store, account.id, account.currency);
+    const proposed = stated ?? earlier ?? invested;
     return {
       accountId: account.id,
       connectionId: link ?? '',
@@ -27,7 +39,7 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       reviewRequired: false,
       method: 'invested-cash',
       reconnectionRequired: account.appliedPence === null && earlier !== null,
-      source: sourceOf(account.appliedPence, earlier, invested),
+      source: sourceOf(stated, earlier, invested),
       amount: fromPence(proposed).toFixed(2),
       appliedAmount: fromPence(account.appliedPence ?? 0).toFixed(2),
       reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency: account.currency },
@@ -53,10 +65,15 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   const earlier = store.prepare('SELECT earlier_pence FROM brokerage_accounts WHERE id = ?').pluck().get(account.id) as Pence | null;
   const waiting = settleWaiting(store, account.id, account.currency);
   // The amount from before a reconnection knows nothing of what has moved since.
-  const amount = earlier === confirmed ? confirmed + waiting : confirmed;
+  const amount = earlier === confirmed ? confirmed + waiting : confirmed - openIn(store, account.id, account.currency);
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
   if (account.appliedPence === null) forgetGains(store, userId);
   else moveGains(store, userId, account.appliedPence - amount);
+  if (earlier !== confirmed)
+    store
+      .prepare('UPDATE brokerage_accounts SET settled_on = ?, explained_pence = reported_pence WHERE id = ?')
+      .run(dayOf(context.now()), account.id);
+  settleCosts(store, account, confirmed);
   recordActivity(context, userId, {
     title: `Edited brokerage capital: ${account.label}`,
     summary: 'Brokerage',
@@ -65,6 +82,19 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
     operation: 'updated',
     metadata: { before: { amount: fromPence(account.appliedPence ?? 0) }, after: { amount: fromPence(amount) } },
   });
+}
+
+/** The confirmed amount also tells what those shares have cost whose price nobody knew. */
+function settleCosts(store: Store, account: BrokerageAccount, confirmed: Pence): void {
+  const guessed = investedIn({ cashPence: 0, holdings: account.holdings.filter(({ isCostGuessed }) => isCostGuessed) });
+  if (guessed === 0) return;
+  const share = 1 + (confirmed - investedIn(account)) / guessed;
+  const settle = (holding: Holding) => ({ ...holding, costPence: Math.round(holding.costPence * share), isCostGuessed: 0 });
+  replaceHoldings(
+    store,
+    account.id,
+    account.holdings.map((holding) => (holding.isCostGuessed ? settle(holding) : holding)),
+  );
 }
 
 /** Tells of capital that has left the main account, or come back to it, without the user's doing in Lumeto. */
@@ -93,7 +123,7 @@ export function recordMovedCapital(context: ServerContext, userId: number, befor
 /** Names what a confirmation rests on: cost and cash, not prices. */
 function fingerprintOf(account: BrokerageAccount): string {
   return createHash('sha256')
-    .update(JSON.stringify([account.id, investedIn(account), account.cashPence]))
+    .update(JSON.stringify([account.id, investedIn(account), account.cashPence, account.appliedPence === null]))
     .digest('hex')
     .slice(0, 32);
 }

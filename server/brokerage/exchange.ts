@@ -3,9 +3,10 @@ import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
 import { investedIn, forgetGains, readAccounts, replaceHoldings, type BrokerageAccount } from './portfolio';
 
-/** What one unit was worth in pounds on the day the made-up shares got their prices. */
-const pounds: Readonly<Record<string, number>> = {
+/** What one unit is worth in pounds: as on the day the made-up shares got their prices, until somebody tells better. */
+const pounds: Record<string, number> = {
   GBP: 1,
+  GBX: 0.01,
   EUR: 0.8502,
   USD: 0.787,
   BGN: 0.4347,
@@ -124,6 +125,16 @@ const pounds: Readonly<Record<string, number>> = {
   NIO: 0.0214,
   SVC: 0.09,
 };
+
+export function isKnownCurrency(code: string): boolean {
+  return Object.hasOwn(pounds, code);
+}
+
+/** Takes over how many units of each currency a euro buys today. */
+export function takeRates(units: Readonly<Record<string, number>>): void {
+  if (!units.GBP) return;
+  for (const [code, each] of Object.entries({ ...units, EUR: 1 })) if (isKnownCurrency(code) && each > 0) pounds[code] = units.GBP / each;
+}
 
 /** Units of the second currency for one of the first. */
 export function exchangeRate(from: string, to: string): number {

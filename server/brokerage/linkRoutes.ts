@@ -1,3 +1,5 @@
+import { readKeys, returnRoute } from '#server/consent/realServices';
+import { sendSign } from '#server/consent/sign';
 import type { Field } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { repeat } from '#server/core/repeat';
@@ -9,22 +11,42 @@ import { readActivity, reviewActivity } from './activityReview';
 import { adoptCurrency } from './exchange';
 import { estimateNextReading, keepReading } from './readings';
 import { portalRoutes } from './sandbox/portalRoutes';
-import { BrokerageSandbox, portalMigrations } from './sandbox/sandbox';
+import { brokerages, BrokerageSandbox, portalMigrations, practice } from './sandbox/sandbox';
 import { stageRoutes } from './sandbox/stage';
+import { brokerageKeyPlace } from './snapTrade/client';
+import { SnapTrade, snapTradeMigrations } from './snapTrade/snapTrade';
 
 const LOOK_EVERY_MS = 60_000;
 
 /** How brokerage accounts come, what is deducted for them, and how they go. */
 export const brokerageLinks: Field = {
   name: 'brokerageLinks',
-  migrations: [...portalMigrations, ...linkMigrations, ...activityMigrations],
+  migrations: [...portalMigrations, ...linkMigrations, ...activityMigrations, ...snapTradeMigrations],
   routes(routes, context) {
-    const { store } = context;
-    const sandbox = new BrokerageSandbox(context);
-    const links = new BrokerageLinks(context, sandbox);
-    portalRoutes(routes.server, sandbox, (portalId) => links.settle(portalId));
+    const { store, isStage } = context;
+    const keys = readKeys(context, brokerageKeyPlace);
+    const aggregator = keys ? new SnapTrade(context, keys) : new BrokerageSandbox(context);
+    const links = new BrokerageLinks(context, aggregator);
+    const settle = (portalId: string) => links.settle(portalId);
+    if (aggregator instanceof SnapTrade) returnRoute(routes.server, 'brokerage', (id, told) => aggregator.answered(id, told), settle);
+    else portalRoutes(routes.server, aggregator, settle);
+    if (isStage && aggregator instanceof BrokerageSandbox) stageRoutes(routes.server, context, aggregator, () => links.readLinked());
+    // Who is asked to choose one there has none yet.
+    if (!isStage) links.endPractice(keys ? [] : ['', practice.slug]);
 
-    routes.read('GET /api/snaptrade/brokerages', async () => ({ brokerages: await sandbox.brokerages() }));
+    routes.server.get<{ Params: { slug: string } }>('/brokerages/:slug.png', ({ params: { slug } }, reply) =>
+      sendSign(reply, brokerages.find((each) => each.slug === slug)?.name ?? slug),
+    );
+
+    routes.read('GET /api/snaptrade/brokerages', async () => {
+      try {
+        return { brokerages: await aggregator.brokerages() };
+      } catch (error) {
+        // The page says only that there are none: whoever has entered the keys looks here.
+        console.error(`No brokerages can be offered: ${(error as Error).message}`);
+        throw error;
+      }
+    });
 
     routes.read('GET /api/snaptrade/connections', ({ user }) => {
       const all = links.list(user.id);
@@ -71,7 +93,7 @@ export const brokerageLinks: Field = {
     );
 
     context.farewells.push(async (userId) => {
-      for (const { portalId } of links.list(userId)) await sandbox.endAccess(portalId);
+      for (const { portalId } of links.list(userId)) await aggregator.endAccess(portalId);
     });
 
     context.currencyFollowers.push((userId, raise) => {
@@ -81,6 +103,5 @@ export const brokerageLinks: Field = {
     const stopReading = keepReading(context, () => links.readLinked());
     routes.server.addHook('onClose', async () => stopReading());
     repeat(routes.server, LOOK_EVERY_MS, () => links.settleReserved());
-    if (context.isStage) stageRoutes(routes.server, context, sandbox, () => links.readLinked());
   },
 };

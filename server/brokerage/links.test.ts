@@ -4,8 +4,11 @@ import { BrokerageLinks } from './links';
 import { BrokerageSandbox } from './sandbox/sandbox';
 import { happen, type StagedEvent } from './sandbox/staging';
 
-async function openUser(now?: () => Date, region = 'United Kingdom'): Promise<{ app: TestApp; user: TestUser }> {
-  const app = openTestApp(now ? { now } : {});
+async function openUser(
+  now = () => new Date(),
+  { region = 'United Kingdom', isStage = false } = {},
+): Promise<{ app: TestApp; user: TestUser }> {
+  const app = openTestApp({ now, isStage });
   const user = app.addUser();
   const setup = { region, baseline: '5000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } };
   await user.post('/onboarded', setup);
@@ -26,9 +29,9 @@ test('confirmed capital leaves the main account with the brokerage and returns w
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', {});
   expect(await user.get('/api/snaptrade/connections')).toMatchObject({ connections: [], reserved: 1, limit: 5 });
-  await answer(app, portalUrl, { answer: 'approve', brokerage: 'QUESTRADE', lastYearOnly: 'on' });
+  await answer(app, portalUrl, { answer: 'approve', brokerage: 'PRACTICE', lastYearOnly: 'on' });
   const { connections, reserved } = await user.get('/api/snaptrade/connections');
-  expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Questrade', state: 'connected', disabled: false }], 0]);
+  expect([connections, reserved]).toMatchObject([[{ brokerageName: 'Practice brokerage', state: 'connected', disabled: false }], 0]);
   expect(await user.get('/api/financial/summary')).toMatchObject({ mainConfirmationRequired: true, netWorth: null, disposable: 5000 });
 
   const [account] = (await user.get('/api/snaptrade/capital')).accounts;
@@ -59,7 +62,7 @@ test('confirmed capital leaves the main account with the brokerage and returns w
 test('a brokerage linked during the first set-up counts in the currency that the user then chooses', async () => {
   const app = openTestApp();
   const user = app.addUser();
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const inPounds = (await user.get('/api/portfolio')).portfolio.account.investments.currentValue;
   await user.post('/onboarded', { region: 'Japan', baseline: '900000.00', reserve: '0.00', cards: { DEBIT: ['Monzo'], CREDIT: [] } });
@@ -73,7 +76,7 @@ test('a brokerage linked during the first set-up counts in the currency that the
 
 test('what a brokerage’s own history tells leaves the main account without a question', async () => {
   const { app, user } = await openUser();
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const { investments, cash } = (await user.get('/api/portfolio')).portfolio.account;
   const paidIn = investments.totalCost + cash.availableToTrade;
@@ -88,8 +91,8 @@ test('what a brokerage’s own history tells leaves the main account without a q
 });
 
 test('shares are worth what they cost on their exchange, in the money the user counts in', async () => {
-  const { app, user } = await openUser(undefined, 'USA');
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { app, user } = await openUser(undefined, { region: 'USA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const { account, asset_holdings: holdings } = (await user.get('/api/portfolio')).portfolio;
   const apple = holdings.find(({ instrument }: { instrument: { ticker: string } }) => instrument.ticker === 'AAPL');
@@ -102,7 +105,7 @@ test('shares are worth what they cost on their exchange, in the money the user c
 test('what a brokerage had gained does not count into the monthly change once it is gone', async () => {
   let time = Date.UTC(2026, 3, 30, 6);
   const { app, user } = await openUser(() => new Date(time));
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
   await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '100' });
@@ -116,7 +119,7 @@ test('what a brokerage had gained does not count into the monthly change once it
 
 test('a repaired brokerage proposes the amount that was confirmed before', async () => {
   const { app, user } = await openUser();
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const [{ accountId, fingerprint, currency }] = (await user.get('/api/snaptrade/capital')).accounts;
   await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '750' });
@@ -129,7 +132,9 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
 
   const repair = await user.post(`/api/snaptrade/connections/${lost.id}/reconnect`);
   await answer(app, repair.portalUrl, { answer: 'approve' });
-  expect((await user.get('/api/snaptrade/connections')).connections).toMatchObject([{ brokerageName: 'Alpaca', state: 'connected' }]);
+  expect((await user.get('/api/snaptrade/connections')).connections).toMatchObject([
+    { brokerageName: 'Practice brokerage', state: 'connected' },
+  ]);
   expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([
     { reconnectionRequired: true, source: 'previous-confirmation', amount: '750.00', confirmationRequired: true },
   ]);
@@ -138,7 +143,7 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
 test('what moves between the main account and a brokerage changes neither net worth nor gains, and earnings change both', async () => {
   let time = Date.UTC(2026, 3, 30, 12);
   const { app, user } = await openUser(() => new Date(time));
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   await read(app);
   const sandbox = new BrokerageSandbox(app.context);
@@ -181,7 +186,7 @@ test('what moves between the main account and a brokerage changes neither net wo
   time = Date.UTC(2026, 4, 2, 12);
   const [account] = (await user.get('/api/snaptrade/capital')).accounts;
   const before = await user.get('/api/financial/summary');
-  await user.post('/api/snaptrade/capital', { ...account, amount: (Number(account.appliedAmount) - 40).toFixed(2) });
+  await user.post('/api/snaptrade/capital', { ...account, amount: (Number(account.amount) - 40).toFixed(2) });
   const after = await user.get('/api/financial/summary');
   expect(after.netWorth - before.netWorth).toBeCloseTo(40, 2);
   expect(after.netWorthDelta).toBeCloseTo(before.netWorthDelta, 4);
@@ -189,7 +194,7 @@ test('what moves between the main account and a brokerage changes neither net wo
 
 test('another currency takes a linked brokerage along', async () => {
   const { app, user } = await openUser();
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
   const { netWorth } = await user.get('/api/financial/summary');
   const reply = await user.post('/insert/config', { feature_flag: { region: 'Germany' } });
@@ -207,7 +212,7 @@ test('another currency takes a linked brokerage along', async () => {
 
 test('looking at the portal takes one place only, and a question that has run out says so', async () => {
   let time = Date.UTC(2026, 3, 30, 12);
-  const { app, user } = await openUser(() => new Date(time));
+  const { app, user } = await openUser(() => new Date(time), { isStage: true });
   const open = (broker?: string) => user.post('/api/snaptrade/connections/portal', broker ? { broker } : {});
   for (let look = 0; look < 7; look += 1) expect(await open()).toMatchObject({ success: true });
   expect(await user.get('/api/snaptrade/connections')).toMatchObject({ reserved: 1 });

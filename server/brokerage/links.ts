@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -58,7 +59,11 @@ export class BrokerageLinks {
 
   async open(userId: number, slug: string | null, repairs: Link | null = null): Promise<string> {
     if (slug !== null && !(await this.aggregator.brokerages()).some((each) => each.slug === slug))
-      throw new Refusal('This brokerage is not supported.');
+      throw new Refusal(
+        this.aggregator.isForPractice
+          ? 'Real brokerages need Lumeto to be started with keys for SnapTrade.'
+          : 'This brokerage is not supported.',
+      );
     this.unanswered(userId, slug, repairs);
     const portal = await this.aggregator.openPortal(slug, repairs?.portalId ?? null);
     const { result: replaced } = this.context.changes.commit(userId, (raise) => {
@@ -111,12 +116,26 @@ export class BrokerageLinks {
         store
           .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
           .run(slug, name, link.id);
-        if (link.repairs) this.moveAccounts(link.repairs, link.id);
-        takeOverAccounts(this.context, link, portal.accounts);
+        // The same accounts through another portal are no second ones.
+        const before = store
+          .prepare(
+            `SELECT link_id FROM brokerage_accounts WHERE user_id = ? AND link_id <> ?
+             GROUP BY link_id HAVING min(source_id IN (SELECT value FROM json_each(?)))`,
+          )
+          .pluck()
+          .all(link.userId, link.id, JSON.stringify(portal.accounts.map(({ id }) => id))) as string[];
+        for (const old of new Set([...(link.repairs ? [link.repairs] : []), ...before])) this.moveAccounts(old, link.id);
+        takeOverAccounts(this.context, link, portal.accounts, portal.listed);
       });
     }
     if (link.state === 'connected' && portal.state === 'granted')
-      this.commit(link, () => takeOverAccounts(this.context, link, portal.accounts));
+      this.commit(link, () => takeOverAccounts(this.context, link, portal.accounts, portal.listed));
+    // Somebody has let Lumeto in again elsewhere.
+    if (link.state === 'attention' && portal.state === 'granted')
+      this.commit(link, () => {
+        store.prepare("UPDATE brokerage_links SET state = 'connected' WHERE id = ?").run(link.id);
+        takeOverAccounts(this.context, link, portal.accounts, portal.listed);
+      });
     if (link.state === 'reserved' && (portal.state === 'declined' || portal.state === 'ended')) this.commit(link, () => this.drop(link.id));
     if (link.state === 'connected' && portal.state !== 'granted')
       this.commit(link, () => store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
@@ -129,11 +148,30 @@ export class BrokerageLinks {
 
   /** Brings what all linked accounts hold up to date, and finds out which brokerages let nobody in any more. */
   readLinked(): Promise<void> {
-    return this.settleAll('connected');
+    return this.settleAll('connected', 'attention');
   }
 
-  private async settleAll(state: Link['state']): Promise<void> {
-    const portals = this.context.store.prepare('SELECT portal_id FROM brokerage_links WHERE state = ?').pluck().all(state) as string[];
+  /** Ends links to made-up brokerages that aren't on offer any more: those that bear a real name, and all once there are keys for real ones. */
+  endPractice(offered: readonly string[]): void {
+    const { store } = this.context;
+    const links = store
+      .prepare(`${SELECT} WHERE portal_id IN (SELECT id FROM sandbox_portals) AND slug NOT IN (SELECT value FROM json_each(?))`)
+      .all(JSON.stringify(offered)) as Link[];
+    for (const link of links) {
+      this.commit(link, () => {
+        this.drop(link.id);
+        forgetGains(store, link.userId);
+      });
+      if (link.state !== 'reserved')
+        tellPracticeEnded(this.context, link, 'brokerage', 'and what it held no longer counts in your net worth.');
+    }
+  }
+
+  private async settleAll(...states: Link['state'][]): Promise<void> {
+    const portals = this.context.store
+      .prepare('SELECT portal_id FROM brokerage_links WHERE state IN (SELECT value FROM json_each(?))')
+      .pluck()
+      .all(JSON.stringify(states)) as string[];
     for (const portalId of portals)
       await this.settle(portalId).catch((error: unknown) => console.error('A brokerage could not be read; it is tried again:', error));
   }

@@ -26,6 +26,8 @@ export interface Holding {
   /** Units of the user's currency for one of the instrument's. */
   exchangeRate: number;
   costPence: Pence;
+  /** Nobody tells what it has cost: until the user does, it is what it was worth at first sight. */
+  isCostGuessed?: number;
 }
 
 export function readAccounts(store: Store, userId: number): BrokerageAccount[] {
@@ -37,7 +39,7 @@ export function readAccounts(store: Store, userId: number): BrokerageAccount[] {
     .all(userId) as Omit<BrokerageAccount, 'holdings'>[];
   const holdings = store.prepare(
     `SELECT instrument_id AS instrumentId, ticker, exchange, mic, market, currency, type, quantity, price,
-            exchange_rate AS exchangeRate, cost_pence AS costPence
+            exchange_rate AS exchangeRate, cost_pence AS costPence, is_cost_guessed AS isCostGuessed
      FROM holdings WHERE account_id = ? ORDER BY rowid`,
   );
   return accounts.map((account) => ({ ...account, holdings: holdings.all(account.id) as Holding[] }));
@@ -53,11 +55,15 @@ export function addAccount(store: Store, userId: number, account: BrokerageAccou
 export function replaceHoldings(store: Store, accountId: string, holdings: readonly Holding[]): void {
   store.prepare('DELETE FROM holdings WHERE account_id = ?').run(accountId);
   const addHolding = store.prepare(
-    `INSERT INTO holdings (account_id, instrument_id, ticker, exchange, mic, market, currency, type, quantity, price, exchange_rate, cost_pence)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO holdings (account_id, instrument_id, ticker, exchange, mic, market, currency, type, quantity, price, exchange_rate, cost_pence,
+                           is_cost_guessed)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
-  for (const { instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence } of holdings)
-    addHolding.run(accountId, instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence);
+  for (const { instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, ...said } of holdings) {
+    const { exchangeRate, costPence, isCostGuessed = 0 } = said;
+    const values = [instrumentId, ticker, exchange, mic, market, currency, type, quantity, price, exchangeRate, costPence, isCostGuessed];
+    addHolding.run(accountId, ...values);
+  }
 }
 
 /** What the holdings cost, and the cash beside them. */
@@ -115,7 +121,7 @@ export function describePortfolio(accounts: readonly BrokerageAccount[], currenc
         totalCost: fromPence(cost),
         unrealizedProfitLoss: fromPence(value - cost),
         costBasisUnavailable: false,
-        costBasisEstimated: false,
+        costBasisEstimated: holdings.some(({ isCostGuessed }) => isCostGuessed),
       },
       cash: { availableToTrade: fromPence(sumOf(accounts.map((account) => account.cashPence))) },
       accounting: { capitalConfirmationRequired: portfolioWorth(accounts).confirmationRequired },
@@ -137,7 +143,7 @@ function describeHolding(holding: Holding, currencyCode: string): PortfolioHoldi
       currency: currencyCode,
       currentValue: fromPence(valueOf(holding)),
       unrealizedProfitLoss: profit,
-      costBasisUnavailable: false,
+      costBasisUnavailable: Boolean(holding.isCostGuessed),
     },
   };
 }

@@ -8,7 +8,7 @@ test('new prices come by themselves, at the very time that was told', async () =
   const app = openTestApp();
   const user = app.addUser();
   expect((await user.get('/api/snaptrade/sync?view=estimate')).estimate).toMatchObject({ status: 'unavailable' });
-  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'ALPACA' });
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   const headers = { 'content-type': 'application/x-www-form-urlencoded' };
   await app.server.inject({ method: 'POST', url: new URL(portalUrl).pathname, payload: 'answer=approve', headers });
   const price = async () => (await user.get('/api/portfolio')).portfolio.asset_holdings[0].currentPrice;

@@ -39,4 +39,5 @@ export const brokerageMigrations: Migration[] = [
             PRIMARY KEY (user_id, day)
           ) STRICT, WITHOUT ROWID;`,
   },
+  { name: 'brokerage-2', sql: 'ALTER TABLE holdings ADD COLUMN is_cost_guessed INTEGER NOT NULL DEFAULT 0' },
 ];

@@ -22,7 +22,7 @@ test('keys come from a variable, which nobody sees afterwards, or from a file be
     );
   expect(read()).toBeNull();
   expect(log).not.toHaveBeenCalled();
-  writeFileSync(join(dataFolder, 'keys.txt'), 'key 2', 'utf16le');
+  writeFileSync(join(dataFolder, 'keys.txt'), '\uFEFFkey 2', 'utf16le');
   process.env.LUMETO_TEST_KEYS = 'key 1';
   expect(read()).toBe('key 1');
   expect(process.env.LUMETO_TEST_KEYS).toBeUndefined();

@@ -29,8 +29,8 @@ export function readKeys<Keys>(
   if (isStage) return null;
   const fileName = told ? '' : (chooseFile(readdirSync(dataFolder)) ?? '');
   const text = fileName ? readFileSync(join(dataFolder, fileName), 'utf8') : told;
-  // Some editors write two bytes for each letter.
-  const keys = text ? find(text.replaceAll('\0', ''), fileName) : null;
+  // Some editors write two bytes for each letter, and a mark before the first.
+  const keys = text ? find(text.replaceAll('\0', '').replace(/^[\uFEFF\uFFFD]+/, ''), fileName) : null;
   if (!keys && (text || fileName)) console.error(`No keys were found in ${fileName || variable}.`);
   return keys;
 }

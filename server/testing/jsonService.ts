@@ -13,19 +13,22 @@ export async function playService(
     const [status, body] = answer(request, await readBody(request));
     reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
   });
-  await leadHere(origin, server);
+  await leadHere(server, origin);
   return () => {
     server.close();
     server.closeAllConnections();
   };
 }
 
-/** Leads everything that is asked at some addresses to this server. */
-export async function leadHere(origin: string, server: Server): Promise<void> {
+/** Leads everything that is asked at these addresses to this server. */
+export async function leadHere(server: Server, ...origins: string[]): Promise<void> {
   await new Promise<void>((resolve) => void server.listen(0, 'localhost', resolve));
   const here = `http://localhost:${(server.address() as AddressInfo).port}`;
   const { fetch } = globalThis;
-  globalThis.fetch = (url, options) => fetch(typeof url === 'string' ? url.replace(origin, here) : url, options);
+  globalThis.fetch = (url, options) => {
+    const origin = origins.find((each) => String(url).startsWith(each));
+    return fetch(origin ? String(url).replace(origin, here) : url, options);
+  };
   onTestFinished(() => {
     globalThis.fetch = fetch;
     server.close();

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyReply } from 'fastify';
 import { html } from '#domain/markup';
 import { answerButtons, sendGranted, sendNoAccess, sendNoQuestion } from '#server/consent/answers';
 import { acceptForms, formOf, sendPage } from '#server/consent/page';
-import { sendSign } from '#server/consent/sign';
+import { practiceNote } from '#server/consent/realServices';
 import { brokerages, type BrokerageSandbox } from './sandbox';
 
 interface Address {
@@ -26,14 +26,9 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
       return showPortal(reply, sandbox, id);
     });
   });
-
-  server.get<{ Params: { slug: string } }>('/brokerages/:slug.png', (request, reply) => {
-    const brokerage = brokerages.find(({ slug }) => slug === request.params.slug);
-    return brokerage ? sendSign(reply, brokerage.name) : reply.code(404).send({ success: false, message: 'Not found' });
-  });
 }
 
-function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string): FastifyReply {
+async function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string): Promise<FastifyReply> {
   const portal = sandbox.question(id);
   if (!portal) return sendNoQuestion(reply);
   const chosen = brokerages.find(({ slug }) => slug === portal.slug);
@@ -43,7 +38,7 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
   if (portal.state === 'ended')
     return sendNoAccess(reply, logo, name, 'Access has ended, or the question has run out. Start again from Lumeto to connect it.');
   if (portal.state !== 'open') return sendNoAccess(reply, logo, name);
-  const choice = brokerages.map(
+  const choice = (await sandbox.brokerages()).map(
     (brokerage, index) =>
       html`<label><input type="radio" name="brokerage" value="${brokerage.slug}"${index === 0 ? ' checked' : ''}>${brokerage.name}</label>`,
   );
@@ -52,6 +47,7 @@ function showPortal(reply: FastifyReply, sandbox: BrokerageSandbox, id: string):
     'Connect a brokerage · Lumeto',
     html`${logo}<h1>Let Lumeto read ${chosen ? `your ${name} account` : 'a brokerage account'}?</h1>
 <p>Lumeto sees holdings, cash and activity. It can never trade or move money.</p>
+${sandbox.isForPractice ? practiceNote('brokerage', 'what it shows is made up, and will count in your net worth') : null}
 <form method="post">
 ${chosen ? null : html`<fieldset><legend>Brokerage</legend>${choice}</fieldset>`}
 <fieldset><legend>History</legend><label><input type="checkbox" name="lastYearOnly">Share the last year only</label></fieldset>

@@ -3,7 +3,7 @@ import type { BrokerageOption } from '#domain/brokerages';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { randomToken } from '#server/core/secrets';
-import { settings } from '#settings';
+import { apiOrigin } from '#settings';
 import type { BrokerageAggregator, GrantedAccount, PortalState } from '../aggregator';
 import { slotOf } from '../readings';
 import { holdingOf, movePrices } from './shares';
@@ -32,13 +32,18 @@ export const portalMigrations: Migration[] = [
   },
 ];
 
-export const brokerages: readonly BrokerageOption[] = [
+/** In somebody's own ledger nothing made up may look real. */
+export const practice: BrokerageOption = { name: 'Practice brokerage', slug: 'PRACTICE' };
+/** On stage nothing else is real either. */
+const staged: readonly BrokerageOption[] = [
   { name: 'Alpaca', slug: 'ALPACA' },
   { name: 'Interactive Brokers', slug: 'INTERACTIVE-BROKERS' },
   { name: 'Questrade', slug: 'QUESTRADE' },
   { name: 'Trading 212', slug: 'TRADING212' },
   { name: 'Wealthsimple', slug: 'WEALTHSIMPLE' },
 ];
+
+export const brokerages = [practice, ...staged];
 
 interface Portal {
   id: string;
@@ -52,10 +57,14 @@ interface Portal {
 
 /** Plays the aggregator and its brokerages. */
 export class BrokerageSandbox implements BrokerageAggregator {
-  constructor(private readonly context: ServerContext) {}
+  readonly isForPractice: boolean;
+
+  constructor(private readonly context: ServerContext) {
+    this.isForPractice = !context.isStage;
+  }
 
   async brokerages(): Promise<readonly BrokerageOption[]> {
-    return brokerages;
+    return this.isForPractice ? [practice] : staged;
   }
 
   async openPortal(slug: string | null, renews: string | null = null): Promise<{ id: string; url: string }> {
@@ -64,7 +73,7 @@ export class BrokerageSandbox implements BrokerageAggregator {
     this.context.store
       .prepare('INSERT INTO sandbox_portals (id, slug, ends_at, accounts, slot) VALUES (?, ?, ?, ?, ?)')
       .run(id, slug, this.now() + PORTAL_MS, known?.accounts ?? '', known?.slot ?? 0);
-    return { id, url: `https://${settings.snapTradePortalHost}/consent/brokerages/${id}` };
+    return { id, url: `${apiOrigin}/consent/brokerages/${id}` };
   }
 
   async readPortal(id: string): Promise<PortalState> {

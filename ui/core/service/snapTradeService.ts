@@ -2,11 +2,14 @@ import type { CapitalConfirmationRequest } from '#domain/brokerages';
 import { settings } from '#settings';
 import { ContractClient } from './contractClient';
 
-/** Whether an address leads to the aggregator's connection portal, and nowhere else. */
+/** The second one's portal is for practice. */
+const portalHosts: readonly string[] = [settings.snapTradePortalHost, settings.apiHost];
+
+/** Whether an address leads to a connection portal, and nowhere else. */
 export function isApprovedPortal(address: unknown): address is string {
   if (typeof address !== 'string' || !URL.canParse(address)) return false;
   const { protocol, host, username, password } = new URL(address);
-  return protocol === 'https:' && host === settings.snapTradePortalHost && !username && !password;
+  return protocol === 'https:' && portalHosts.includes(host) && !username && !password;
 }
 
 /** Requests about linked brokerages, which the server reads through an aggregator. */

@@ -1,0 +1,212 @@
+import type { BrokerageOption } from '#domain/brokerages';
+import { dayOf } from '#domain/dates';
+import { returnAddress } from '#server/consent/realServices';
+import type { ServerContext } from '#server/core/context';
+import type { Migration } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import { randomToken } from '#server/core/secrets';
+import type { BrokerageActivity, BrokerageAggregator, GrantedAccount, PortalState } from '../aggregator';
+import { describeAccount, idOf, isClosed, isComplete, isReadable, type ToldAccount, type ToldBalance, type ToldPosition } from './accounts';
+import { KeysRefused, SnapTradeClient, type SnapTradeKeys } from './client';
+import { readHistory, type ToldActivity } from './history';
+import { DailyRates } from './rates';
+
+/** An open portal nobody answers frees its place again. */
+const PORTAL_MS = 30 * 60_000;
+const PAGE = 1000;
+/** Its accounts are made up. */
+const TRIAL = 'SANDBOX';
+
+export const snapTradeMigrations: Migration[] = [
+  {
+    name: 'brokerage-snaptrade-1',
+    sql: `CREATE TABLE snaptrade_portals (
+            id TEXT PRIMARY KEY,
+            slug TEXT,
+            -- The connections that were there before, as a list.
+            earlier TEXT NOT NULL,
+            -- What the user granted, or is asked to repair.
+            connection_id TEXT,
+            -- NULL once it is granted.
+            ends_at INTEGER
+          ) STRICT;`,
+  },
+];
+
+interface Portal {
+  id: string;
+  slug: string | null;
+  earlier: string;
+  connection_id: string | null;
+  ends_at: number | null;
+}
+
+interface ToldBrokerage {
+  slug: string;
+  name: string;
+  display_name?: string;
+  enabled?: boolean;
+}
+
+interface Connection {
+  id: string;
+  disabled: boolean;
+  brokerage: ToldBrokerage;
+}
+
+/** Real brokerages, read through SnapTrade with the keys of the person whose accounts they are. */
+export class SnapTrade implements BrokerageAggregator {
+  private readonly client: SnapTradeClient;
+  private readonly rates: DailyRates;
+  /** Histories grow once a day, and may be asked for only then. */
+  private readonly histories = new Map<string, { until: string; activities: BrokerageActivity[] }>();
+
+  constructor(
+    private readonly context: ServerContext,
+    keys: SnapTradeKeys,
+  ) {
+    this.client = new SnapTradeClient(keys, context.now);
+    this.rates = new DailyRates(context.now);
+  }
+
+  async brokerages(): Promise<readonly BrokerageOption[]> {
+    const { allowed_brokerages: all } = await this.need<{ allowed_brokerages: ToldBrokerage[] }>('/snapTrade/partners');
+    const offered = all.filter(({ slug, enabled }) => enabled !== false && slug !== TRIAL);
+    return offered.map(describeBrokerage).toSorted((one, other) => one.name.localeCompare(other.name, 'en'));
+  }
+
+  async openPortal(slug: string | null, renews: string | null): Promise<{ id: string; url: string }> {
+    const id = randomToken();
+    const connections = await this.connections();
+    const lost = connections.find((each) => each.id === (renews && this.find(renews)?.connection_id));
+    const portal = await this.client.post<{ redirectURI?: string }>('/snapTrade/login', {
+      ...(lost ? { reconnect: lost.id } : slug ? { broker: slug } : {}),
+      connectionType: 'read',
+      immediateRedirect: true,
+      // Any browser finds the way back.
+      customRedirect: await returnAddress(this.context, 'brokerage', id),
+    });
+    if (!portal?.redirectURI) throw new Refusal('SnapTrade has opened no portal. Try again later.');
+    this.context.store
+      .prepare('INSERT INTO snaptrade_portals (id, slug, earlier, connection_id, ends_at) VALUES (?, ?, ?, ?, ?)')
+      .run(id, slug, JSON.stringify(connections.map((each) => each.id)), lost?.id ?? null, this.now() + PORTAL_MS);
+    return { id, url: portal.redirectURI };
+  }
+
+  async readPortal(id: string): Promise<PortalState> {
+    const portal = this.find(id);
+    if (!portal) return { state: 'ended' };
+    const isWaiting = portal.ends_at !== null && this.now() < portal.ends_at;
+    const connections = await this.connections().catch((error: unknown) => {
+      if (!(error instanceof KeysRefused)) throw error;
+      console.error('No brokerage can be read:', error);
+      return [];
+    });
+    const connection = this.choose(portal, connections);
+    if (!connection || connection.disabled) {
+      if (!isWaiting && portal.ends_at !== null) this.forget(id);
+      return { state: isWaiting ? 'open' : 'ended' };
+    }
+    const all = await this.need<ToldAccount[]>(`/authorizations/${connection.id}/accounts`);
+    const accounts = all.filter(isReadable);
+    // The service needs a moment to read a new brokerage itself.
+    if (isWaiting && !(accounts.length > 0 && accounts.every(isComplete))) return { state: 'open' };
+    await this.rates.refresh();
+    const granted: GrantedAccount[] = [];
+    for (const account of accounts.filter(isComplete)) granted.push(await this.readAccount(account));
+    this.keep(id, connection.id);
+    return {
+      state: 'granted',
+      brokerage: describeBrokerage(connection.brokerage),
+      accounts: granted,
+      ...(all.length > 0 ? { listed: all.filter((each) => !isClosed(each)).map(idOf) } : {}),
+    };
+  }
+
+  /** The service forgets everything of a connection that it ends. */
+  async endAccess(portalId: string): Promise<void> {
+    const portal = this.find(portalId);
+    // An unanswered question has nothing to end, least of all what it was to repair.
+    if (portal?.connection_id && portal.ends_at === null) await this.client.delete(`/connection/${portal.connection_id}`);
+    this.forget(portalId);
+  }
+
+  /** The browser is back from a portal: tells from which, if that was still open. */
+  answered(id: string, { status = '', connection_id: connectionId }: Readonly<Record<string, string | undefined>>): string | undefined {
+    const portal = this.find(id);
+    if (!portal || portal.ends_at === null) return undefined;
+    if (['ABANDONED', 'ERROR'].includes(status)) this.forget(id);
+    else if (connectionId) this.context.store.prepare('UPDATE snaptrade_portals SET connection_id = ? WHERE id = ?').run(connectionId, id);
+    return id;
+  }
+
+  private connections(): Promise<Connection[]> {
+    return this.need('/authorizations');
+  }
+
+  /** What was listed and isn't there may be on its way out: that is no empty account. */
+  private async need<Reply>(path: string, query?: Record<string, string>): Promise<Reply> {
+    const reply = await this.client.get<Reply>(path, query);
+    if (reply === null) throw new Refusal('SnapTrade is just changing this connection. Try again in a minute.');
+    return reply;
+  }
+
+  /** Whoever closes the portal early doesn't come back here: then it is the one that is new. */
+  private choose(portal: Portal, connections: readonly Connection[]): Connection | undefined {
+    if (portal.connection_id) return connections.find(({ id }) => id === portal.connection_id);
+    if (portal.ends_at === null) return undefined;
+    const taken = this.context.store.prepare('SELECT connection_id FROM snaptrade_portals WHERE connection_id IS NOT NULL').pluck().all();
+    const others = new Set([...(JSON.parse(portal.earlier) as string[]), ...taken]);
+    return connections.find(({ id, brokerage }) => !others.has(id) && (portal.slug ?? brokerage.slug) === brokerage.slug);
+  }
+
+  private async readAccount(account: ToldAccount): Promise<GrantedAccount> {
+    const path = `/accounts/${account.id}`;
+    const balances = await this.need<ToldBalance[]>(`${path}/balances`);
+    const { results } = await this.need<{ results: ToldPosition[] }>(`${path}/positions/all`);
+    return describeAccount(account, balances, results, await this.readActivities(account));
+  }
+
+  private async readActivities({ id, sync_status: { transactions } }: ToldAccount): Promise<BrokerageActivity[]> {
+    const until = `${transactions?.last_successful_sync} ${dayOf(this.context.now())}`;
+    const known = this.histories.get(id);
+    if (known?.until === until) return known.activities;
+    const told: ToldActivity[] = [];
+    let total = 0;
+    do {
+      const query = { offset: String(told.length), limit: String(PAGE) };
+      const page = await this.need<{ data: ToldActivity[]; pagination?: { total?: number } }>(`/accounts/${id}/activities`, query);
+      if (page.data.length === 0) break;
+      told.push(...page.data);
+      total = page.pagination?.total ?? 0;
+    } while (told.length < total);
+    const activities = readHistory(told);
+    this.histories.set(id, { until, activities });
+    return activities;
+  }
+
+  /** A brokerage that is connected once more keeps its connection, which is then this portal's alone. */
+  private keep(id: string, connectionId: string): void {
+    const { store } = this.context;
+    store
+      .prepare('UPDATE snaptrade_portals SET connection_id = NULL WHERE connection_id = ? AND id <> ? AND ends_at IS NULL')
+      .run(connectionId, id);
+    store.prepare('UPDATE snaptrade_portals SET connection_id = ?, ends_at = NULL WHERE id = ?').run(connectionId, id);
+  }
+
+  private now(): number {
+    return this.context.now().getTime();
+  }
+
+  private find(id: string): Portal | undefined {
+    return this.context.store.prepare('SELECT * FROM snaptrade_portals WHERE id = ?').get(id) as Portal | undefined;
+  }
+
+  private forget(id: string): void {
+    this.context.store.prepare('DELETE FROM snaptrade_portals WHERE id = ?').run(id);
+  }
+}
+
+function describeBrokerage({ slug, name, display_name: shown }: ToldBrokerage): BrokerageOption {
+  return { name: shown || name, slug };
+}
