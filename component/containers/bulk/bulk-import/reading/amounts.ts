@@ -64,13 +64,12 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
   if (inside !== undefined) [text, isNegative] = [inside, true];
   text = text.replace(/(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/gi, '').replace('()', '');
 
-  // A sign may hold points of its own: "Bs.12.50", "kr. 12,50".
+  // A sign may hold points of its own: "Bs.12.50", "kr. 12,50". Each letter fits in one way only, or a long name takes for ever.
   const [, before = '', digits = '', after = ''] =
-    /^((?:[\p{L}\p{M}/][\p{L}\p{M}/.]*|[^\d.,])*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/su.exec(text) ?? [];
+    /^((?:[\p{L}\p{M}/]\.*|[^\d.,\p{L}\p{M}/])*)([\d.,](?:[\d.,\s'’]*\d)?)(.*)$/su.exec(text) ?? [];
   const signs = (before + after).replace(/\s/g, '');
   const currency = signs.replace(/[-+]/g, '');
-  const isSigned = /^[^-+]*[-+]?[^-+]*[-+]?[^-+]*$/.test(signs);
-  if (!digits || !isSigned || (currency && !isCurrency(currency))) return null;
+  if (!digits || signs.length - currency.length > 2 || (currency && !isCurrency(currency))) return null;
   const joined = digits.replace(/(?<=\d)[\s'’](?=\d{3}(?!\d))/g, '');
   if (/[\s'’]/.test(joined)) return null;
   return {

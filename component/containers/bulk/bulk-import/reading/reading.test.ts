@@ -49,6 +49,13 @@ test.each([
   expect(pence(cells)).toEqual(expected);
 });
 
+test('a long text among the amounts takes no time', () => {
+  const long = ['NATIONWIDE BUILDING SOCIETY', 'x'.repeat(50_000), '1 '.repeat(50_000), '+'.repeat(50_000), `${'-'.repeat(50_000)}1`];
+  const start = performance.now();
+  expect(pence(['12.50', ...long])).toEqual([1250, null, null, null, null, null]);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 test('a single comma counts as the region has it, and other currencies are never taken for the own', () => {
   expect(pence(['1.234'], 'Germany')).toEqual([123400]);
   expect(pence(['-$12.50', 'C$3.00'], 'Canada')).toEqual([-1250, 300]);
