@@ -33,7 +33,11 @@ export interface AccountReading {
   /** Null where the bank doesn't tell this time. */
   balance: Pence | null;
   transactions: readonly BankTransaction[];
-  /** From when on nothing is missing, if the bank goes back less far than it was asked. */
+  /**
+   * How far back the bank goes, where that is less than it was asked for. Every payment booked after this day is among
+   * `transactions`, or has been withdrawn. Of this day and those before it some or all may be out of reach, which says nothing
+   * about them. Left out, it is the day that was asked for. An account that shows nothing at all leaves it out, too.
+   */
   since?: IsoDate;
 }
 
