@@ -4,10 +4,11 @@ import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
-import { spreadProblem } from '#domain/instalments';
 import { UserState } from '#core/state/userState';
+import { spreadProblem } from '#domain/instalments';
 import type { CreditAction } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
+import type { ApiReply } from '#domain/reply';
 import type { LedgerInserts } from './entries/ledgerInserts';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
@@ -34,6 +35,11 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
   return { ...texts, amount: amount!, date };
 }
 
+/** Sends what the form holds; null when something is missing there, which the person has been told. */
+type Adding = () => Promise<boolean> | null;
+
+const isStored = async (reply: Promise<ApiReply>): Promise<boolean> => (await reply).success;
+
 /** As long as the two clicks of a double click may be apart. */
 const doublePressMs = 500;
 
@@ -46,11 +52,9 @@ export class EntryAdding {
   #onItsWay = '';
   /** Of the form as it stands. */
   #pressedAt = -Infinity;
-  /** Whether the schedule in the form belongs to an entry that is on its way. */
-  #isSpreadSent = false;
-  /** The merchant that the fund in the form has paid last, while it wasn't chosen for another. */
-  #paidByFund = '';
-  readonly #modes: Record<ManualEntryMode, () => Promise<boolean>> = {
+  /** What a fund has paid last. */
+  #paidByFund: { fund: string; merchant: string } | null = null;
+  readonly #modes: Record<ManualEntryMode, Adding> = {
     spending: () => this.#addSpending(),
     income: () => this.#addIncome(),
     creditRepay: () => this.#addCreditMovement('repayment'),
@@ -61,6 +65,7 @@ export class EntryAdding {
   constructor(
     private readonly inserts: LedgerInserts,
     private readonly loans: ManualLoanRepayment,
+    private readonly onSent: () => void,
   ) {}
 
   /** Whether the form holds nothing that isn't in the ledger. */
@@ -86,29 +91,30 @@ export class EntryAdding {
     return EntryForm.typed === this.#onItsWay;
   }
 
-  /** Whatever is pressed next is meant for another entry. Nobody waits for an answer before typing that one. */
-  beginNext(changed?: Element): void {
+  /** Whatever is pressed next is meant for another entry, and nobody waits for an answer before typing that one. */
+  beginNext(): void {
     this.#pressedAt = -Infinity;
-    if (this.#isSpreadSent) PaymentSpread.reset();
-    this.#isSpreadSent = false;
-    if (!this.#paidByFund || !['merchantInput', 'sinkingFundSelect'].includes(changed?.id ?? '')) return;
-    if (changed!.id === 'merchantInput') {
-      // Leaving the field changes nothing: the next payment may be for the same one.
-      if (valueOf('merchantInput') === this.#paidByFund) return;
-      FundChoice.reset();
+    if (this.#onItsWay && !this.isOnItsWay) {
+      this.#onItsWay = '';
+      PaymentSpread.reset();
     }
-    this.#paidByFund = '';
+    const paid = this.#paidByFund;
+    if (!paid || paid.merchant === valueOf('merchantInput')) return;
+    if (paid.fund === FundChoice.chosen) FundChoice.reset();
+    this.#paidByFund = null;
   }
 
-  async #noteStored(add: () => Promise<boolean>): Promise<void> {
+  async #noteStored(add: Adding): Promise<void> {
     if (this.#isPressedTwice()) return;
     // What the last try was refused for.
     EventBus.emit('Notification:DismissToast');
     const { typed } = EntryForm;
+    const sending = add();
+    if (!sending) return;
     this.#onItsWay = typed;
-    const isAdded = await add().finally(() => {
+    this.onSent();
+    const isAdded = await sending.finally(() => {
       if (this.#onItsWay === typed) this.#onItsWay = '';
-      this.#isSpreadSent = false;
     });
     if (!isAdded || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
@@ -123,16 +129,16 @@ export class EntryAdding {
     return this.#pressedAt - before < doublePressMs;
   }
 
-  async #addSpending(): Promise<boolean> {
+  #addSpending(): ReturnType<Adding> {
     const fields = readFields('merchantInput', 'category', 'cardType');
-    if (!fields) return false;
+    if (!fields) return null;
     const { amount, date, merchantInput: name, category, cardType: card } = fields;
     const { months } = PaymentSpread;
     const sinkingFund = FundChoice.chosen;
     if (sinkingFund && isCreditCard(card)) {
       markInvalid(['cardType', 'sinkingFundSelect']);
       showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
-      return false;
+      return null;
     }
     if (sinkingFund && !FundChoice.covers(sinkingFund, amount)) {
       markInvalid(['inputAmount']);
@@ -140,47 +146,46 @@ export class EntryAdding {
         'Sinking Fund Balance',
         'This transaction is higher than the selected sinking fund balance. Lower the amount or choose another fund.',
       );
-      return false;
+      return null;
     }
     const problem = months > 1 ? spreadProblem(toPence(amount), months) : null;
     if (problem) {
       markInvalid(['inputAmount']);
       showTransactionWarning('DPA Duration Required', problem);
-      return false;
+      return null;
     }
     const region = valueOf('merchantRegion');
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
-    this.#isSpreadSent = months > 1;
-    this.#paidByFund = sinkingFund === null ? '' : name;
-    return (await this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months })).success;
+    this.#paidByFund = sinkingFund === null ? null : { fund: sinkingFund, merchant: name };
+    return isStored(this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months }));
   }
 
-  async #addIncome(): Promise<boolean> {
+  #addIncome(): ReturnType<Adding> {
     const fields = readFields('merchantInput', 'category', 'merchantRegion');
-    if (!fields) return false;
+    if (!fields) return null;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
-    return (await this.inserts.addIncome({ amount, name, category, date, region })).success;
+    return isStored(this.inserts.addIncome({ amount, name, category, date, region }));
   }
 
-  async #addCreditMovement(action: CreditAction): Promise<boolean> {
+  #addCreditMovement(action: CreditAction): ReturnType<Adding> {
     if (UserState.CARDS.CREDIT.length === 0) {
       showTransactionWarning('Credit Card Required', 'Add a credit card in Settings first.');
-      return false;
+      return null;
     }
     const fields = readFields('cardType');
-    if (!fields) return false;
+    if (!fields) return null;
     const { amount, date, cardType: card } = fields;
-    return (await this.inserts.addCreditMovement({ amount, card, date, action })).success;
+    return isStored(this.inserts.addCreditMovement({ amount, card, date, action }));
   }
 
-  async #addReserveMovement(): Promise<boolean> {
+  #addReserveMovement(): ReturnType<Adding> {
     EntryForm.followMovement();
     const fields = readFields('category', 'cardType');
-    if (!fields) return false;
+    if (!fields) return null;
     const { amount, date, category: name, cardType: flow } = fields;
-    return (await this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date })).success;
+    return isStored(this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date }));
   }
 
   /** Nothing else shows that it is on its way. */

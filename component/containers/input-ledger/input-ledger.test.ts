@@ -370,6 +370,8 @@ test('a shop chosen from the list changes nothing that was chosen by hand before
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
   pick('cardType', 'Monzo');
   pick('sinkingFundSelect', 'Holiday');
+  // Refused, for there is no amount yet: it is still the same entry.
+  field('addToLedger').click();
   await type('merchantInput', 'tes');
   await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
   await userEvent.keyboard('{Enter}');

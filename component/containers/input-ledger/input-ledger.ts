@@ -54,7 +54,7 @@ export class InputLedger extends Container {
   readonly #panel = new EntryPanel();
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
-  readonly #adding = new EntryAdding(this.#inserts, this.#loans);
+  readonly #adding = new EntryAdding(this.#inserts, this.#loans, () => this.#merchants.forgetChoices());
   /** Entries of other kinds that were left half typed while the form was open. */
   readonly #setAside = new Map<ManualEntryMode, BegunEntry>();
   #subscriptions: Remover[] = [];
@@ -78,10 +78,7 @@ export class InputLedger extends Container {
   }
 
   override afterInit(): void {
-    UiEvents.onClick('#addToLedger', () => {
-      void this.#adding.add();
-      this.#merchants.forgetChoices();
-    });
+    UiEvents.onClick('#addToLedger', () => this.#adding.add());
     UiEvents.onClick('#addCreditCashAdvance', () => this.#adding.addCashAdvance());
     UiEvents.onClick('#closeManualEntries', () => this.#close());
     UiEvents.onClick('#applyDpa', () => PaymentSpread.apply());
@@ -117,8 +114,7 @@ export class InputLedger extends Container {
       EntryForm.offerChoices();
       FundChoice.update();
     });
-    for (const type of ['input', 'change'])
-      UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', ({ target }) => this.#adding.beginNext(target as Element));
+    for (const type of ['input', 'change']) UiElement.onEvent('addToLedgerInputs', type, 'entryTyped', () => this.#adding.beginNext());
     UiElement.onEvent('addToLedgerInputs', 'keydown', 'entryKeys', (event) => addByEnter(event), { key: 'Enter' });
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
