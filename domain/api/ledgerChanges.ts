@@ -33,8 +33,6 @@ interface DeletedReserveMovement extends Pick<ShownRow, 'amount' | 'date' | 'nam
 export interface NewRow {
   /** Names this one entry: sent again after a lost answer it gets the first answer, not a second row. */
   entryKey?: string;
-  /** Sent by the next start of the workspace, not by a person. */
-  isRepeat?: boolean;
   amount: number;
   date: string;
 }

@@ -10,7 +10,7 @@ import { Refusal } from '#server/core/refusal';
 import { changeFundDeposit } from '#server/planning/sinkingFunds';
 import type { ReserveMovement } from './engines/reserve';
 import { findEntry } from './entries';
-import { removeEntries } from './removal';
+import { removeEntries, removeReserveMovement } from './removal';
 import type { StoredEntry } from './storedEntry';
 
 type Request = Record<string, unknown>;
@@ -90,7 +90,7 @@ export function deleteReserveMovement(context: ServerContext, userId: number, re
           .get(userId, parseDay(request.date), toPence(Number(request.amount)), textOf(request.name))
   ) as ReserveMovement | undefined;
   if (!movement) throw new Refusal(GONE);
-  store.prepare('DELETE FROM reserve_movements WHERE id = ?').run(movement.id);
+  removeReserveMovement(store, movement.id);
   raise('restEasy');
   const { name, pence, day } = movement;
   recordDeletion(context, userId, { kind: 'Rava Devi', entityType: 'rest_easy', name, pence }, [formatDay(day)]);

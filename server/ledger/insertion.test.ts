@@ -58,14 +58,24 @@ test.each<[string, string, object, object]>([
   expect(movedBetween(before, await figures())).toEqual(moved);
 });
 
-test('two equal payments are both real, and one that was deleted can be entered again', async () => {
-  const body = { ...coffee, entryKey: 'one' };
-  const { rowId } = await user.post('/insert/spending', body);
-  await user.post('/insert/spending', { ...coffee, entryKey: 'two' });
+test('two equal payments are both real', async () => {
+  for (const entryKey of ['one', 'two']) await user.post('/insert/spending', { ...coffee, entryKey });
   expect(await rows()).toHaveLength(2);
-  await user.post('/delete/spending', { db_id: rowId });
-  expect((await user.post('/insert/spending', body)).rowId).not.toBe(rowId);
-  expect(await rows()).toHaveLength(2);
+});
+
+test.each([
+  ['spending', coffee],
+  ['restEasy', { ...coffee, name: 'Interest' }],
+])('a %s that was deleted doesn’t come back from a device that never heard the answer', async (kind, entry) => {
+  const before = await figures();
+  const { rowId } = await user.post(`/insert/${kind}`, { ...entry, entryKey: 'one' });
+  await user.post(`/delete/${kind}`, { db_id: rowId, id: rowId });
+  expect(await user.post(`/insert/${kind}`, { ...entry, entryKey: 'one' })).toMatchObject({
+    success: false,
+    message: expect.stringContaining('deleted there since'),
+  });
+  expect(await figures()).toEqual(before);
+  expect(await user.post(`/insert/${kind}`, { ...entry, entryKey: 'two' })).toMatchObject({ success: true });
 });
 
 test('a cost spread over months is answered as it is stored: to the penny, month by month', async () => {

@@ -7,6 +7,7 @@ import { recordActivity, type Activity } from '#server/activity/activityLog';
 import { readCurrencySign } from '#server/config/config';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
@@ -48,11 +49,8 @@ type Insertion = (context: ServerContext, userId: number, request: Request, rais
 function once(store: (context: ServerContext, userId: number, request: Request, raise: Raise, origin: Origin) => number): Insertion {
   return (context, userId, request, raise, origin = typed) => {
     const key = keyOf(request);
-    const known = context.store.prepare('SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
-    // Nobody has asked for it again: a device sends what it never heard of, days later perhaps.
-    if (request.isRepeat && context.store.prepare('SELECT 1 FROM deleted_entries WHERE user_id = ? AND entry_key = ?').get(userId, key))
-      throw new Refusal('It had reached your ledger, and was deleted there since. Add it again if you want it back.');
-    const id = (known as number | undefined) ?? store(context, userId, request, raise, origin);
+    const known = findSent(context.store, userId, 'ledger_entries', key);
+    const id = known ?? store(context, userId, request, raise, origin);
     if (known === undefined) {
       context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
       raise('transactions');
@@ -64,6 +62,14 @@ function once(store: (context: ServerContext, userId: number, request: Request, 
 /** Null where none was sent, which is no row's key. */
 function keyOf({ entryKey }: Request): string | null {
   return textOf(entryKey).slice(0, 100) || null;
+}
+
+/** The row that such an entry made when it was sent before. A device may send it again days later, and somebody has deleted it since. */
+function findSent(store: Store, userId: number, table: 'ledger_entries' | 'reserve_movements', key: string | null): number | undefined {
+  const known = store.prepare(`SELECT id FROM ${table} WHERE user_id = ? AND entry_key = ?`).pluck().get(userId, key);
+  if (known === undefined && store.prepare('SELECT 1 FROM deleted_entries WHERE user_id = ? AND entry_key = ?').get(userId, key))
+    throw new Refusal('It had reached your ledger, and was deleted there since. Add it again if you want it back.');
+  return known as number | undefined;
 }
 
 export const insertSpending = once((context, userId, request, raise, origin) => {
@@ -124,8 +130,8 @@ const reserveMovements = ['Interest', 'Emergency Fund'];
 export const insertReserveMovement: Insertion = (context, userId, request, raise) => {
   const { store } = context;
   const key = keyOf(request);
-  const known = store.prepare('SELECT id FROM reserve_movements WHERE user_id = ? AND entry_key = ?').pluck().get(userId, key);
-  if (known !== undefined) return { rowId: known as number };
+  const known = findSent(store, userId, 'reserve_movements', key);
+  if (known !== undefined) return { rowId: known };
 
   const name = textOf(request.name);
   if (!reserveMovements.includes(name)) throw new Refusal('Choose interest or the emergency fund.');
@@ -143,8 +149,9 @@ export const insertReserveMovement: Insertion = (context, userId, request, raise
 /** A slip such as 5,000 for 500 would otherwise be free to spend. */
 function checkWithdrawal({ store }: ServerContext, userId: number, size: Pence): void {
   const held = sumOf(readReserve(store, userId).map(({ pence }) => pence));
-  if (size > held)
-    throw new Refusal(`Your reserve holds ${moneyText(Math.max(held, 0), readCurrencySign(store, userId))}. Take out no more than that.`);
+  if (size <= held) return;
+  const sum = moneyText(Math.max(held, 0), readCurrencySign(store, userId));
+  throw new Refusal(`Your emergency fund and its interest hold ${sum}. Take out no more than that.`);
 }
 
 function record(

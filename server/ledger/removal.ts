@@ -12,14 +12,19 @@ export function removeEntries(store: Store, ids: readonly number[], raise: Raise
     )
     .run(list);
   if (freed.changes > 0 || areImported(store, list)) raise('bankSync');
-  store
-    .prepare(
-      `INSERT OR IGNORE INTO deleted_entries
-       SELECT user_id, entry_key FROM ledger_entries WHERE entry_key IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
-    )
-    .run(list);
-  store.prepare('DELETE FROM ledger_entries WHERE id IN (SELECT value FROM json_each(?))').run(list);
+  deleteRows(store, 'ledger_entries', list);
   raise('transactions');
+}
+
+export function removeReserveMovement(store: Store, id: number): void {
+  deleteRows(store, 'reserve_movements', JSON.stringify([id]));
+}
+
+/** Their keys stay: a device that never heard the answer to one sends it again. */
+function deleteRows(store: Store, table: 'ledger_entries' | 'reserve_movements', list: string): void {
+  const rows = `FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`;
+  store.prepare(`INSERT OR IGNORE INTO deleted_entries SELECT user_id, entry_key ${rows} AND entry_key IS NOT NULL`).run(list);
+  store.prepare(`DELETE ${rows}`).run(list);
 }
 
 /** Whether a bank reported any of these rows; `list` is their ids as JSON. */

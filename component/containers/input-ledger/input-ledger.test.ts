@@ -538,7 +538,7 @@ test('an entry that is in the ledger never comes back as half typed, and one on 
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   startAnew();
   await vi.waitFor(() => expect(sent).toHaveLength(2));
-  expect([field('merchantInput').value, sent[1].body]).toEqual(['', { ...(sent[0].body as object), isRepeat: true }]);
+  expect([field('merchantInput').value, sent[1].body]).toEqual(['', sent[0].body]);
   goOn();
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
 

@@ -8,7 +8,7 @@ import type { ApiReply } from '#domain/reply';
 
 type Kind = 'spending' | 'income' | 'credit' | 'restEasy' | 'loan/repayments';
 type Reply<Of extends Kind> = ReplyTo<`POST /insert/${Of}`>;
-type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey' | 'isRepeat'>;
+type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey'>;
 type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Name, Reply<Of>>, 'send'>;
 
 const pauseMs = 1000;
@@ -52,7 +52,6 @@ export class NewEntries {
     kind: Of,
     body: Body<Of>,
     change: Change<Of, Name>,
-    isRepeat = false,
   ): Promise<ApiReply> {
     const content = JSON.stringify([kind, body]);
     const before = this.#unanswered.get(content);
@@ -63,7 +62,7 @@ export class NewEntries {
     let isAnswered = false;
     const send = async (): Promise<Reply<Of>> => {
       const reply = await untilAnswered(() =>
-        this.lumetoService.insert({ ...body, entryKey, ...(isRepeat && { isRepeat }) } as BodyOf<`POST /insert/${Of}`> & object, kind),
+        this.lumetoService.insert({ ...body, entryKey } as BodyOf<`POST /insert/${Of}`> & object, kind),
       );
       isAnswered = true;
       return reply;
@@ -85,7 +84,7 @@ export class NewEntries {
     for (const [content, { entryKey }] of onTheirWay) {
       const [kind, body] = JSON.parse(content) as [Kind, Body<Kind> & KeptBody];
       this.#unanswered.set(content, { entryKey, since: now() });
-      void this.add(kind, body, changeFor(body), true);
+      void this.add(kind, body, changeFor(body));
     }
   }
 }
