@@ -27,7 +27,7 @@ import { sinkingFunds } from './planning/sinkingFunds';
 import { monthlyReports } from './reports/monthlyReports';
 import { usage } from './usage/usage';
 
-/** Everything the server offers, in the order its tables are made. */
+/** Everything the server offers. */
 export const fields: readonly Field[] = [
   accounts,
   onboarding,

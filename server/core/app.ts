@@ -5,7 +5,7 @@ import { PlainDoor } from '../consent/plainDoor';
 import { changeMigrations, Changes } from './changes';
 import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
-import { openStore } from './database';
+import { inOrder, openStore } from './database';
 import { DayTurn, dayTurnMigrations } from './dayTurn';
 import { documentMigrations } from './documents';
 import { EventStreams } from './eventStreams';
@@ -50,7 +50,7 @@ export interface App {
 export function buildApp(options: AppOptions): App {
   const { now = () => new Date(), pageOrigins = PAGE_ORIGINS, dataFolder } = options;
   const coreMigrations = [...changeMigrations, ...dayTurnMigrations, ...documentMigrations];
-  const migrations = [...coreMigrations, ...options.fields.flatMap((field) => field.migrations)];
+  const migrations = inOrder([...coreMigrations, ...options.fields.flatMap((field) => field.migrations)]);
   const { databaseFile, isSuspect, hasGoneBack } = options;
   const store = openStore(databaseFile, migrations, { isSuspect, hasGoneBack });
   const streams = new EventStreams();

@@ -5,10 +5,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { eraseDeleted, openStore, type Migration } from './database';
 import { explainTrouble, isDamage } from './trouble';
 
-const first: Migration = { name: 'books-1', sql: "CREATE TABLE books (title TEXT); INSERT INTO books VALUES ('Emma');" };
-const second: Migration = { name: 'books-2', sql: 'ALTER TABLE books ADD COLUMN year INTEGER;' };
-const third: Migration = { name: 'books-4', sql: 'ALTER TABLE books ADD COLUMN pages INTEGER;' };
-const broken: Migration = { name: 'books-3', sql: 'ALTER TABLE shelves ADD COLUMN width INTEGER;' };
+type Step = Migration<string>;
+
+const first: Step = { name: 'books-1', sql: "CREATE TABLE books (title TEXT); INSERT INTO books VALUES ('Emma');" };
+const second: Step = { name: 'books-2', sql: 'ALTER TABLE books ADD COLUMN year INTEGER;' };
+const third: Step = { name: 'books-4', sql: 'ALTER TABLE books ADD COLUMN pages INTEGER;' };
+const broken: Step = { name: 'books-3', sql: 'ALTER TABLE shelves ADD COLUMN width INTEGER;' };
 
 function newFile(): string {
   const folder = mkdtempSync(join(tmpdir(), 'lumeto-database-'));
@@ -16,7 +18,7 @@ function newFile(): string {
   return join(folder, 'lumeto.db');
 }
 
-const columns = (file: string, migrations: Migration[]) => {
+const columns = (file: string, migrations: Step[]) => {
   const store = openStore(file, migrations);
   const names = store.prepare('SELECT name FROM pragma_table_info(?)').pluck().all('books');
   store.close();

@@ -1,17 +1,25 @@
 import { closeSync, copyFileSync, existsSync, linkSync, openSync, renameSync, rmSync } from 'node:fs';
 import Database from 'better-sqlite3';
+import { stepOrder } from './stepOrder';
 import { NewerDatabase } from './trouble';
 
 export type Store = Database.Database;
 
+type StepName = (typeof stepOrder)[number];
+
 /** One step of a field's tables. A step that has shipped is never edited: add another. */
-export interface Migration {
-  name: string;
+export interface Migration<Name extends string = StepName> {
+  name: Name;
   sql: string;
 }
 
+/** A new database goes the way that those of earlier versions have gone, through whichever fields it leads. */
+export function inOrder(migrations: readonly Migration[]): Migration[] {
+  return migrations.toSorted((one, other) => stepOrder.indexOf(one.name) - stepOrder.indexOf(other.name));
+}
+
 /** Opens the server's one file and brings its tables up to date; `:memory:` for tests. */
-export function openStore(file: string, migrations: readonly Migration[], { isSuspect = false, hasGoneBack = false } = {}): Store {
+export function openStore(file: string, migrations: readonly Migration<string>[], { isSuspect = false, hasGoneBack = false } = {}): Store {
   try {
     return openFile(file, migrations, isSuspect);
   } catch (error) {
@@ -20,7 +28,7 @@ export function openStore(file: string, migrations: readonly Migration[], { isSu
   }
 }
 
-function openFile(file: string, migrations: readonly Migration[], isSuspect: boolean): Store {
+function openFile(file: string, migrations: readonly Migration<string>[], isSuspect: boolean): Store {
   if (file !== ':memory:') closeSync(openSync(file, 'a', 0o600));
   const store = new Database(file);
   try {
@@ -45,7 +53,7 @@ function requireSoundness(store: Store): void {
 }
 
 /** All steps or none: half of an update would fit neither version. */
-function migrate(store: Store, file: string, migrations: readonly Migration[]): void {
+function migrate(store: Store, file: string, migrations: readonly Migration<string>[]): void {
   store.exec('CREATE TABLE IF NOT EXISTS migrations (name TEXT PRIMARY KEY, applied_at TEXT NOT NULL) STRICT');
   const applied = new Set(store.prepare('SELECT name FROM migrations').pluck().all());
   const missing = migrations.filter(({ name }) => !applied.has(name));
@@ -84,7 +92,7 @@ function keepCopy(store: Store, file: string): void {
 }
 
 /** The newer version never answered anybody, so nothing was entered since. What it has made of the data stays beside it. */
-function takeCopyBack(file: string, migrations: readonly Migration[]): boolean {
+function takeCopyBack(file: string, migrations: readonly Migration<string>[]): boolean {
   const known = new Set(migrations.map(({ name }) => name));
   const copy = copiesOf(file).find((one) => existsSync(one) && namesIn(one).every((name) => known.has(name)));
   if (!copy) return false;

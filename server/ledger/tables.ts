@@ -78,6 +78,14 @@ export const ledgerMigrations: Migration[] = [
           CREATE UNIQUE INDEX reserve_movements_by_key ON reserve_movements (user_id, entry_key) WHERE entry_key IS NOT NULL;`,
   },
   {
+    name: 'loans-4-signed-opening-balance',
+    // The rows stay: imports and spreads would go with a table that is made anew. Those triggers stood in the way before.
+    sql: `ALTER TABLE ledger_entries RENAME COLUMN pence TO unsigned_pence;
+          ALTER TABLE ledger_entries ADD COLUMN pence INTEGER NOT NULL DEFAULT 0 CHECK (pence >= 0 OR lower(category) = 'baseline');
+          UPDATE ledger_entries SET pence = unsigned_pence;
+          ALTER TABLE ledger_entries DROP COLUMN unsigned_pence;`,
+  },
+  {
     name: 'ledger-3-deleted-keys',
     // A device that never heard the answer sends the row again, days later perhaps.
     sql: `CREATE TABLE deleted_entries (

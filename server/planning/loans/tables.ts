@@ -56,12 +56,4 @@ export const loanMigrations: Migration[] = [
           DROP TRIGGER loan_payment_moved;
           UPDATE loans SET recorded_from = NULL;`,
   },
-  {
-    name: 'loans-4-signed-opening-balance',
-    // The rows stay: imports and spreads would go with a table that is made anew. Those triggers stood in the way before.
-    sql: `ALTER TABLE ledger_entries RENAME COLUMN pence TO unsigned_pence;
-          ALTER TABLE ledger_entries ADD COLUMN pence INTEGER NOT NULL DEFAULT 0 CHECK (pence >= 0 OR lower(category) = 'baseline');
-          UPDATE ledger_entries SET pence = unsigned_pence;
-          ALTER TABLE ledger_entries DROP COLUMN unsigned_pence;`,
-  },
 ];
