@@ -20,10 +20,8 @@ export const settings = {
   brokerageLogoHost: 'api.lumeto.localhost',
   exchangeRateHost: 'api.lumeto.localhost',
   holidayHost: 'api.lumeto.localhost',
-  /** The open-banking aggregator; consent pages lie here or on a sub-domain. */
-  openBankingDomain: 'gocardless.com',
-  /** Of another aggregator: its consent pages lie here or on a sub-domain, and open from the local API server's pages alone. */
-  bankConsentDomain: 'enablebanking.com',
+  /** The open-banking aggregators; consent pages lie there or on a sub-domain. */
+  openBankingDomains: ['gocardless.com', 'enablebanking.com'],
   /** The brokerage aggregator's connection portal. Without keys for it the API server shows one of its own. */
   snapTradePortalHost: 'app.snaptrade.com',
   /** The maker's own site: terms, guides, support. */
@@ -38,3 +36,8 @@ export const settings = {
 /** The workspace page, as the host and the API server know it. */
 export const appOrigin = `${settings.scheme}://app`;
 export const apiOrigin = `https://${settings.apiHost}`;
+
+/** Whether banks may ask for consent there. */
+export function isOpenBankingHost(host: string): boolean {
+  return settings.openBankingDomains.some((domain) => `.${host}`.endsWith(`.${domain}`));
+}

@@ -8,7 +8,7 @@ import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { changeBankAccount, readBankAccounts } from './accounts';
 import { BankConnections } from './connections';
-import { bankKeyPlace } from './keys';
+import { bankKeyPlace, type BankKeys } from './keys';
 import { endPractice } from './practice';
 import { EnableBanking, enableBankingMigrations } from './real/enableBanking';
 import { EnableBankingService } from './real/enableBankingService';
@@ -33,8 +33,9 @@ export const banks: Field = {
   migrations: [...bankMigrations, ...sandboxMigrations, ...enableBankingMigrations],
   routes(routes, context) {
     const { store, isStage, now } = context;
-    const sandbox = new BankSandbox(context);
-    const real = openRealBanks(context);
+    const { keys, trouble } = readKeys(context, bankKeyPlace);
+    const sandbox = new BankSandbox(context, trouble);
+    const real = keys && openRealBanks(context, keys);
     const aggregator = real ?? sandbox;
     const connections = new BankConnections(context, aggregator);
     /** A bank may be linked before the first set-up has stored where the user lives; the request tells it then. */
@@ -49,6 +50,7 @@ export const banks: Field = {
       await connections.settle(consentId);
       await sync();
     };
+    if (!isStage) endPractice(context, real ? [] : practiceBanks);
     consentRoutes(routes.server, sandbox, settle);
     if (real instanceof GoCardless)
       returnRoute(routes.server, 'bank', (reference, { error }) => real.answered(reference, Boolean(error)), settle);
@@ -102,7 +104,6 @@ export const banks: Field = {
     });
 
     const look = async (time = now()) => {
-      if (!isStage) await endPractice(context, new BankConnections(context, sandbox), real ? [] : practiceBanks);
       await connections.settleOverdue(time);
       await sync();
       await connections.sayFarewells();
@@ -112,13 +113,10 @@ export const banks: Field = {
   },
 };
 
-/** Whoever has keys has real banks. */
-function openRealBanks(context: ServerContext): GoCardless | EnableBanking | null {
-  const keys = readKeys(context, bankKeyPlace);
+function openRealBanks(context: ServerContext, keys: BankKeys): GoCardless | EnableBanking {
   const { now } = context;
-  if (keys?.service === 'GoCardless')
-    return new GoCardless(new GoCardlessService(keys, now), (reference) => returnAddress(context, 'bank', reference), now);
-  return keys && new EnableBanking(context, new EnableBankingService(keys, now));
+  if (keys.service === 'Enable Banking') return new EnableBanking(context, new EnableBankingService(keys, now));
+  return new GoCardless(new GoCardlessService(keys, now), (reference) => returnAddress(context, 'bank', reference), now);
 }
 
 /** The client's three lists; every connection stands in exactly one. */

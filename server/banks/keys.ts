@@ -24,10 +24,12 @@ export function findBankKeys(text: string): BankKeys | null {
   return key ? { service: 'GoCardless', id, key } : null;
 }
 
-/** Enable Banking names its file by the id, which stands nowhere else. */
+/** Enable Banking names its file by the id, which stands nowhere else: under another name the file is found, and of no use. */
 export const bankKeyPlace = {
   variable: 'LUMETO_BANK_KEYS',
   chooseFile: (names: readonly string[]) =>
-    names.find((name) => name === 'bank-keys.txt') ?? names.find((name) => name.includes('.pem') && ID.test(name.slice(0, 36))),
+    names.find((name) => name === 'bank-keys.txt') ??
+    names.find((name) => name.includes('.pem') && ID.test(name.slice(0, 36))) ??
+    names.find((name) => name.endsWith('.pem')),
   find: (text: string, fileName: string) => findBankKeys(`${fileName}\n${text}`),
 };

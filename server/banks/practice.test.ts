@@ -1,8 +1,16 @@
-import { expect, test } from 'vitest';
-import { openTestApp } from '#server/testing/testApp';
-import { BankConnections } from './connections';
-import { endPractice } from './practice';
-import { BankSandbox, practiceBanks } from './sandbox/sandbox';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openTestApp, type TestApp } from '#server/testing/testApp';
+
+/** Says yes on the page that a practice bank shows. */
+async function approve({ server }: TestApp, link: string): Promise<void> {
+  const url = new URL(link).pathname;
+  const [account = ''] = /(?<=name="account" value=")[^"]+/.exec((await server.inject(url)).body) ?? [];
+  const payload = String(new URLSearchParams({ answer: 'approve', account }));
+  await server.inject({ method: 'POST', url, payload, headers: { 'content-type': 'application/x-www-form-urlencoded' } });
+}
 
 test('in somebody’s own ledger made-up banks say what they are', async () => {
   const { server, addUser } = openTestApp();
@@ -17,20 +25,52 @@ test('in somebody’s own ledger made-up banks say what they are', async () => {
   expect(await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' })).toMatchObject({ success: false });
 });
 
-test('a made-up bank that looked real ends, and so does all practice once there are real ones', async () => {
-  const { context, addUser } = openTestApp({ isStage: true });
-  const user = addUser();
-  const connections = new BankConnections(context, new BankSandbox(context));
-  for (const bank of ['MONZO_MONZGB2L', 'BARCLAYS_BUKBGB22']) await user.post('/goCardless/createRequisition', { bank });
-  context.store.prepare("UPDATE bank_connections SET institution_id = 'PRACTICE_BANK' WHERE institution_id = 'MONZO_MONZGB2L'").run();
-  for (const [offered, left] of [
-    [practiceBanks, 1],
-    [practiceBanks, 1],
-    [[], 0],
-  ] as const) {
-    await endPractice(context, connections, offered);
-    expect((await user.get('/goCardless/getBanks')).pending).toHaveLength(left);
-    expect((await user.get('/api/notifications')).entries).toHaveLength(2 - left);
-  }
-  expect((await user.get('/api/notifications')).entries[1].message).toMatch(/^Barclays Personal was a made-up bank/);
+test('a made-up bank that looked real ends at the next start, and so does all practice once there are keys', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumeto-practice-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const start = (isStage = false) => openTestApp({ databaseFile: join(folder, 'lumeto.db'), isStage });
+  const before = start(true);
+  const user = before.addUser();
+  for (const bank of ['MONZO_MONZGB2L', 'BARCLAYS_BUKBGB22'])
+    await approve(before, (await user.post('/goCardless/createRequisition', { bank })).link);
+  await before.close();
+
+  const read = async (app: TestApp) => {
+    const ada = app.signIn('ada');
+    const { entries } = await ada.get('/api/notifications');
+    const { connected, attention } = await ada.get('/goCardless/getBanks');
+    const { accounts } = await ada.get('/api/bank-sync/status');
+    return {
+      connected,
+      attention,
+      accounts,
+      told: entries.map(({ message }: { message: string }) => message.split(' was a made-up bank,')[0]).sort(),
+    };
+  };
+  const own = start();
+  const told = ['Barclays Personal', 'Monzo Bank Limited'];
+  expect(await read(own)).toEqual({ connected: [], attention: [], accounts: [], told });
+  const practice = await own.signIn('ada').post('/goCardless/createRequisition', { bank: 'PRACTICE_BANK' });
+  await approve(own, practice.link);
+  await own.close();
+
+  const again = start();
+  expect(await read(again)).toMatchObject({ connected: [{ name: 'Practice Bank' }], told });
+  await again.close();
+  process.env.LUMETO_BANK_KEYS = `c2e7b0c7-5b6a-4f6a-9d3b-2f1f6d1c0a11 ${'ab'.repeat(64)}`;
+  expect(await read(start())).toMatchObject({ connected: [], accounts: [], told: [...told, 'Practice Bank'] });
+});
+
+test('whoever has put keys there that are none gets no made-up banks, but hears why', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const dataFolder = mkdtempSync(join(tmpdir(), 'lumeto-keys-'));
+  onTestFinished(() => {
+    log.mockRestore();
+    rmSync(dataFolder, { recursive: true });
+  });
+  writeFileSync(join(dataFolder, 'my key.pem'), '-----BEGIN PRIVATE KEY-----\nsecret\n-----END PRIVATE KEY-----\n');
+  const user = openTestApp({ dataFolder }).addUser();
+  const reply = await user.get('/goCardless/institutions');
+  expect(reply).toMatchObject({ success: false, message: expect.stringContaining('There are no keys in “my key.pem”') });
+  expect(JSON.stringify([reply, log.mock.calls])).not.toContain('secret');
 });

@@ -24,7 +24,7 @@ export const brokerageLinks: Field = {
   migrations: [...portalMigrations, ...linkMigrations, ...activityMigrations, ...snapTradeMigrations],
   routes(routes, context) {
     const { store, isStage } = context;
-    const keys = readKeys(context, brokerageKeyPlace);
+    const { keys } = readKeys(context, brokerageKeyPlace);
     const aggregator = keys ? new SnapTrade(context, keys) : new BrokerageSandbox(context);
     const links = new BrokerageLinks(context, aggregator);
     const settle = (portalId: string) => links.settle(portalId);

@@ -20,15 +20,17 @@ test('keys come from a variable, which nobody sees afterwards, or from a file be
         find: (text, fileName) => /^key\S*/.exec(text) && `${text} ${fileName}`.trim(),
       },
     );
-  expect(read()).toBeNull();
+  const none = { keys: null, trouble: '' };
+  expect(read()).toEqual(none);
   expect(log).not.toHaveBeenCalled();
   writeFileSync(join(dataFolder, 'keys.txt'), '\uFEFFkey 2', 'utf16le');
   process.env.LUMETO_TEST_KEYS = 'key 1';
-  expect(read()).toBe('key 1');
+  expect(read().keys).toBe('key 1');
   expect(process.env.LUMETO_TEST_KEYS).toBeUndefined();
-  expect(read()).toBe('key 2 keys.txt');
-  expect(read(true), 'on stage').toBeNull();
+  expect(read()).toEqual({ keys: 'key 2 keys.txt', trouble: '' });
+  expect(read(true), 'on stage').toEqual(none);
   writeFileSync(join(dataFolder, 'keys.txt'), 'secret words');
-  expect(read()).toBeNull();
-  expect(log.mock.calls).toEqual([['No keys were found in keys.txt.']]);
+  const { keys, trouble } = read();
+  expect([keys, trouble]).toEqual([null, expect.stringContaining('no keys in “keys.txt”')]);
+  expect(log.mock.calls).toEqual([[trouble]]);
 });

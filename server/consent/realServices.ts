@@ -19,20 +19,25 @@ interface KeyPlace<Keys> {
   find: (text: string, fileName: string) => Keys | null;
 }
 
-/** Opens real services; without keys, and always on stage, made-up ones take their place. Read once, when the server starts. */
+/**
+ * Opens real services; without keys, and always on stage, made-up ones take their place. Read once, when the server starts.
+ * `trouble` tells whoever has tried in vain what is wrong, and is empty for everybody else.
+ */
 export function readKeys<Keys>(
   { dataFolder, isStage }: Pick<ServerContext, 'dataFolder' | 'isStage'>,
   { variable, chooseFile, find }: KeyPlace<Keys>,
-): Keys | null {
+): { keys: Keys | null; trouble: string } {
   const told = process.env[variable];
   delete process.env[variable];
-  if (isStage) return null;
+  if (isStage) return { keys: null, trouble: '' };
   const fileName = told ? '' : (chooseFile(readdirSync(dataFolder)) ?? '');
   const text = fileName ? readFileSync(join(dataFolder, fileName), 'utf8') : told;
   // Some editors write two bytes for each letter, and a mark before the first.
   const keys = text ? find(text.replaceAll('\0', '').replace(/^[\uFEFF\uFFFD]+/, ''), fileName) : null;
-  if (!keys && (text || fileName)) console.error(`No keys were found in ${fileName || variable}.`);
-  return keys;
+  if (keys || (!text && !fileName)) return { keys, trouble: '' };
+  const trouble = `There are no keys in “${fileName || variable}”. Lumeto’s README says what belongs there.`;
+  console.error(trouble);
+  return { keys, trouble };
 }
 
 const pathOf = (kind: Kind) => `/consent/returned/${kind}`;

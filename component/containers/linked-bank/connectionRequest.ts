@@ -1,10 +1,8 @@
 import { Modal } from '#containers/shared-ui/modal';
-import { UiElement } from '#core/elements/element';
 import { whileBusy } from '#core/elements/whileBusy';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
 import { openExternalLink } from '#core/hostBridge';
-import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import { copyToClipboard, titleCase } from '#core/markup';
 import { ApiClient } from '#core/service/apiClient';
 import { ConnectionWatch } from '#core/service/connectionWatch';
@@ -12,6 +10,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import type { BanksPayload, ConnectionUpdate } from '#domain/banks';
 import { knownEnds } from './awaitedRequests';
 import { isBankLimitReached } from './bankLists';
+import { showInstitutionLogo } from './institutionChoice';
 import { describeOutcome, readBankRequest, type BankRequest, type ConnectionError } from './requestOutcome';
 
 /** A bank to link. With the id of a lost connection it takes that one's place. */
@@ -111,7 +110,7 @@ export class ConnectionRequest {
     this.shown = { bank, name, connectionId };
     write('connectionHeader', name);
     write('connectionStatus', titleCase(status));
-    UiElement.getId('connectionLogo').setDivImage(findInstitutionLogo(bank));
+    showInstitutionLogo(bank);
     this.modal.open();
   }
 

@@ -1,4 +1,5 @@
 import { UiElement } from '#core/elements/element';
+import { findInstitutionLogo } from '#core/ledger/bankLogos';
 import { html, optionMarkup } from '#core/markup';
 import type { ReplyTo } from '#core/service/contractClient';
 import type { BankConnection } from '#domain/banks';
@@ -50,4 +51,10 @@ export function chosenInstitution(selectId: string): InstitutionOption | null {
   const select = document.querySelector(`custom-select#${selectId}`) as HTMLElementTagNameMap['custom-select'] | null;
   const [chosen] = select?.getSelectedOptions() ?? [];
   return chosen?.value && chosen.text ? { label: chosen.text, value: chosen.value } : null;
+}
+
+/** In the dialog that waits for the bank's answer. Without a logo there is no place for one either. */
+export function showInstitutionLogo(institutionId: string): void {
+  const logo = findInstitutionLogo(institutionId);
+  UiElement.getId('connectionLogo').setDivImage(logo).el?.toggleAttribute('hidden', !logo);
 }

@@ -14,10 +14,10 @@ import {
   type KnownAccount,
 } from '../aggregator';
 import { countryOf } from './countries';
-import { EnableBankingError, type EnableBankingService } from './enableBankingService';
+import { EnableBankingError, NAME, type EnableBankingService } from './enableBankingService';
 import { toBalance, toGranted, toTransaction, type EnableAccount, type EnableBalance, type EnablePayment } from './enableBankingRecords';
-import { tellApart, toReading } from './records';
-import { unlessEnded } from './request';
+import { ofOneBank, toReading } from './records';
+import { listIn, unlessEnded } from './request';
 
 /** A question nobody answers for a day is withdrawn. */
 const QUESTION_MS = DAY_MS;
@@ -115,7 +115,7 @@ export class EnableBanking implements BankAggregator {
     if (active === false)
       throw refusal('Enable Banking waits until you have linked an account of yours there: choose “Activate by linking accounts”.');
     // On this computer nobody else hears the answer.
-    const returnsTo = addresses.find((address) => /^https:\/\/(?:localhost|127\.0\.0\.1)\b/.test(address)) ?? addresses[0];
+    const returnsTo = listIn(NAME, addresses).find((address) => /^https:\/\/(?:localhost|127\.0\.0\.1)\b/.test(address)) ?? addresses[0];
     if (!returnsTo) throw refusal('Your application at Enable Banking needs “https://localhost/lumeto” as redirect URL.');
     const bank = (await this.readBanks(country)).find((each) => each.name === name);
     const access = (bank?.maximum_consent_validity ?? USUAL_ACCESS) * 1000 - MARGIN_MS;
@@ -164,8 +164,8 @@ export class EnableBanking implements BankAggregator {
 
   private async keep(id: string, { session_id: session, access, accounts }: Session): Promise<string> {
     const row = this.find(id);
-    const granted = tellApart(
-      accounts.flatMap((account) => toGranted(account, row?.currency ?? '')),
+    const granted = ofOneBank(
+      listIn(NAME, accounts).flatMap((account) => toGranted(account, row?.currency ?? '')),
       row?.institution_id.slice(-2),
     );
     if (row && granted.length > 0) {
@@ -221,7 +221,7 @@ export class EnableBanking implements BankAggregator {
       const reply = await this.service.ask<{ transactions: EnablePayment[]; continuation_key?: string | null }>(
         `accounts/${id}/transactions?${query}`,
       );
-      payments.push(...reply.transactions);
+      payments.push(...listIn(NAME, reply.transactions));
       key = reply.continuation_key;
       if (!key) return payments;
     }
@@ -230,7 +230,7 @@ export class EnableBanking implements BankAggregator {
 
   private async readBanks(country: string): Promise<Bank[]> {
     const { aspsps } = await this.service.ask<{ aspsps: Bank[] }>(`aspsps?country=${country}`);
-    return aspsps.filter(({ psu_types: kinds }) => kinds.includes('personal'));
+    return listIn(NAME, aspsps).filter(({ psu_types: kinds }) => kinds.includes('personal'));
   }
 
   /** Comes back with the answer, and tells which question it belongs to; the page's own address stays here. */

@@ -2,9 +2,9 @@ import { sign } from 'node:crypto';
 import { DAY_MS, HOUR, MINUTE } from '#server/core/time';
 import { BankReadError } from '../aggregator';
 import type { BankKeys } from '../keys';
-import { ask, refusedKeys, REST_MS, type Answer } from './request';
+import { ask, limited, refusedKeys, REST_MS, type Answer } from './request';
 
-const NAME = 'Enable Banking';
+export const NAME = 'Enable Banking';
 const ADDRESS = 'https://api.enablebanking.com';
 
 const KEYS_REFUSED = ['UNAUTHORIZED_ACCESS', 'AUTHORIZATION_NOT_PROVIDED'];
@@ -63,8 +63,10 @@ export class EnableBankingService {
   private explain({ status, body }: Answer<Body>): BankReadError {
     const { error = '', message, detail } = body;
     if (KEYS_REFUSED.includes(error) || (status === 401 && !error)) return refusedKeys(NAME);
-    const reason = ENDED.includes(error) ? 'ended' : status === 429 ? 'limited' : 'unavailable';
-    const retryAt = new Date(this.now().getTime() + (reason === 'limited' ? DAY_MS / 4 : REST_MS));
-    return new EnableBankingError(reason, `${NAME} says: ${message || `error ${status}`}`, retryAt, error, JSON.stringify(detail ?? ''));
+    const after = (ms: number) => new Date(this.now().getTime() + ms);
+    if (status === 429) return limited(after(DAY_MS / 4));
+    const reason = ENDED.includes(error) ? 'ended' : 'unavailable';
+    const words = `${NAME} says: ${message || `error ${status}`}`;
+    return new EnableBankingError(reason, words, after(REST_MS), error, JSON.stringify(detail ?? ''));
   }
 }

@@ -11,8 +11,17 @@ const HOUR = 3_600_000;
 const pounds = (amount: string) => ({ amount, currency: 'GBP' });
 const euros = (amount: string) => ({ amount, currency: 'EUR' });
 
-/** Payments as five banks tell of them, and what Lumeto reads. */
-const banks: Record<string, { shows: StandInAccount; number: string; name: string; balance: number; reads: object[] }> = {
+interface Example {
+  shows: StandInAccount;
+  institutionId?: string;
+  number: string;
+  name: string;
+  balance: number;
+  reads: object[];
+}
+
+/** Payments as banks tell of them, and what Lumeto reads. */
+const banks: Record<string, Example> = {
   Monzo: {
     shows: {
       details: {
@@ -137,6 +146,26 @@ const banks: Record<string, { shows: StandInAccount; number: string; name: strin
       },
     ],
   },
+  'National Bank of Greece': {
+    shows: {
+      details: { iban: 'GR161', currency: 'EUR', product: 'Τρεχούμενος' },
+      balances: [],
+      booked: [{ bookingDate: '2026-05-19', transactionAmount: euros('10.00'), debtorName: 'Eleni' }],
+      pending: [
+        { valueDate: '2026-05-20', transactionAmount: euros('4.20'), creditorName: 'Kafeneio' },
+        { valueDate: '2026-05-20', transactionAmount: euros('50.00'), debtorName: 'Nikos' },
+      ],
+    },
+    institutionId: 'NBG_ETHNGRAA',
+    number: 'GR161 EUR',
+    name: 'Τρεχούμενος',
+    balance: null as unknown as number,
+    reads: [
+      { status: 'booked', bookedOn: '2026-05-19', amount: 1000, counterparty: 'Eleni' },
+      { status: 'pending', bookedOn: '2026-05-20', amount: -420, counterparty: 'Kafeneio' },
+      { status: 'pending', bookedOn: '2026-05-20', amount: 5000, counterparty: 'Nikos' },
+    ].map((said) => ({ ...said, valuedOn: said.bookedOn, reference: '' })),
+  },
   'American Express': {
     shows: {
       details: { maskedPan: 'XXXX-XXXXXX-01005', currency: 'GBP', details: 'Gold Card' },
@@ -177,14 +206,14 @@ async function openService() {
 test('whatever a bank fills in, a payment has its payee, its day and its amount', async () => {
   const { service, now } = await openService();
   const goCardless = new GoCardless(new GoCardlessService(service.keys, now), async () => 'http://localhost/', now);
-  for (const [bank, { shows, number, name, balance, reads }] of Object.entries(banks)) {
+  for (const [bank, { shows, institutionId = 'MONZO_MONZGB2L', number, name, balance, reads }] of Object.entries(banks)) {
     service.accounts.set(bank.replaceAll(' ', ''), shows);
     const { id } = await goCardless.requestConsent('MONZO_MONZGB2L');
     Object.assign(service.requisitions.get(id)!, { status: 'LN', accounts: [bank.replaceAll(' ', ''), 'closed'] });
     const consent = await goCardless.readConsent(id);
     expect(consent, bank).toMatchObject({ state: 'granted', accounts: [{ number, name }] });
     const currency = number.slice(-3);
-    const reading = await goCardless.readAccount(bank.replaceAll(' ', ''), '2026-02-19', { institutionId: 'MONZO_MONZGB2L', currency });
+    const reading = await goCardless.readAccount(bank.replaceAll(' ', ''), '2026-02-19', { institutionId, currency });
     expect(reading, bank).toEqual({ balance, transactions: reads, since: '2026-05-19' });
   }
 });
@@ -284,7 +313,7 @@ test('without the network, or with keys that don’t fit, the user is told, and 
   const { requisition } = await connect();
   service.close();
   const offline = await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' });
-  expect(offline).toMatchObject({ success: false, error: { detail: 'GoCardless can’t be reached. Try again later.' } });
+  expect(offline).toMatchObject({ success: false, error: { detail: 'GoCardless can’t be reached. Is this computer online?' } });
   await goBack(requisition.redirect);
   await vi.waitFor(() => expect(log).toHaveBeenCalled());
   expect(inspect([refused, offline, log.mock.calls], { depth: 9 })).not.toMatch(new RegExp(`${service.keys.key}|${wrong.key}|Bearer`));

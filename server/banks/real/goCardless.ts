@@ -10,9 +10,9 @@ import {
   type KnownAccount,
 } from '../aggregator';
 import { countryOf } from './countries';
-import type { GoCardlessService } from './goCardlessService';
-import { tellApart, toAccount, toReading, type AccountDetails, type Balance, type Transaction } from './records';
-import { unlessEnded } from './request';
+import { NAME, type GoCardlessService } from './goCardlessService';
+import { ofOneBank, toAccount, toReading, type AccountDetails, type Balance, type Transaction } from './records';
+import { listIn, unlessEnded } from './request';
 
 const HISTORY_DAYS = 90;
 /** Some banks take that long to confirm a yes; then the question is withdrawn. */
@@ -62,7 +62,7 @@ export class GoCardless implements BankAggregator {
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
     const country = countryOf(region);
-    return country ? this.service.ask<Institution[]>(`institutions/?country=${country.toLowerCase()}`) : null;
+    return country ? listIn(NAME, await this.service.ask<Institution[]>(`institutions/?country=${country.toLowerCase()}`)) : null;
   }
 
   async requestConsent(institutionId: string): Promise<{ id: string; link: string }> {
@@ -117,11 +117,11 @@ export class GoCardless implements BankAggregator {
     const { accepted, access_valid_for_days: days } = await this.service.ask<Agreement>(`agreements/enduser/${agreement}/`);
     const endsAt = new Date(Date.parse(accepted ?? created) + days * DAY_MS);
     if (endsAt <= now) return { state: 'ended' };
-    // MONZO_MONZGB2L
-    const country = /_[A-Z]{4}([A-Z]{2})/.exec(bank)?.[1];
+    // BANK_OF_IRELAND_365_BOFIIE2D
+    const country = /_[A-Z]{4}([A-Z]{2})[A-Z\d]{2,5}$/.exec(bank)?.[1];
     try {
-      const granted = await this.readAccounts(accounts, this.resting.has(id));
-      if (granted.length > 0) return { state: 'granted', endsAt, accounts: tellApart(granted, country) };
+      const granted = await this.readAccounts(listIn(NAME, accounts), this.resting.has(id));
+      if (granted.length > 0) return { state: 'granted', endsAt, accounts: ofOneBank(granted, country) };
       await this.endConsent(id);
       return { state: 'refused' };
     } catch (error) {
@@ -153,11 +153,12 @@ export class GoCardless implements BankAggregator {
   }
 
   async readAccount(id: string, since: IsoDate, account: KnownAccount): Promise<AccountReading> {
-    const { transactions } = await this.service.ask<{ transactions: { booked?: Transaction[]; pending?: Transaction[] } }>(
+    const { transactions } = await this.service.ask<{ transactions?: { booked?: Transaction[]; pending?: Transaction[] } }>(
       `accounts/${id}/transactions/?date_from=${since}`,
     );
+    const booked = listIn(NAME, transactions?.booked);
     // Payments are worth having without it.
     const reply = await this.service.ask<{ balances: Balance[] }>(`accounts/${id}/balances/`).catch(() => null);
-    return toReading(since, account, reply?.balances ?? [], transactions.booked ?? [], transactions.pending ?? []);
+    return toReading(since, account, reply?.balances ?? [], booked, transactions?.pending ?? []);
   }
 }

@@ -1,9 +1,9 @@
 import { DAY_MS } from '#server/core/time';
 import { BankReadError } from '../aggregator';
 import type { BankKeys } from '../keys';
-import { ask, refusedKeys, REST_MS, type Answer } from './request';
+import { ask, limited, refusedKeys, REST_MS, type Answer } from './request';
 
-const NAME = 'GoCardless';
+export const NAME = 'GoCardless';
 const ADDRESS = 'https://bankaccountdata.gocardless.com/api/v2';
 
 /** What is asked for, or what is wrong. */
@@ -56,7 +56,7 @@ export class GoCardlessService {
     const after = (ms: number) => new Date(this.now().getTime() + Math.min(ms, DAY_MS));
     if (status === 429) {
       const seconds = /in (\d+) seconds/.exec(detail)?.[1] ?? headers.get('http_x_ratelimit_account_success_reset');
-      return new BankReadError('limited', words, after(seconds ? Number(seconds) * 1000 : DAY_MS / 4));
+      return limited(after(seconds ? Number(seconds) * 1000 : DAY_MS / 4));
     }
     const isOver = status === 404 || (status < 500 && /expired|revoked|inactive|suspended/i.test(`${summary} ${detail} ${type}`));
     return isOver ? new BankReadError('ended', words) : new BankReadError('unavailable', words, after(REST_MS));

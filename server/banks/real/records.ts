@@ -70,8 +70,8 @@ export function toAccount(id: string, details: AccountDetails): GrantedAccount {
   };
 }
 
-/** Of one bank. Three accounts may all be called "KÄYTTÖTILI": then the end of the number is told as well. */
-export function tellApart(accounts: readonly GrantedAccount[], country: string | undefined): GrantedAccount[] {
+/** Three accounts may all be called "KÄYTTÖTILI": then the end of the number is told as well. */
+export function ofOneBank(accounts: readonly GrantedAccount[], country: string | undefined): GrantedAccount[] {
   const timeZone = timeZoneOf(country);
   return accounts.map((account) => {
     const isAlone = accounts.filter(({ name }) => name === account.name).length === 1;
@@ -82,31 +82,40 @@ export function tellApart(accounts: readonly GrantedAccount[], country: string |
 
 /** Cards of SEB Kort: what was bought is told above zero, and so is what is owed. */
 const COUNTS_DEBTS = /^SEB_(?:KORT|CARD)_/;
+/** The National Bank of Greece: what isn't booked yet is told above zero, whichever way it goes. */
+const HIDES_SIGNS = /_ETHNGR/;
 
 /** What an account shows since a day, or since its oldest payment: banks go back as far as they like. */
 export function toReading(
   since: IsoDate,
-  { currency, institutionId }: KnownAccount,
+  account: KnownAccount,
   balances: readonly Balance[],
   booked: readonly Transaction[],
   pending: readonly Transaction[],
 ): AccountReading {
-  const sign = COUNTS_DEBTS.test(institutionId) ? -1 : 1;
-  const balance = chooseBalance(balances.filter(({ balanceAmount }) => balanceAmount.currency === currency));
-  const transactions = [...toTransactions('booked', booked, currency, sign), ...toTransactions('pending', pending, currency, sign)].filter(
+  const balance = chooseBalance(balances.filter(({ balanceAmount }) => balanceAmount.currency === account.currency));
+  const transactions = [...toTransactions('booked', booked, account), ...toTransactions('pending', pending, account)].filter(
     ({ bookedOn }) => bookedOn >= since,
   );
   const [oldest = since] = transactions.flatMap(({ status, bookedOn }) => (status === 'booked' ? bookedOn : [])).toSorted();
+  const sign = COUNTS_DEBTS.test(account.institutionId) ? -1 : 1;
   return { balance: balance ? toPence(sign * Number(balance.amount)) : null, transactions, since: oldest };
 }
 
-/** Leaves out what has no day yet, and what is told in another currency than the account's: both mostly come again when they are booked. */
-function toTransactions(
+/** What a bank's own amount has to be multiplied with, so that money going out is negative. */
+function signOf(
   status: BankTransaction['status'],
-  shown: readonly Transaction[],
-  currency: string,
-  sign: number,
-): BankTransaction[] {
+  { institutionId }: KnownAccount,
+  { debtorName, transactionAmount }: Transaction,
+): 1 | -1 {
+  if (COUNTS_DEBTS.test(institutionId)) return -1;
+  // Money that comes names who pays it.
+  const isHidden = status === 'pending' && HIDES_SIGNS.test(institutionId) && !transactionAmount.amount.startsWith('-');
+  return isHidden && !tidy(debtorName) ? -1 : 1;
+}
+
+/** Leaves out what has no day yet, and what is told in another currency than the account's: both mostly come again when they are booked. */
+function toTransactions(status: BankTransaction['status'], shown: readonly Transaction[], account: KnownAccount): BankTransaction[] {
   const ids = shown.map(({ transactionId }) => tidy(transactionId));
   return shown.flatMap((transaction, index) => {
     const { transactionAmount, internalTransactionId, remittanceInformationUnstructured: text } = transaction;
@@ -115,10 +124,10 @@ function toTransactions(
     const booked = dayIn(transaction.bookingDate, transaction.bookingDateTime);
     const valued = dayIn(transaction.valueDate, transaction.valueDateTime);
     const bookedOn = booked || valued;
-    if (!bookedOn || (!billed && transactionAmount.currency !== currency)) return [];
+    if (!bookedOn || (!billed && transactionAmount.currency !== account.currency)) return [];
     const ownId = ids.filter((id) => id === ids[index]).length === 1 ? ids[index] : '';
     const id = ownId || tidy(internalTransactionId);
-    const amount = toPence(sign * Number(billed ?? transactionAmount.amount));
+    const amount = toPence(signOf(status, account, transaction) * Number(billed ?? transactionAmount.amount));
     // Some banks value a card's payment on the day of its bill.
     const valuedOn = valued && valued < bookedOn ? valued : bookedOn;
     return [{ ...(id ? { id } : {}), status, bookedOn, valuedOn, amount, ...describe(transaction, amount) }];

@@ -36,12 +36,22 @@ export async function ask<Body>(service: string, url: string, { method, body, to
     });
     return { status: reply.status, headers: reply.headers, body: ((await reply.json().catch(() => null)) ?? {}) as Body };
   } catch {
-    throw new BankReadError('unavailable', `${service} can’t be reached. Try again later.`);
+    throw new BankReadError('unavailable', `${service} can’t be reached. Is this computer online?`);
   }
 }
 
 export function refusedKeys(service: string): BankReadError {
   return new BankReadError('unavailable', `${service} doesn’t accept the keys for banks: check them, and start Lumeto again.`);
+}
+
+export function limited(retryAt: Date): BankReadError {
+  return new BankReadError('limited', 'The bank has answered as often as it does in a day. Lumeto asks again by itself.', retryAt);
+}
+
+/** What came in the place of a list says nothing: an account must not look empty then. */
+export function listIn<Item>(service: string, told: readonly Item[] | null | undefined): readonly Item[] {
+  if (Array.isArray(told)) return told;
+  throw new BankReadError('unavailable', `${service} has given an answer that Lumeto can’t read.`);
 }
 
 /** What the service no longer knows is no failure where it is to end, or may have ended. */

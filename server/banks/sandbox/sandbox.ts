@@ -47,11 +47,16 @@ const CARD_ISSUER = /\bcard\b|Barclaycard|American Express|Capital One|MBNA|Vanq
 export class BankSandbox implements BankAggregator {
   readonly whims: SandboxWhims;
 
-  constructor(private readonly context: ServerContext) {
+  constructor(
+    private readonly context: ServerContext,
+    /** Why real banks, which somebody has keys for, aren't there in its place: then nothing made up is on offer. */
+    private readonly trouble = '',
+  ) {
     this.whims = new SandboxWhims(context);
   }
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
+    if (this.trouble) throw new BankReadError('unavailable', this.trouble);
     const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
     if (country !== 'UK' && country !== 'EU') return null;
     if (!this.context.isStage) return practiceBanks;
@@ -85,7 +90,7 @@ export class BankSandbox implements BankAggregator {
   async readAccount(accountId: string, since: IsoDate): Promise<AccountReading> {
     const kind = accountId.split('-')[0] as AccountKind;
     if (!Object.hasOwn(FIRST_BALANCES, kind))
-      throw new BankReadError('unavailable', 'A real bank can only be read with the keys for banks.');
+      throw new BankReadError('unavailable', this.trouble || 'The keys for banks are gone. Put them back, and start Lumeto again.');
     const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
     const payments = this.whims.apply(accountId, usual);
     return {

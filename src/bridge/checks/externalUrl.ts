@@ -1,4 +1,4 @@
-import { settings } from '#settings';
+import { isOpenBankingHost, settings } from '#settings';
 
 export const MAX_EXTERNAL_URL_LENGTH = 2048;
 
@@ -9,11 +9,7 @@ const EXACT_HOSTS: readonly string[] = [settings.apiHost, settings.websiteHost, 
 export function isAllowedExternalUrl(url: URL, allowsLocalhost: boolean): boolean {
   if (url.username || url.password) return false;
   if (url.protocol === 'http:') return allowsLocalhost && url.hostname === 'localhost';
-  return url.protocol === 'https:' && isAllowedHost(url.hostname);
-}
-
-function isAllowedHost(host: string): boolean {
-  return EXACT_HOSTS.includes(host) || `.${host}`.endsWith(`.${settings.openBankingDomain}`);
+  return url.protocol === 'https:' && (EXACT_HOSTS.includes(url.hostname) || isOpenBankingHost(url.hostname));
 }
 
 export function parseExternalUrl(value: unknown): URL {

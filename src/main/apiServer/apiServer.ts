@@ -25,7 +25,7 @@ export interface ApiServer {
 }
 
 /** The names that settings give to this computer itself; a deployment's own hosts are not among them. */
-const localHosts = [...new Set<string>(Object.values(settings))].filter(
+const localHosts = [...new Set<string>(Object.values(settings).flat())].filter(
   (name) => name.endsWith('.localhost') && !/[@/]/.test(name) && name !== settings.pageHost,
 );
 

@@ -36,16 +36,17 @@ afterEach(() => {
   setTrustedRendererWindow(null);
 });
 
-const bank = `consent.${settings.openBankingDomain}`;
+const [domain] = settings.openBankingDomains;
+const bank = `consent.${domain}`;
 
 test.each([
   ['opens', `https://${bank}/start?id=1`],
-  ['opens', `https://${settings.openBankingDomain}/`],
+  ['opens', `https://${domain}/`],
   ['opens', `https://${settings.apiHost}/portal`],
   ['opens', `https://${settings.websiteHost}/terms`],
   ['refuses', `http://${bank}/start`],
   ['refuses', `https://user@${bank}/start`],
-  ['refuses', `https://not${settings.openBankingDomain}/`],
+  ['refuses', `https://not${domain}/`],
   ['refuses', `https://www.${settings.websiteHost}/`],
   ['refuses', 'http://localhost/'],
   ['refuses', 'file:///etc/passwd'],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { settings } from '#settings';
 import { isBankConsent } from './address.ts';
 
-const domain = settings.bankConsentDomain;
+const domain = settings.openBankingDomains[1];
 
 test.each([
   [true, `https://consent.${domain}/start?id=1`],

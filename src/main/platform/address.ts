@@ -1,4 +1,4 @@
-import { appOrigin, settings } from '#settings';
+import { appOrigin, isOpenBankingHost, settings } from '#settings';
 
 /** The engine shows the workspace under this address; for the host it is `appOrigin`. */
 export const pageOrigin = `https://${settings.pageHost}`;
@@ -20,5 +20,5 @@ export function isPageUrl(url: string): boolean {
 /** The one way out of the local server's pages. */
 export function isBankConsent(url: string): boolean {
   const { protocol, hostname } = new URL(url);
-  return protocol === 'https:' && `.${hostname}`.endsWith(`.${settings.bankConsentDomain}`);
+  return protocol === 'https:' && isOpenBankingHost(hostname);
 }

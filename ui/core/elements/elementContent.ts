@@ -188,9 +188,7 @@ export class ElementContent<E extends HTMLElement = HTMLElement> {
     return style.getPropertyValue(property.startsWith('--') ? property : hyphenate(property));
   }
 
-  /** Without a picture there is no place for one either. */
   setDivImage(address: string): this {
-    this.el?.toggleAttribute('hidden', !address);
     return this.style({ backgroundImage: `url("${escapeCssString(address)}")` });
   }
 }

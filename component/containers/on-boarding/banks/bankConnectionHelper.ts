@@ -1,5 +1,10 @@
-import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
-import { findInstitutionLogo } from '#core/ledger/bankLogos';
+import {
+  chosenInstitution,
+  describeChoice,
+  fillInstitutions,
+  offeredInstitutions,
+  showInstitutionLogo,
+} from '#containers/linked-bank/institutionChoice';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { openExternalLink } from '#core/hostBridge';
@@ -186,7 +191,7 @@ export class BankConnectionHelper {
     this.setCardConnectionState('pending');
     write('connectionHeader', institutionName);
     write('connectionStatus', titleCase(status));
-    UiElement.getId('connectionLogo').setDivImage(findInstitutionLogo(institutionId));
+    showInstitutionLogo(institutionId);
     const cancel = { cancelConnection: institutionName, cancelBank: institutionId, cancelConnectionId: connectionId };
     Object.assign(document.getElementById('abortConnection')?.dataset ?? {}, cancel);
     openPopup(connection);
