@@ -176,6 +176,16 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     ],
   ]),
   [
+    'a bill that was typed as spending, of which the card’s bank alone tells',
+    async ({ type, card, waiting, confirm }) => {
+      await type('spending', { amount: 500, name: 'American Express', card: 'Monzo' });
+      await card('PAYMENT RECEIVED', 50_000, 'THANK YOU');
+      await confirm();
+      expect(await waiting()).toEqual([]);
+    },
+    'M 500 D -500 S 0 I 0',
+  ],
+  [
     'a bill that was added while it was pending',
     async ({ says, pay, sync, read, decide, card }) => {
       says.current = [pay('AMERICAN EXPRESS', -50_000, { status: 'pending' })];

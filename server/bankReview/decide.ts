@@ -1,14 +1,14 @@
 import type { MappingOutcome } from '#domain/bankReview';
-import { selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
+import { selectRecords, type StoredRecord } from '#server/banks/records';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
 import { matcherToken } from './describe';
-import { findRecord, note, readQuestions } from './links';
+import { agree, become, findRecord, note, readQuestions } from './links';
 import { nothingToRemember, saveMapping } from './mappings/storedMappings';
 import { changeAmount, removeRow, type Desk } from './rows';
-import { sortPayee, sortRecord } from './sort';
+import { sortPayee, sortRecords } from './sort';
 
 export function takeRecord({ context, userId, touched }: Desk, id: string): StoredRecord {
   const record = findRecord(context.store, userId, id.toLowerCase());
@@ -31,7 +31,7 @@ export function hasEffect({ state, entryId }: StoredRecord, decision: 'ignore' |
 
 export function ignoreRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId !== null) throw new Refusal('This transaction is in your ledger. Remove it from the ledger instead.');
-  note(desk, record, { state: 'ignored', question: null, dismissed: null });
+  become(desk, record, { is: 'leftOut' });
   reconsider(desk, record);
 }
 
@@ -39,19 +39,15 @@ export function ignoreRecord(desk: Desk, record: StoredRecord): void {
 export function restoreRecord(desk: Desk, record: StoredRecord): void {
   const { store } = desk.context;
   const mate = record.mateId === null ? undefined : findRecord(store, desk.userId, record.mateId);
-  const back = { state: 'needs_review', isManual: 1, mateId: null } as const;
-  if (mate) note(desk, mate, { ...back, keptApart: [...mate.keptApart, record.importId] });
-  note(desk, record, back);
+  for (const each of mate ? [record, mate] : [record]) {
+    become(desk, each, { is: 'open' });
+    note(desk, each, { isManual: 1, keptApart: mate && each === mate ? [...mate.keptApart, record.importId] : each.keptApart });
+  }
 }
 
 export function keepRecord(desk: Desk, record: StoredRecord): void {
   if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
-  note(desk, record, {
-    state: 'imported',
-    question: null,
-    agreedAmount: record.amount,
-    dismissed: record.goneAt === null ? null : 'gone',
-  });
+  agree(desk, record);
 }
 
 /** Takes the payment out of the ledger; of a refund only what it took off its purchase. What came back stays to be explained. */
@@ -62,11 +58,10 @@ export function removeRecord(desk: Desk, record: StoredRecord): void {
   const refunds = row && record.role === null ? selectRecords(store, "WHERE entry_id = ? AND role = 'refund'", row.id) : [];
   if (row && record.role === 'refund') changeAmount(desk, row.id, row.pence + record.amount);
   else if (row) removeRow(desk, row.id);
-  const dismissed = record.goneAt === null ? null : 'gone';
-  note(desk, record, { state: 'ignored', entryId: null, role: null, question: null, dismissed });
+  become(desk, record, { is: 'leftOut' });
   for (const refund of refunds) {
-    note(desk, refund, { state: 'needs_review', entryId: null, role: null, dismissed: null });
-    sortRecord(desk, refund, '');
+    become(desk, refund, { is: 'open' });
+    sortRecords(desk, [refund]);
   }
   reconsider(desk, record);
 }
@@ -90,19 +85,10 @@ export function leaveToBrokerage(
   return { mapping: { saved: true, message: '' } };
 }
 
-/** Asks again, or no more, what rested on a record that has just been decided, or on what its question named. */
-export function reconsider(desk: Desk, { importId }: StoredRecord, named: readonly string[] = [], entries: readonly number[] = []): void {
-  const decided = [importId, ...named];
-  const asking = readQuestions(desk.context.store, desk.userId).filter(
-    (other) => other.importId !== importId && restsOn(other.question!, decided, entries),
+/** With every decision more is known: what is asked may be clear by now, or rest on something else. */
+export function reconsider(desk: Desk, { importId }: StoredRecord): void {
+  sortRecords(
+    desk,
+    readQuestions(desk.context.store, desk.userId).filter((other) => other.importId !== importId),
   );
-  for (const { importId: id } of asking) {
-    // An earlier one may have taken it along.
-    const other = findRecord(desk.context.store, desk.userId, id);
-    if (other?.entryId === null && other.state === 'needs_review') sortRecord(desk, other, '');
-  }
-}
-
-function restsOn(question: BankQuestion, records: readonly string[], entries: readonly number[]): boolean {
-  return question.records.some((id) => records.includes(id)) || question.entries.some((id) => entries.includes(id));
 }

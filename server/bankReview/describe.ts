@@ -11,7 +11,6 @@ import { areSides } from './engine';
 import { findBrokerages } from './brokerages';
 import { ledgerDate } from './days';
 import type { Household } from './household';
-import { isTaken } from './links';
 import { hasDoubtfulDate } from './sort';
 
 /** A record as the review shows it. */
@@ -120,10 +119,8 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
           JSON.stringify(question.records),
         );
   const candidates = [
-    ...records
-      .filter((other) => other.state !== 'superseded' && !hasOtherSide(household, record, other))
-      .map((other) => recordCandidate(household, record, other)),
-    ...question.entries.flatMap((id) => entryCandidate(household, record, id)),
+    ...records.map((other) => recordCandidate(household, record, other)),
+    ...question.entries.flatMap((id) => entryCandidate(household, id)),
   ];
   const hasNewAmount = row !== undefined && record.amount !== record.agreedAmount && record.goneAt === null;
   const needsDateConfirmation = row === undefined && hasDoubtfulDate(record);
@@ -146,12 +143,6 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
   return { requiresAction: true, reviewToken: digest([matcherToken(record), shown]), ...shown };
 }
 
-/** The other account's view of a payment may have turned out to belong to another one. */
-function hasOtherSide({ store }: Household, { accountId }: StoredRecord, other: StoredRecord): boolean {
-  if (other.accountId === accountId || other.entryId === null) return false;
-  return statementOf(store, "SELECT 1 FROM bank_records WHERE entry_id = ? AND role = 'mirror'").get(other.entryId) !== undefined;
-}
-
 function recordCandidate(household: Household, record: StoredRecord, other: StoredRecord): BankReconciliationCandidate {
   const row = other.entryId === null ? undefined : findEntry(household.store, household.userId, other.entryId);
   const isOneAccount = other.accountId === record.accountId;
@@ -167,10 +158,9 @@ function recordCandidate(household: Household, record: StoredRecord, other: Stor
   };
 }
 
-function entryCandidate({ store, userId }: Household, record: StoredRecord, id: number): BankReconciliationCandidate[] {
+function entryCandidate({ store, userId }: Household, id: number): BankReconciliationCandidate[] {
   const row = findEntry(store, userId, id);
   if (!row) return [];
-  if (isTaken(store, record, row)) return [];
   const { ledger, pence, day } = row;
   return [{ ledgerType: ledger, ledgerId: id, canSettle: false, canLink: true, amount: fromPence(pence), date: formatIsoDay(day) }];
 }

@@ -1,22 +1,23 @@
+import type { BankReviewReason } from '#domain/bankRecords';
 import { daysBetween, type Day } from '#domain/dates';
 import { isBillReceived, mentions } from '#domain/ledger/bankPayments';
-import type { LedgerKind } from '#domain/ledger/entry';
+import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
+import { pairUp } from '#domain/pairing';
 import { payeeKey } from '#server/banks/payees';
+import { SETTLES_WITHIN_DAYS, USUAL_CHANGE } from '#server/banks/recognition';
 import type { BankQuestion, StoredRecord } from '#server/banks/records';
 import type { Suggestion } from './classify';
 import { dayOfIso, daysFrom, ledgerDate } from './days';
 import type { HouseholdAccount } from './household';
 
-/** A payment that waits longer to be booked is settled by the user alone. */
-export const SETTLES_WITHIN_DAYS = 12;
 const LONGEST_PENDING_DAYS = 30;
 /** Money that leaves one account reaches the other within so many days. */
 const TRAVELS_DAYS = 5;
 /** A row that was typed for a payment has its day, or one close to it. */
 const CERTAIN_WITHIN_DAYS = 3;
-/** By so much the final amount may differ from the pending one, for a tip or a night more. */
-const USUAL_CHANGE = 0.25;
+/** Some banks show a payment neither as pending nor as booked for a day or two. */
+const OUT_OF_SIGHT_DAYS = 3;
 
 /** A ledger row that no bank record belongs to. */
 export interface TypedRow {
@@ -26,191 +27,189 @@ export interface TypedRow {
   pence: Pence;
   name: string;
   card: string;
+  action?: CreditAction | null;
   /** One month's part of a purchase that is paid off over months. */
   isInstalment: boolean;
 }
 
-/** What there is around a record that may be about the same money. */
-export interface Surroundings {
+/** A booked payment that stands in no ledger row, and what there is around it that may be about the same money. */
+export interface Look {
+  record: StoredRecord;
+  suggestion: Suggestion;
+  account?: HouseholdAccount;
   accounts: ReadonlyMap<string, HouseholdAccount>;
   records: readonly StoredRecord[];
+  /** Rows of its kind; an equal one that the user has called another payment isn't among them. */
   typed: readonly TypedRow[];
+  /** Spending that looks like the other side of a card's bill. */
+  spentBills: readonly TypedRow[];
   /** Purchases of the same payee that the money may be a refund of. */
   purchases: readonly { id: number; pence: Pence }[];
   /** The user's other account with which the payee's last payment was one. */
   usualPartner: string | null;
   /** In another currency only the user knows what it cost. */
   isForeign: boolean;
-  /** The time of this reading: what is gone since then has just made room for something else. */
+  /** The time of this reading. */
   at: string;
 }
 
-export type Verdict =
-  /** The payment is a record that was there before. */
-  | { is: 'settlement'; record: StoredRecord }
-  /** The other account's view of the same money. */
-  | { is: 'sides'; record: StoredRecord }
-  | { is: 'typed'; entryId: number }
-  | { is: 'refund'; entryId: number }
-  | { is: 'doubtful'; question: BankQuestion }
-  | { is: 'new' };
-
-/** Finds out what a record that stands in no ledger row is, among everything that is there already. */
-export function judge(record: StoredRecord, around: Surroundings, suggestion: Suggestion): Verdict {
-  const settlement = judgeSettlement(record, around);
-  if (settlement || record.status === 'pending') return settlement ?? { is: 'new' };
-
-  const typed = findTyped(record, around, suggestion);
-  const sameName = typed.filter((row) => row.id <= record.newestRow && isNamedAlike(row, record, suggestion));
-  // Without a card nobody knows whether a purchase was paid from this account: the user says so.
-  const isCardKnown = Boolean(around.accounts.get(record.accountId)?.card);
-  const doubles = around.records.filter((other) => isDouble(record, other));
-  // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
-  const isOfItsDay = (row: TypedRow) => (doubles.length > 0 ? row.day === dayOfIso(record.valuedOn) : isOfThoseDays(row, record));
-  const certain = sameName.filter((row) => (isCardKnown || row.ledger !== 'Spending') && isOfItsDay(row));
-  if (certain.length > 0) return { is: 'typed', entryId: nearest(certain, record).id };
-
-  if (doubles.length > 0) return ask('transaction_identity_ambiguous', doubles, typed);
-  if (typed.length > 0) return ask('possible_duplicate', [], typed);
-
-  // A refund may be as high as a bill that was paid in these days.
-  const isMoneyBack =
-    record.amount > 0 && around.accounts.get(record.accountId)?.isCredit === true && suggestion.classification.ledger === 'Income';
-  const sides = isMoneyBack
-    ? []
-    : around.records.filter((other) => areSides(record, other, around.accounts) && isCostKnown(record, other, around));
-  const evident = sides.filter((other) => isEvident(record, other, around));
-  if (evident.length > 0) return { is: 'sides', record: closest(evident, record) };
-  const refund = judgeRefund(record, around);
-  if (refund) return refund;
-  // A card's bill was paid from somewhere, whatever the other bank calls it, and however that stands in the ledger.
-  const isBill = ({ accountId, amount, counterparty, reference }: StoredRecord) =>
-    amount > 0 && around.accounts.get(accountId)?.isCredit === true && isBillReceived(`${counterparty} ${reference}`);
-  const isDoubtful = !suggestion.isSure || isBill(record) || sides.some(isBill);
-  return sides.length > 0 && isDoubtful ? ask('possible_duplicate', sides) : { is: 'new' };
+/** A row or a record that may be about the same money. */
+export interface Found {
+  row?: number;
+  record?: StoredRecord;
+  distance: number;
 }
 
-/** Money onto a credit card is a bill or money back, and no row of one is taken for the other. */
-function rowsOfKind(record: StoredRecord, { typed, accounts }: Surroundings, suggestion: Suggestion): readonly TypedRow[] {
-  if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit) return typed;
-  const { ledger, card } = suggestion.classification;
-  const isMoneyBack = ledger === 'Income';
-  return typed.filter((row) =>
-    row.ledger === 'Income' ? isNamedAlike(row, record, suggestion) || (isMoneyBack && row.card === card) : !isMoneyBack,
-  );
+/** What a payment becomes where nothing speaks against it. */
+export type Becoming = 'row' | 'side' | 'refund';
+
+/** One thing that a payment may turn out to be. */
+interface Witness {
+  find(look: Look): readonly Found[];
+  /** Without it the user is asked. */
+  becomes?: Becoming;
+  reason: BankReviewReason;
 }
 
-/** An equal purchase of the week before may be another one; each month has one instalment. */
-function isOfThoseDays({ day, isInstalment }: TypedRow, record: StoredRecord): boolean {
-  if (isInstalment) return true;
-  return [record.valuedOn, record.bookedOn, ledgerDate(record)].some(
-    (date) => Math.abs(daysBetween(day, dayOfIso(date))) <= CERTAIN_WITHIN_DAYS,
-  );
-}
+/**
+ * The strongest first: the first that finds something has the word. Those that are sure give each payment a partner of its
+ * own, of all that are told together.
+ */
+export const witnesses: readonly Witness[] = [
+  { find: findOwnRows, becomes: 'row', reason: 'possible_duplicate' },
+  { find: findPending, reason: 'pending_match_ambiguous' },
+  {
+    find: (look) => (findEvidentSides(look).length > findDoubles(look).length ? [] : findDoubles(look)),
+    reason: 'transaction_identity_ambiguous',
+  },
+  { find: (look) => [...findFreeRows(look), ...look.spentBills].map(atRow), reason: 'possible_duplicate' },
+  { find: findEvidentSides, becomes: 'side', reason: 'possible_duplicate' },
+  { find: findDoubtfulSides, reason: 'possible_duplicate' },
+];
 
-/** Rows that may stand for a record: typed, or uploaded with the bank's file. */
-export function findTyped(record: StoredRecord, around: Surroundings, suggestion: Suggestion): TypedRow[] {
-  return rowsOfKind(record, around, suggestion).filter((row) => !record.keptApart.includes(String(row.id)));
-}
+/** Money back is heard after all purchases that are told with it: it may be for one of them. */
+export const refundWitnesses: readonly Witness[] = [
+  { find: (look) => findPurchases(look).filter((_, __, all) => all.length === 1), becomes: 'refund', reason: 'possible_duplicate' },
+  { find: findPurchases, reason: 'repayment_ambiguity' },
+];
 
-/** A finding as a question, for where the user has the last word. */
-export function questionOf(verdict: Verdict): BankQuestion | null {
-  if (verdict.is === 'new') return null;
-  if (verdict.is === 'doubtful') return verdict.question;
-  const [records, entries] = 'entryId' in verdict ? [[], [verdict.entryId]] : [[verdict.record.importId], []];
-  return { records, entries, reasons: ['possible_duplicate'] };
-}
-
-function ask(reason: BankQuestion['reasons'][number], records: readonly StoredRecord[], rows: readonly { id: number }[] = []): Verdict {
-  return {
-    is: 'doubtful',
-    question: { records: records.map(({ importId }) => importId), entries: rows.map(({ id }) => id), reasons: [reason] },
-  };
-}
-
-/** A payment comes back under another id, with its final amount or another date, once it is booked. */
-function judgeSettlement(record: StoredRecord, { records, at }: Surroundings): Verdict | null {
-  const earlier = records.filter((other) => canBeSettledBy(other, record));
-  const isFresh = ({ goneAt }: StoredRecord) => goneAt === at;
-  const isOld = (other: StoredRecord) => other.entryId !== null && daysFrom(ledgerDate(other), record.bookedOn) > SETTLES_WITHIN_DAYS;
-  // What the user has ignored, or what was paid before the account was linked, says nothing about the next payment.
-  const open = earlier.filter((other) => (other.state !== 'ignored' && other.state !== 'baseline') || isFresh(other));
-  const same = open.filter(({ amount }) => amount === record.amount);
-  if (same.length > 0) {
-    const first = closest(same, record);
-    // Two coffees look just like one that is shown twice.
-    if (first.goneAt === null) return ask('pending_match_ambiguous', [first]);
-    return isOld(first) ? askAboutOld(first) : { is: 'settlement', record: first };
+/** What is to be asked before a payment can stand for itself. */
+export function findQuestion(look: Look): BankQuestion | null {
+  for (const { find, reason } of [...witnesses, ...refundWitnesses]) {
+    const found = find(look);
+    if (found.length > 0) return questionAbout(found, reason, look.record);
   }
-  const change = (other: StoredRecord) => Math.abs(record.amount / other.amount - 1);
-  const mayStillChange = (other: StoredRecord) => other.entryId !== null && (other.dismissed === null || change(other) <= USUAL_CHANGE);
-  // What was ignored takes its own booking along, and not just the next payment to the same shop.
-  const isAnother = (other: StoredRecord) => other.state === 'ignored' && change(other) > USUAL_CHANGE;
-  const likely = open.filter((other) => (isFresh(other) && !isAnother(other)) || mayStillChange(other));
-  // What is pending may still change: its booking tells.
-  if (likely.length === 0 || record.status === 'pending') return null;
-  const linked = likely.filter(({ entryId }) => entryId !== null);
-  if (linked.length === 0) return { is: 'settlement', record: closest(likely, record) };
-  const [only] = linked;
-  if (likely.length === 1 && isFresh(only) && only.status === 'pending' && change(only) <= USUAL_CHANGE)
-    return isOld(only) ? askAboutOld(only) : { is: 'settlement', record: only };
-  return ask('pending_match_ambiguous', likely);
+  return null;
 }
 
-function askAboutOld({ importId }: StoredRecord): Verdict {
+export function questionAbout(found: readonly Found[], reason: BankReviewReason, { bookedOn }: StoredRecord): BankQuestion {
+  const records = found.flatMap(({ record }) => record ?? []);
+  const isLate = records.some((other) => daysFrom(ledgerDate(other), bookedOn) > SETTLES_WITHIN_DAYS);
   return {
-    is: 'doubtful',
-    question: { records: [importId], entries: [], reasons: ['pending_match_ambiguous', 'settlement_outside_automatic_window'] },
+    records: records.map(({ importId }) => importId),
+    entries: found.flatMap(({ row }) => row ?? []),
+    reasons: isLate && reason === 'pending_match_ambiguous' ? [reason, 'settlement_outside_automatic_window'] : [reason],
   };
 }
 
-function canBeSettledBy(other: StoredRecord, record: StoredRecord): boolean {
-  if (!isSameAccount(record, other) || other.payeeKey !== record.payeeKey || record.payeeKey === '') return false;
-  // Kept although the bank has taken it back, it was paid: the next payment is another. What was pending may yet be booked.
-  if (other.dismissed !== null && other.entryId !== null && other.status === 'booked') return false;
-  // A booked purchase may be put right, but another day's is another one, though the bank leaves the first out for a while.
-  if (other.status === 'booked' && other.valuedOn !== record.valuedOn) return false;
-  // Some banks go on showing a pending payment for a while beside the booked one.
-  const isShownTwice = other.status === 'pending' && other.entryId !== null && other.amount === record.amount;
-  if (other.goneAt === null && !(isShownTwice && record.status === 'booked')) return false;
+const atRow = ({ id }: { id: number }): Found => ({ row: id, distance: 0 });
+
+/**
+ * Rows that were typed for the payment, with its name and of its day or one close to it. Without a card nobody knows whether a
+ * purchase was paid from this account.
+ */
+function findOwnRows(look: Look): Found[] {
+  const { record, account } = look;
+  const typed = findFreeRows(look);
+  // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
+  const within = findDoubles(look).length > 0 ? 0 : CERTAIN_WITHIN_DAYS;
+  return typed
+    .filter((row) => isNamedAlike(row, look) && (account?.card || row.ledger !== 'Spending'))
+    .map((row) => ({ row: row.id, distance: row.isInstalment ? 0 : daysApart(row, record) }))
+    .filter(({ distance }) => distance <= within);
+}
+
+/** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */
+function findFreeRows({ record, records, typed }: Look): readonly TypedRow[] {
+  const others = records.filter(
+    (other) =>
+      isSameAccount(record, other) &&
+      other.amount === record.amount &&
+      other.payeeKey === record.payeeKey &&
+      other.entryId === null &&
+      other.mateId === null &&
+      (other.state === 'baseline' || other.state === 'ignored'),
+  );
+  if (others.length === 0) return typed;
+  const pairs = [...others, record].flatMap((one) => typed.map((other) => ({ one, other, distance: daysApart(other, one) })));
+  const theirs = pairUp(pairs.filter(({ distance }) => distance <= CERTAIN_WITHIN_DAYS)).filter(({ one }) => one !== record);
+  return typed.filter((row) => !theirs.some(({ other }) => other === row));
+}
+
+export function daysApart({ day }: TypedRow, record: StoredRecord): number {
+  const dates = [record.valuedOn, record.bookedOn, ledgerDate(record)];
+  return Math.min(...dates.map((date) => Math.abs(daysBetween(day, dayOfIso(date)))));
+}
+
+export function isNamedAlike(row: TypedRow, { record, suggestion: { classification } }: Pick<Look, 'record' | 'suggestion'>): boolean {
+  if (row.ledger !== 'Spending' && row.ledger !== 'Income')
+    return row.ledger === classification.ledger && row.name === classification.merchant;
+  const name = payeeKey(row.name);
+  return name !== '' && [record.payeeKey, payeeKey(classification.merchant)].includes(name);
+}
+
+/** What stands in the ledger and was pending, or is shown no more, may be this payment where a sync can't tell. */
+function findPending({ record, records }: Look): Found[] {
+  const found = records
+    .filter((other) => other.entryId !== null && isSameAccount(record, other) && mayBeBookedAs(other, record))
+    .map((other) => ({ record: other, distance: Math.abs(other.amount - record.amount) }));
+  const same = found.filter(({ distance }) => distance === 0);
+  return same.length > 0 ? same.slice(0, 1) : found;
+}
+
+function mayBeBookedAs(other: StoredRecord, record: StoredRecord): boolean {
+  const [isOfPayee, isOfDay] = (['payeeKey', 'valuedOn'] as const).map((field) => record[field] !== '' && other[field] === record[field]);
   const days = daysFrom(ledgerDate(other), record.bookedOn);
-  return days >= -1 && days <= (other.entryId === null ? SETTLES_WITHIN_DAYS : LONGEST_PENDING_DAYS);
+  if (days < -1 || days > LONGEST_PENDING_DAYS) return false;
+  const isLikely = Math.abs(record.amount / other.amount - 1) <= USUAL_CHANGE;
+  if (other.goneAt === null) return isOfPayee && isOfDay && isLikely && other.status === 'pending';
+  // Some shops are booked under the name of whoever takes the money for them.
+  if (!isOfPayee && !(isOfDay && isLikely)) return false;
+  // A booked purchase may be put right. What was kept although the bank had taken it back may yet be booked, for as much.
+  if (other.status === 'booked') return isOfDay;
+  return other.dismissed === null || isLikely;
 }
 
 function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
-  return (
-    one.accountId === other.accountId && one.currency === other.currency && one.amount > 0 === other.amount > 0 && !areApart(one, other)
-  );
+  return one.accountId === other.accountId && one.currency === other.currency && one.amount > 0 === other.amount > 0;
 }
 
-function areApart(one: StoredRecord, other: StoredRecord): boolean {
-  return one.importId === other.importId || one.keptApart.includes(other.importId) || other.keptApart.includes(one.importId);
-}
-
-function isDouble(record: StoredRecord, other: StoredRecord): boolean {
-  return (
-    saysTheSame(record, other) && other.goneAt === null && other.status === 'booked' && (other.state !== 'ignored' || other.mateId !== null)
-  );
-}
-
-function saysTheSame(record: StoredRecord, other: StoredRecord): boolean {
-  return (
+/** Two coffees look just like one that is shown twice. */
+function findDoubles({ record, records }: Look): Found[] {
+  const isDouble = (other: StoredRecord) =>
     isSameAccount(record, other) &&
-    (['amount', 'valuedOn', 'payeeKey', 'reference'] as const).every((field) => record[field] === other[field])
-  );
+    (['amount', 'valuedOn', 'payeeKey', 'reference', 'status'] as const).every((field) => record[field] === other[field]) &&
+    other.goneAt === null &&
+    (other.state !== 'ignored' || other.mateId !== null);
+  return records.filter(isDouble).map((other) => ({ record: other, distance: 0 }));
 }
 
-/** Whether a record that the user has settled with another is the same payment, now that the bank shows the other no more. */
-export function canStandIn(record: StoredRecord, gone: StoredRecord, at: string): boolean {
-  // Missing for the first time, it may have a bad day.
-  const isShown = record.goneAt === null || record.goneAt === at;
-  if (!isShown || record.entryId !== null || record.mateId !== null || record.amount !== gone.amount) return false;
-  return saysTheSame(record, gone) || (gone.status === 'pending' && canBeSettledBy(gone, record));
+/** Payments of another account with the same sum in the other direction. */
+function findSides({ record, records, account, accounts, suggestion, isForeign }: Look): (Found & { record: StoredRecord })[] {
+  // A refund may be as high as a bill that was paid in these days.
+  if (record.amount > 0 && account?.isCredit && suggestion.classification.ledger === 'Income') return [];
+  // A card's bill in another currency is joined once the user has added either side of it.
+  const isCostKnown = (other: StoredRecord) =>
+    !isForeign || other.entryId !== null || ![account, accounts.get(other.accountId)].some((each) => each?.isCredit);
+  return records
+    .filter((other) => areSides(record, other, accounts) && isCostKnown(other))
+    .map((other) => ({ record: other, distance: Math.abs(daysFrom(ledgerDate(other), record.valuedOn)) }));
 }
 
 /** The same sum has left one account and reached another. */
-export function areSides(record: StoredRecord, other: StoredRecord, accounts: Surroundings['accounts']): boolean {
+export function areSides(record: StoredRecord, other: StoredRecord, accounts: Look['accounts']): boolean {
   const [one, two] = [accounts.get(record.accountId), accounts.get(other.accountId)];
+  const isOpen = other.status === 'booked' && other.goneAt === null && other.mateId === null && !other.question?.entries.length;
   return (
     one !== undefined &&
     two !== undefined &&
@@ -218,71 +217,46 @@ export function areSides(record: StoredRecord, other: StoredRecord, accounts: Su
     !(one.isCredit && two.isCredit) &&
     record.amount === -other.amount &&
     record.currency === other.currency &&
-    (other.status === 'booked' || other.entryId !== null) &&
-    other.mateId === null &&
     other.role === null &&
-    (other.goneAt === null || other.entryId !== null) &&
-    !mayBeTyped(other) &&
-    !areApart(record, other) &&
+    (other.entryId !== null || isOpen) &&
     Math.abs(daysFrom(record.bookedOn, other.bookedOn)) <= TRAVELS_DAYS
   );
 }
 
-/** The user has yet to say whether it is a row that was typed. */
-function mayBeTyped({ entryId, question }: StoredRecord): boolean {
-  return entryId === null && question !== null && question.entries.length > 0;
+/** Those where more than the sum says that it is the same money, the nearest first. */
+export function findEvidentSides(look: Look): (Found & { record: StoredRecord })[] {
+  const { record: mine, account, accounts, usualPartner } = look;
+  const tells = ({ counterparty, reference }: StoredRecord, named: HouseholdAccount | undefined) =>
+    [named?.institutionName, named?.name, named?.card].some((name) => mentions(`${counterparty} ${reference}`, name ?? null));
+  return findSides(look)
+    .filter(
+      ({ record }) =>
+        usualPartner === `${record.accountId} ${record.payeeKey}` ||
+        tells(record, account) ||
+        (tells(mine, accounts.get(record.accountId)) &&
+          (record.entryId === null || account?.isCredit === true || accounts.get(record.accountId)?.isCredit === true)),
+    )
+    .toSorted((one, other) => one.distance - other.distance);
 }
 
-/** A card's bill in another currency is joined once the user has added either side of it. */
-function isCostKnown(record: StoredRecord, other: StoredRecord, { accounts, isForeign }: Surroundings): boolean {
-  const isOfCard = [record, other].some(({ accountId }) => accounts.get(accountId)?.isCredit);
-  return !isForeign || !isOfCard || other.entryId !== null;
+/** A card's bill was paid from somewhere, whatever the other bank calls it, and however that stands in the ledger. */
+function findDoubtfulSides(look: Look): Found[] {
+  const isBill = ({ accountId, amount, counterparty, reference }: StoredRecord) =>
+    amount > 0 && look.accounts.get(accountId)?.isCredit === true && isBillReceived(`${counterparty} ${reference}`);
+  const sides = findSides(look);
+  return look.suggestion.isSure && ![look.record, ...sides.map(({ record }) => record)].some(isBill) ? [] : sides;
 }
 
-/** Whether more than the sum says that it is the same money. */
-function isEvident(record: StoredRecord, other: StoredRecord, { accounts, usualPartner }: Surroundings): boolean {
-  const [mine, theirs] = [accounts.get(record.accountId), accounts.get(other.accountId)];
-  const tells = ({ counterparty, reference }: StoredRecord, account: HouseholdAccount | undefined) =>
-    account !== undefined &&
-    [account.institutionName, account.name, account.card].some((name) => mentions(`${counterparty} ${reference}`, name));
-  return usualPartner === other.accountId || tells(record, theirs) || tells(other, mine);
-}
-
-function isNamedAlike(row: TypedRow, record: StoredRecord, { classification }: Suggestion): boolean {
-  if (row.ledger !== 'Spending' && row.ledger !== 'Income')
-    return row.ledger === classification.ledger && row.name === classification.merchant;
-  const name = payeeKey(row.name);
-  return name !== '' && (name === record.payeeKey || name === payeeKey(classification.merchant));
-}
-
-/** Money from a shop onto a credit card takes something off its purchase. */
-function judgeRefund(record: StoredRecord, { accounts, purchases: all, records, at }: Surroundings): Verdict | null {
-  const purchases = all.filter(({ id }) => !record.keptApart.includes(String(id)));
-  if (record.amount < 0 || !accounts.get(record.accountId)?.isCredit || purchases.length === 0) return null;
+/** Money from a shop onto a credit card takes something off its purchase: one that cost as much, or the only one. */
+function findPurchases({ record, records, account, purchases, at }: Look): Found[] {
   // The purchase itself may be on its way still.
-  const isIncomplete = records.some(
-    (other) => isOnItsWay(other, at) && other.accountId === record.accountId && other.payeeKey === record.payeeKey,
-  );
-  if (isIncomplete) return null;
+  const isOnItsWay = ({ amount, entryId, state, goneAt }: StoredRecord) =>
+    -amount >= record.amount &&
+    entryId === null &&
+    (state === 'new' || state === 'needs_review') &&
+    (goneAt === null || daysFrom(goneAt.slice(0, 10), at.slice(0, 10)) <= OUT_OF_SIGHT_DAYS);
+  const isOfPayee = (other: StoredRecord) => other.accountId === record.accountId && other.payeeKey === record.payeeKey;
+  if (!account?.isCredit || records.some((other) => isOfPayee(other) && isOnItsWay(other))) return [];
   const whole = purchases.filter(({ pence }) => pence === record.amount);
-  const [only] = whole.length === 1 ? whole : purchases;
-  if (whole.length === 1 || purchases.length === 1) return { is: 'refund', entryId: only.id };
-  return ask('repayment_ambiguity', [], purchases);
-}
-
-/** Some banks show a payment neither as pending nor as booked for a day or two. */
-function isOnItsWay({ amount, entryId, state, goneAt }: StoredRecord, at: string): boolean {
-  const isOpen = amount < 0 && entryId === null && (state === 'new' || state === 'needs_review');
-  return isOpen && (goneAt === null || (at !== '' && daysFrom(goneAt.slice(0, 10), at.slice(0, 10)) <= 3));
-}
-
-function closest(records: readonly StoredRecord[], to: StoredRecord): StoredRecord {
-  const distance = (other: StoredRecord) =>
-    Math.abs(Math.abs(other.amount) - Math.abs(to.amount)) * 1000 + Math.abs(daysFrom(ledgerDate(other), to.valuedOn));
-  return records.reduce((best, other) => (distance(other) < distance(best) ? other : best));
-}
-
-function nearest(rows: readonly TypedRow[], { valuedOn }: StoredRecord): TypedRow {
-  const distance = ({ day }: TypedRow) => Math.abs(day - dayOfIso(valuedOn));
-  return rows.reduce((best, row) => (distance(row) < distance(best) ? row : best));
+  return (whole.length === 1 ? whole : purchases).map(atRow);
 }

@@ -11,9 +11,9 @@ import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
 import { checkSeen, keepRecord, reconsider } from './decide';
-import { judge, questionOf } from './engine';
+import { findQuestion } from './engine';
 import { sideOf } from './household';
-import { importRecord, link, note, settle } from './links';
+import { become, importRecord, link } from './links';
 import { findMapping, nothingToRemember, saveMapping, type RuleState } from './mappings/storedMappings';
 import { addRow, removeRow, type Desk, type RowChoices } from './rows';
 import { sortPayee } from './sort';
@@ -41,16 +41,10 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
 
 /** What looks like another payment, or like a row that was typed, is never added without asking. */
 function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
-  const { household } = desk;
   // The user wants it now: a pending payment is looked at as closely as a booked one.
-  const verdict = judge({ ...record, status: 'booked' }, lookAround(household, record, ''), suggest(household, record));
-  if (verdict.is === 'new') return false;
-  if (verdict.is === 'settlement' && verdict.record.entryId === null && record.status === 'booked') {
-    settle(desk, record, verdict.record, 'manual');
-    return false;
-  }
-  note(desk, record, { state: 'needs_review', question: questionOf(verdict) });
-  return true;
+  const question = findQuestion(lookAround(desk.household, { ...record, status: 'booked' }));
+  if (question) become(desk, record, { is: 'open', question });
+  return question !== null;
 }
 
 function readChoices({ household }: Desk, record: StoredRecord, request: Request, row?: StoredEntry): RowChoices {

@@ -1,12 +1,9 @@
 import type { Pence } from '#domain/money';
-import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { exchangeWords, selectRecords, type BankQuestion, type StoredRecord } from '#server/banks/records';
 import { statementOf, type Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
-import type { StoredEntry } from '#server/ledger/storedEntry';
-import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
-import { findTyped } from './engine';
 import { addRow, changeAmount, changeDay, removeRow, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
 
@@ -39,11 +36,52 @@ export function note(
     const value = change[name] ?? null;
     return typeof value === 'object' && value !== null ? JSON.stringify(value) : value;
   });
-  context.store
-    .prepare(`UPDATE bank_records SET ${names.map((name) => `${columns[name]} = ?`).join(', ')} WHERE import_id = ?`)
-    .run(...values, record.importId);
+  const [set, isNew] = [names.map((name) => `${columns[name]} = ?`), names.map((name) => `${columns[name]} IS NOT ?`)];
+  statementOf(context.store, `UPDATE bank_records SET ${set.join(', ')} WHERE import_id = ? AND (${isNew.join(' OR ')})`).run(
+    ...values,
+    record.importId,
+    ...values,
+  );
   Object.assign(record, change);
   touched.add(record.importId);
+}
+
+/** What has become of a payment that a bank tells of. */
+export type Fate =
+  /** Undecided: ready to be added as suggested, or the user is asked. */
+  | { is: 'open'; isReady?: boolean; question?: BankQuestion | null }
+  /** In the ledger: a row, the other account's view of one, or money that came off one. */
+  | { is: 'row' | 'mirror' | 'refund'; entryId: number }
+  /** On its way between the user's own accounts. */
+  | { is: 'moved'; mateId: string }
+  | { is: 'leftOut' }
+  /** By the user's word the bank shows one payment twice. */
+  | { is: 'shownTwice'; as: string };
+
+const nowhere = { entryId: null, role: null, mateId: null, supersededBy: null, question: null } as const;
+
+/** The only place where a record's fate is written. */
+export function become(desk: Pick<Desk, 'context' | 'touched'>, record: StoredRecord, fate: Fate): void {
+  if (fate.is === 'open')
+    return note(desk, record, { ...nowhere, state: fate.isReady ? 'new' : 'needs_review', question: fate.question ?? null });
+  // Whoever decides about what the bank has withdrawn knows it.
+  const decided = { ...nowhere, dismissed: record.goneAt === null ? null : 'gone' };
+  if (fate.is === 'leftOut') return note(desk, record, { ...decided, state: 'ignored' });
+  if (fate.is === 'moved') return note(desk, record, { ...decided, state: 'ignored', mateId: fate.mateId });
+  if (fate.is === 'shownTwice') return note(desk, record, { ...decided, state: 'superseded', supersededBy: fate.as });
+  const role = fate.is === 'row' ? null : fate.is;
+  note(desk, record, { ...decided, state: 'imported', entryId: fate.entryId, role, agreedAmount: record.amount, isManual: 0 });
+}
+
+/** What stands in the ledger, and the bank says otherwise: the user has the last word. */
+export function askAbout(desk: Pick<Desk, 'context' | 'touched'>, record: StoredRecord, question: BankQuestion | null): void {
+  note(desk, record, { state: 'needs_review', question });
+}
+
+/** It stays where it is, and the ledger says what the bank does. */
+export function agree(desk: Pick<Desk, 'context' | 'touched'>, record: StoredRecord): void {
+  const { entryId, role } = record;
+  if (entryId !== null) become(desk, record, { is: role ?? 'row', entryId });
 }
 
 export function findRecord(store: Store, userId: number, importId: string): StoredRecord | undefined {
@@ -64,12 +102,6 @@ export function readQuestions(store: Store, userId: number, at = ''): StoredReco
   );
 }
 
-/** Another payment has turned out to be the row; money back belongs to a purchase that has one. */
-export function isTaken(store: Store, { amount }: StoredRecord, row: StoredEntry): boolean {
-  const isRefund = amount > 0 && row.ledger === 'Spending';
-  return !isRefund && statementOf(store, 'SELECT 1 FROM bank_records WHERE entry_id = ?').get(row.id) !== undefined;
-}
-
 /** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */
 export function link(
   desk: Desk,
@@ -80,7 +112,7 @@ export function link(
   const { context, userId, raise, household } = desk;
   const { store, now } = context;
   const at = now().toISOString();
-  note(desk, record, { state: 'imported', entryId, role, question: null, agreedAmount: record.amount, dismissed: null, isManual: 0 });
+  become(desk, record, { is: role ?? 'row', entryId });
   const isStamped = store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id = ?').get(entryId);
   if (!isStamped)
     stampImport(store, userId, entryId, {
@@ -130,7 +162,7 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
   const { store } = desk.context;
   if (record.entryId !== null && record.currency === desk.household.currency)
     changeAmount(desk, record.entryId, Math.max(0, owedBy(store, record.entryId, record.amount)));
-  note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
+  agree(desk, record);
 }
 
 /**
@@ -138,47 +170,22 @@ export function adoptAmount(desk: Desk, record: StoredRecord): void {
  * the answer is true.
  */
 export function asksAboutTyped(desk: Desk, record: StoredRecord): boolean {
-  const typed = findTyped(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
+  const { typed } = lookAround(desk.household, record);
   if (typed.length === 0) return false;
-  const question = { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate' as const] };
-  note(desk, record, { state: 'needs_review', question });
+  askAbout(desk, record, { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate'] });
   return true;
 }
 
-/**
- * Two records of one account are one payment: the newer one goes on with all that the older one stood for. An amount
- * that the user has put into the ledger stays there, unless it is the user who settles.
- */
-export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord, source: ImportSource): void {
-  const { store } = desk.context;
-  const takesAmount = source === 'manual' || followsBank(desk, earlier);
-  const { entryId, role, mateId, agreedAmount, isManual } = earlier;
-  const pending =
-    earlier.status === 'pending'
-      ? { pendingAmount: earlier.amount, pendingOn: ledgerDate(earlier) }
-      : { pendingAmount: earlier.pendingAmount, pendingOn: earlier.pendingOn };
-  // Ignored stays ignored, and the opening balance knows of what was there before.
-  const isDecided = earlier.state === 'ignored' || earlier.state === 'baseline';
-  const state = entryId !== null ? 'imported' : isDecided ? earlier.state : record.state;
-  note(desk, earlier, { state: 'superseded', supersededBy: record.importId, entryId: null, role: null, mateId: null, question: null });
-  const said = {
-    ...pending,
-    confirmedOn: record.confirmedOn ?? earlier.confirmedOn,
-    keptApart: [...record.keptApart, ...earlier.keptApart],
-  };
-  note(desk, record, { ...said, state, entryId, role, mateId, agreedAmount, isManual, question: null, supersededBy: null });
-  if (mateId !== null) store.prepare('UPDATE bank_records SET mate_id = ? WHERE import_id = ?').run(record.importId, mateId);
-  if (entryId === null) return;
-  store
-    .prepare('UPDATE ledger_imports SET bank_import_id = ? WHERE entry_id = ? AND bank_import_id = ?')
-    .run(record.importId, entryId, earlier.importId);
-  if (role === 'refund' && record.amount !== agreedAmount) adoptRefund(desk, record);
-  if (role === null && takesAmount) {
-    adoptAmount(desk, record);
-    if (record.amount !== agreedAmount) asksAboutTyped(desk, record);
-  } else if (role === null && record.amount !== agreedAmount)
-    note(desk, record, { state: 'needs_review', question: { records: [], entries: [], reasons: [] } });
-  desk.raise('transactions');
+/** By the user's word two records of one account are one payment: the earlier one goes on, with what the bank says now. */
+export function settle(desk: Desk, record: StoredRecord, earlier: StoredRecord): void {
+  exchangeWords(desk.context.store, earlier, record);
+  become(desk, record, { is: 'shownTwice', as: earlier.importId });
+  note(desk, earlier, { keptApart: [...earlier.keptApart, ...record.keptApart], confirmedOn: record.confirmedOn ?? earlier.confirmedOn });
+  if (earlier.role === 'refund') return adoptRefund(desk, earlier);
+  if (earlier.entryId === null || earlier.role !== null) return;
+  const isChanged = earlier.amount !== earlier.agreedAmount;
+  adoptAmount(desk, earlier);
+  if (isChanged) asksAboutTyped(desk, earlier);
 }
 
 /** More or less came back than was said at first. */
@@ -188,7 +195,7 @@ export function adoptRefund(desk: Desk, record: StoredRecord): void {
   const pence = row.pence + record.agreedAmount - record.amount;
   if (pence < 0) throw new Refusal('This purchase cost less than what came back. Choose another one.');
   changeAmount(desk, row.id, pence);
-  note(desk, record, { agreedAmount: record.amount, state: 'imported', question: null, dismissed: null });
+  agree(desk, record);
 }
 
 /** Money came back: its purchase cost less. */
@@ -218,7 +225,7 @@ export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, sour
       [out, back],
       [back, out],
     ])
-      note(desk, record, { state: 'ignored', mateId: mate.importId, entryId: null, role: null, question: null });
+      become(desk, record, { is: 'moved', mateId: mate.importId });
     raise('bankSync');
     return;
   }

@@ -7,15 +7,14 @@ import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
-import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
 import { keepRecord, reconsider, takeRecord } from './decide';
 import { reconciliationOf } from './describe';
-import { judge, questionOf } from './engine';
-import { adoptAmount, asksAboutTyped, joinSides, link, note, refund, settle } from './links';
+import { findEvidentSides, findQuestion } from './engine';
+import { adoptAmount, asksAboutTyped, become, joinSides, link, note, refund, settle } from './links';
 import { tellOutcome } from './outcome';
-import { changeDay, type Desk } from './rows';
-import { hasDoubtfulDate, sortRecord } from './sort';
+import { addRow, changeDay, removeRow, type Desk } from './rows';
+import { hasDoubtfulDate, sortRecords } from './sort';
 import { lookAround } from './surroundings';
 
 type Request = Incoming<'POST /api/bank-sync/review/{id}/reconcile'>['body'];
@@ -41,7 +40,7 @@ export function reconcile(desk: Desk, id: string, request: Request): BankReconci
   const candidate = findCandidate(question, request);
   const named = question.candidates.flatMap(({ bankImportId }) => bankImportId ?? []);
   answer(noting, record, request, question, candidate);
-  reconsider(noting, record, named, candidate?.ledgerId ? [candidate.ledgerId] : []);
+  reconsider(noting, record);
   // What they ask may rest on it.
   for (const each of named) touched.add(each);
   return { changedResources: [...changed], ...tellOutcome(desk) };
@@ -74,12 +73,8 @@ function answer(
   if (request.action === 'settle' && candidate?.bankImportId && candidate.canSettle) {
     const other = takeRecord(desk, candidate.bankImportId);
     if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
-    settle(desk, record, other, 'manual');
-    if (record.entryId === null && record.state === 'needs_review') {
-      note(desk, record, { state: 'new' });
-      sortRecord(desk, record, '');
-    }
-    return;
+    settle(desk, record, other);
+    return sortRecords(desk, [other]);
   }
   if (request.action === 'link' && candidate?.ledgerId && candidate.canLink && !isLinked) return linkTo(desk, record, candidate.ledgerId);
   throw new Refusal('This choice doesn’t fit the transaction any more. Refresh Bank Activity and review again.');
@@ -87,14 +82,20 @@ function answer(
 
 function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
   const row = findEntry(desk.context.store, desk.userId, entryId);
+  const card = desk.household.accounts.get(record.accountId)?.card;
+  if (record.amount > 0 && row?.ledger === 'Spending' && card && row.card !== card) {
+    removeRow(desk, entryId);
+    const bill = { ledger: 'CreditRepay', pence: row.pence, name: card, category: '', card, region: '', action: 'repayment' } as const;
+    return link(desk, record, addRow(desk, record, bill, row.day), { source: 'manual' });
+  }
   if (record.amount > 0 && row?.ledger === 'Spending') {
     if (!asksAboutTyped(desk, record)) refund(desk, record, entryId, 'manual');
     return;
   }
   link(desk, record, entryId, { source: 'manual', isTyped: true });
   // A bill may have been typed as spending, and the card's bank has told of it as well.
-  const verdict = judge(record, lookAround(desk.household, record, ''), suggest(desk.household, record));
-  if (verdict.is === 'sides') joinSides(desk, record, verdict.record, 'manual');
+  const [side] = findEvidentSides(lookAround(desk.household, record));
+  if (side) joinSides(desk, record, side.record, 'manual');
 }
 
 /** They are different payments, and nobody asks again. */
@@ -108,9 +109,9 @@ function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconci
 /** What is left to ask is asked; without a question the user goes on with the details. */
 function askTheRest(desk: Desk, record: StoredRecord): void {
   const { household } = desk;
-  const suggestion = suggest(household, record);
-  const question = questionOf(judge(record, lookAround(household, record, ''), suggestion));
-  note(desk, record, { state: question || !suggestion.isSure ? 'needs_review' : 'new', question });
+  const look = lookAround(household, record);
+  const question = findQuestion(look);
+  become(desk, record, { is: 'open', isReady: !question && look.suggestion.isSure, question });
 }
 
 function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {

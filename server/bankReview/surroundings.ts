@@ -1,12 +1,13 @@
 import { addDays } from '#domain/dates';
-import { fitsPayment } from '#domain/ledger/bankPayments';
+import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
+import { suggest, type Suggestion } from './classify';
 import { dayOfIso, ledgerDate } from './days';
-import type { Surroundings, TypedRow } from './engine';
+import { isNamedAlike, type Look, type TypedRow } from './engine';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 
 const LOOK_BACK_DAYS = 45;
@@ -21,57 +22,58 @@ const REFUNDED_WITHIN_DAYS = 180;
 /** Of two bills of one sum, each has an other side of its own. */
 const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirror.entry_id = bank_records.entry_id AND mirror.role = 'mirror')`;
 
-/** Reads what may be about the same money: by payee, by amount and by day, however long the history is. */
-export function lookAround(household: Household, record: StoredRecord, at: string): Surroundings {
+/**
+ * Reads what may be about the same money: by payee, by amount and by day, however long the history is. What the user has
+ * called another payment isn't among it.
+ */
+export function lookAround(household: Household, record: StoredRecord, at = ''): Look {
   const { store, userId, accounts } = household;
-  const from = shiftDate(record.bookedOn, -LOOK_BACK_DAYS);
-  const to = shiftDate(record.bookedOn, LOOK_AHEAD_DAYS);
-  const usable = "import_state NOT IN ('superseded', 'held') AND import_id != ?";
-  const ofPayee =
-    record.payeeKey === ''
-      ? []
-      : selectRecords(
-          store,
-          `INDEXED BY bank_records_by_payee
-           WHERE user_id = ? AND payee_key = ? AND booked_on BETWEEN ? AND ? AND account_id = ? AND ${usable}`,
-          userId,
-          record.payeeKey,
-          from,
-          to,
-          record.accountId,
-          record.importId,
-        );
-  const ofAmount = selectRecords(
-    store,
-    `INDEXED BY bank_records_by_amount WHERE user_id = ? AND amount IN (?, ?) AND booked_on BETWEEN ? AND ? AND ${usable}
-       AND NOT (amount = ? AND ${HAS_BOTH_SIDES})`,
+  const isApart = (id: string, others: readonly string[] = []) => record.keptApart.includes(id) || others.includes(record.importId);
+  const query = {
     userId,
-    record.amount,
-    -record.amount,
-    from,
-    to,
-    record.importId,
-    -record.amount,
+    payee: record.payeeKey,
+    accountId: record.accountId,
+    amount: record.amount,
+    from: shiftDate(record.bookedOn, -LOOK_BACK_DAYS),
+    to: shiftDate(record.bookedOn, LOOK_AHEAD_DAYS),
+  };
+  const records = new Map(
+    [OF_PAYEE, OF_AMOUNT, ADDED_WHILE_PENDING]
+      .flatMap((clauses) => selectRecords(store, clauses, query))
+      .map((each) => [each.importId, each]),
   );
+  records.delete(record.importId);
   const isForeign = record.currency !== household.currency;
-  const records = new Map([...ofPayee, ...ofAmount].map((each) => [each.importId, each]));
+  const suggestion = suggest(household, record);
+  const account = accounts.get(record.accountId);
+  const rows = readTyped(household, record).filter(({ id }) => !isApart(String(id)));
   return {
+    record,
+    suggestion,
+    account,
     accounts,
-    records: [...records.values()],
-    typed: readTyped(household, record),
-    purchases: record.amount > 0 && !isForeign ? readPurchases(household, record) : [],
+    records: [...records.values()].filter(({ importId, keptApart }) => !isApart(importId, keptApart)),
+    typed: rows.filter((row) => isOfAccount(row, account) && isOfKind(row, account, record, suggestion)),
+    spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
+    purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter(({ id }) => !isApart(String(id))) : [],
     usualPartner: readPartner(household, record),
     isForeign,
     at,
   };
 }
 
+const USABLE = "user_id = @userId AND booked_on BETWEEN @from AND @to AND import_state NOT IN ('superseded', 'held')";
+const OF_PAYEE = `INDEXED BY bank_records_by_payee WHERE ${USABLE} AND payee_key = @payee AND @payee != '' AND account_id = @accountId`;
+const ADDED_WHILE_PENDING = `INDEXED BY bank_records_gone WHERE ${USABLE} AND account_id = @accountId AND gone_at IS NOT NULL
+                             AND status = 'pending' AND entry_id IS NOT NULL`;
+const OF_AMOUNT = `INDEXED BY bank_records_by_amount WHERE ${USABLE} AND amount IN (@amount, -@amount)
+                   AND NOT (amount = -@amount AND ${HAS_BOTH_SIDES})`;
+
 /**
  * Rows of the same sum, side and card that no bank record belongs to. For a purchase paid off over months a bank tells of
  * the whole sum, which the first row stands for, or of each month's part.
  */
-function readTyped({ store, userId, accounts, currency }: Household, record: StoredRecord): TypedRow[] {
-  const account = accounts.get(record.accountId);
+function readTyped({ store, userId, currency }: Household, record: StoredRecord): TypedRow[] {
   const days = [record.valuedOn, record.bookedOn, ledgerDate(record)].map(dayOfIso);
   const [first, last] = [Math.min(...days), Math.max(...days)];
   // The amount of a payment abroad is known to the user alone: there the name has to do.
@@ -83,7 +85,7 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
-       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total = @pence)
+       WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence))
                                -- A loan's payment is typed for its month, and collected on another day of that.
                                AND (day BETWEEN @from AND @to OR loan_id IS NOT NULL)))
          AND brokerage IS NULL AND lower(category) != 'baseline'
@@ -95,16 +97,31 @@ function readTyped({ store, userId, accounts, currency }: Household, record: Sto
   ).all({
     userId,
     pence: Math.abs(record.amount),
+    pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
     from: addDays(first, -TYPED_BEFORE_DAYS),
     to: addDays(last, TYPED_AFTER_DAYS),
     monthBefore: addDays(first, -HALF_A_MONTH),
     monthAfter: addDays(last, HALF_A_MONTH),
   }) as (TypedRow & { action: CreditAction | null })[];
-  return rows.filter((row) => {
-    if (!hasAmount && payeeKey(row.name) !== record.payeeKey) return false;
-    return fitsPayment(row, sideOf(account, record)) && isOfAccount(row, account);
-  });
+  return hasAmount ? rows : rows.filter(({ name }) => payeeKey(name) === record.payeeKey);
+}
+
+/** A card's bill may stand in the ledger as spending with another card, named like the bank that got it. */
+function paysCard({ accounts, namedCards, debitCards }: Household, { ledger, card, name }: TypedRow, record: StoredRecord): boolean {
+  const account = accounts.get(record.accountId);
+  const named = namedCards.find((each) => each.card === account?.card);
+  const isSpent = record.amount > 0 && ledger === 'Spending' && debitCards.includes(card);
+  return isSpent && named !== undefined && named.names.some((each) => mentions(name, each));
+}
+
+/** Money onto a credit card is a bill or money back, and no row of one is taken for the other. */
+function isOfKind(row: TypedRow, account: HouseholdAccount | undefined, record: StoredRecord, suggestion: Suggestion): boolean {
+  if (!fitsPayment(row, sideOf(account, record))) return false;
+  if (record.amount < 0 || !account?.isCredit) return true;
+  const isMoneyBack = suggestion.classification.ledger === 'Income';
+  if (row.ledger !== 'Income') return !isMoneyBack;
+  return isNamedAlike(row, { record, suggestion }) || (isMoneyBack && row.card === account.card);
 }
 
 /** Whether a row can stand for a payment of this account, by its card. */
@@ -142,7 +159,7 @@ function readPartner({ store, userId }: Household, { payeeKey, amount, accountId
      ORDER BY booked_on DESC LIMIT 1`;
   const partner = statementOf(
     store,
-    `SELECT other.account_id
+    `SELECT other.account_id || ' ' || other.payee_key
      FROM (SELECT * FROM (${last('bank_records_linked', 'entry_id')}) UNION ALL SELECT * FROM (${last('bank_records_moved', 'mate_id')})) AS mine
           JOIN bank_records AS other ON (other.import_id = mine.mate_id OR other.entry_id = mine.entry_id) AND other.account_id != mine.account_id
      ORDER BY mine.booked_on DESC LIMIT 1`,

@@ -62,7 +62,11 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   const { userId, institutionId } = connection;
   for (const { id: sourceId, number, name, currency, timeZone: bankZone } of accounts) {
     const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
-    const id = (known as string | undefined) ?? accountIdOf(institutionId, number);
+    // A bank may be listed under several names, or get another one: its accounts keep their numbers.
+    const ofOther = (
+      store.prepare('SELECT id, institution_id AS bank FROM bank_accounts WHERE user_id = ?').all(userId) as { id: string; bank: string }[]
+    ).find(({ id: other, bank }) => other === accountIdOf(bank, number));
+    const id = (known as string | undefined) ?? ofOther?.id ?? accountIdOf(institutionId, number);
     attach.run({
       id,
       removedFrom: findRemoved.get(userId, id) ?? null,

@@ -1,9 +1,15 @@
+import { pairUp } from '#domain/pairing';
+import { daysFrom, ledgerDate } from '#server/bankReview/days';
 import type { BankTransaction, IsoDate } from './aggregator';
 import { payeeKey } from './payees';
 import type { StoredRecord } from './records';
 
 /** A bank that shows nothing at all of an account with more payments than these can't mean it. */
 const MOST_TAKEN_BACK = 5;
+/** A payment that waits longer to be booked is settled by the user alone. */
+export const SETTLES_WITHIN_DAYS = 12;
+/** By so much the final amount may differ from the pending one, for a tip or a night more. */
+export const USUAL_CHANGE = 0.25;
 
 interface Comparison {
   /** Payments that are kept already, with what the bank says of them now. */
@@ -13,64 +19,85 @@ interface Comparison {
   gone: StoredRecord[];
 }
 
+type Told = StoredRecord | BankTransaction;
+
+/** One way to know a payment again: by what is said of it then and now, and by how near they are; null if it can't be. */
+type Witness = [says: (told: Told) => unknown[], compare: (record: StoredRecord, shown: BankTransaction) => number | null];
+
+const wordsOf = ({ valuedOn, amount, counterparty, reference }: Told) => [valuedOn, amount, counterparty, reference];
+const idOf = (told: Told) => ('importId' in told ? told.bankId : told.id) ?? null;
+const payeeOf = ({ amount, counterparty }: Told) => [payeeKey(counterparty), amount > 0];
+
+/** The strongest first. Banks change ids, leave them out and give them to other payments, so that an id alone says little. */
+const witnesses: Witness[] = [
+  [wordsOf, compareEquals],
+  [(told) => [idOf(told)], compareChanged],
+  [payeeOf, compareBooking],
+];
+
 /**
- * Finds out which payments are known already. Banks change ids, leave them out and give them to other payments:
- * so what a payment says comes first, and its id alone counts only for one that says something else than before.
- * Of payments that say the same each counts once.
+ * Finds out which payments are known already: each that the bank shows is one kept payment, or a new one. So there are never
+ * fewer payments than the bank shows, however it changes what it says of them.
  */
 export function compareRecords(kept: readonly StoredRecord[], shown: readonly BankTransaction[], since: IsoDate): Comparison {
   const left = new Set(kept);
+  const unknown = new Set(withoutDoubles(shown));
   const again: Comparison['again'] = [];
-  let unknown = withoutDoubles(shown);
-  const settle = (
-    nameOfRecord: (record: StoredRecord) => string | null,
-    nameOf: (transaction: BankTransaction) => string | null,
-    fits: (record: StoredRecord, transaction: BankTransaction) => boolean = () => true,
-  ) => {
-    const byName = new Map<string | null, StoredRecord[]>();
-    for (const record of left) {
-      const name = nameOfRecord(record);
-      byName.set(name, [...(byName.get(name) ?? []), record]);
+  for (const [says, compare] of witnesses) {
+    const alike = new Map([...unknown].map((one) => [JSON.stringify(says(one)), [] as StoredRecord[]]));
+    for (const record of unknown.size > 0 ? left : []) alike.get(JSON.stringify(says(record)))?.push(record);
+    const pairs = [...unknown].flatMap((one) =>
+      alike.get(JSON.stringify(says(one)))!.flatMap((other) => {
+        const distance = compare(other, one);
+        return distance === null ? [] : [{ one, other, distance }];
+      }),
+    );
+    for (const { one, other } of pairUp(pairs)) {
+      unknown.delete(one);
+      left.delete(other);
+      again.push([other, one]);
     }
-    unknown = unknown.filter((transaction) => {
-      const name = nameOf(transaction);
-      const record = name === null ? undefined : byName.get(name)?.[0];
-      if (!record || !fits(record, transaction)) return true;
-      byName.get(name)!.shift();
-      left.delete(record);
-      again.push([record, transaction]);
-      return false;
-    });
-  };
-  settle(
-    (record) => `${record.bankId} ${wordsOf(record)}`,
-    (transaction) => `${transaction.id ?? null} ${wordsOf(transaction)}`,
-  );
-  // Of two equal payments the bank may show the later one alone, when the other is too old by a day.
-  settle(
-    (record) => (canReturn(record) ? `${record.bookedOn} ${wordsOf(record)}` : null),
-    (transaction) => `${transaction.bookedOn} ${wordsOf(transaction)}`,
-  );
-  settle((record) => (canReturn(record) ? wordsOf(record) : null), wordsOf);
-  settle(
-    (record) => record.bankId,
-    (transaction) => transaction.id ?? null,
-    mayHaveBecome,
-  );
+  }
   const gone = [...left].filter((record) => record.goneAt === null && record.bookedOn > since);
   const isBadDay = shown.length === 0 && gone.length > MOST_TAKEN_BACK;
-  return { again, added: unknown, gone: isBadDay ? [] : gone };
+  return { again, added: [...unknown], gone: isBadDay ? [] : gone };
+}
+
+/** Of payments that say the same any may be the one still shown: rather one in the ledger than one that was left out. */
+function compareEquals(record: StoredRecord, shown: BankTransaction): number | null {
+  const hasItsId = idOf(record) === idOf(shown);
+  if (!hasItsId && isOver(record) && record.state !== 'baseline') return null;
+  const rank = record.entryId !== null ? 0 : isLeftOut(record) ? 2 : 1;
+  return rank * 10_000 + (hasItsId ? 0 : 1000) + Math.abs(daysFrom(record.bookedOn, shown.bookedOn));
 }
 
 /** Until it is booked all of a payment may change. Of a booked one something stays, or its id has gone to another. */
-function mayHaveBecome(record: StoredRecord, { amount, valuedOn, counterparty }: BankTransaction): boolean {
+function compareChanged(record: StoredRecord, { id, amount, valuedOn, counterparty }: BankTransaction): number | null {
   const isTheSame = record.amount === amount || record.valuedOn === valuedOn || record.payeeKey === payeeKey(counterparty);
-  return record.status === 'pending' || isTheSame;
+  return id !== undefined && (record.status === 'pending' || isTheSame) ? 0 : null;
 }
 
-/** A payment that was withdrawn and is settled for the user; an equal one is another. */
-function canReturn({ state, goneAt }: StoredRecord): boolean {
-  return goneAt === null || (state !== 'superseded' && state !== 'ignored');
+/** A payment that is out of sight comes back under another id, with its final amount or another date, once it is booked. */
+function compareBooking(record: StoredRecord, shown: BankTransaction): number | null {
+  const days = Math.abs(daysFrom(ledgerDate(record), shown.bookedOn));
+  // A booked purchase may be put right, but another day's is another one.
+  const isOfAnotherDay = record.status === 'booked' && record.valuedOn !== shown.valuedOn;
+  if (record.payeeKey === '' || days > SETTLES_WITHIN_DAYS || isOver(record) || isOfAnotherDay) return null;
+  const change = Math.abs(shown.amount / record.amount - 1);
+  // What is pending may still change: its booking tells. What is decided isn't given to just the next payment.
+  const isDecided = record.entryId !== null || isLeftOut(record);
+  if (change > 0 && record.state === 'ignored' && record.valuedOn !== shown.valuedOn) return null;
+  const mayHaveChanged = shown.status === 'booked' && record.goneAt === null && (!isDecided || change <= USUAL_CHANGE);
+  return change === 0 || mayHaveChanged ? change * 100 + days : null;
+}
+
+function isLeftOut({ state }: StoredRecord): boolean {
+  return state === 'ignored' || state === 'superseded' || state === 'baseline';
+}
+
+/** It was left out and withdrawn: an equal one is another. */
+function isOver(record: StoredRecord): boolean {
+  return record.goneAt !== null && isLeftOut(record);
 }
 
 /** Some banks list a payment among the pending ones and among the booked ones, some give one id to two payments. */
@@ -80,13 +107,9 @@ function withoutDoubles(shown: readonly BankTransaction[]): BankTransaction[] {
   for (const transaction of shown) {
     const { id, ...said } = transaction;
     const double = id === undefined ? undefined : byId.get(id);
-    if (id === undefined) others.push(transaction);
+    if (id === undefined) others.push({ ...transaction });
     else if (!double || (double.status === 'pending' && said.status === 'booked')) byId.set(id, transaction);
-    else if (double.status === said.status && wordsOf(double) !== wordsOf(transaction)) others.push(said);
+    else if (double.status === said.status && JSON.stringify(wordsOf(double)) !== JSON.stringify(wordsOf(transaction))) others.push(said);
   }
   return [...byId.values(), ...others];
-}
-
-function wordsOf({ valuedOn, amount, counterparty, reference }: BankTransaction | StoredRecord): string {
-  return JSON.stringify([valuedOn, amount, counterparty, reference]);
 }

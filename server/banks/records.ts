@@ -32,7 +32,6 @@ export interface StoredRecord extends Omit<BankTransaction, 'id' | 'cardScheme'>
   payeeKey: string;
   role: 'mirror' | 'refund' | null;
   mateId: string | null;
-  newestRow: number;
   agreedAmount: Pence | null;
   question: BankQuestion | null;
   isManual: number;
@@ -93,26 +92,19 @@ export function keepRecords(
   const { again, added, gone } = compareRecords(readRecent(store, userId, account.id, shown), shown.transactions, shown.since);
   const insert = store.prepare(
     `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
-                               card_scheme, import_state, payee_key, newest_row, is_untold)
+                               card_scheme, import_state, payee_key, is_untold)
      VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
-             @cardScheme, @state, @payeeKey, (SELECT ifnull(max(id), 0) FROM ledger_entries), @state = 'new')`,
+             @cardScheme, @state, @payeeKey, @state = 'new')`,
   );
   const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE user_id = ? AND account_id = ? AND bank_id = ?');
-  const update = store.prepare(
-    `UPDATE bank_records
-     SET bank_id = @bankId, status = @status, booked_on = @bookedOn, valued_on = @valuedOn, amount = @amount, counterparty = @counterparty,
-         reference = @reference, card_scheme = @cardScheme, payee_key = @payeeKey, gone_at = NULL,
-         pending_amount = iif(status = 'pending' AND @status = 'booked', amount, pending_amount),
-         pending_on = iif(status = 'pending' AND @status = 'booked', valued_on, pending_on)
-     WHERE import_id = @importId`,
-  );
+  const update = store.prepare(TAKE_OVER);
   const miss = store.prepare('UPDATE bank_records SET gone_at = ? WHERE import_id = ?');
 
   const changed = again.filter(([record, transaction]) => record.goneAt !== null || !isSame(record, transaction));
   // Ids may have changed places among the records, and one that the bank shows no more may have left its own to another.
   const taken = [...changed.filter(([record, { id }]) => record.bankId !== id).map(([, { id }]) => id), ...added.map(({ id }) => id)];
   for (const id of taken) if (id !== undefined) free.run(userId, account.id, id);
-  for (const [{ importId }, transaction] of changed) update.run({ ...columnsOf(transaction), importId });
+  for (const [{ importId }, transaction] of changed) update.run({ ...columnsOf(transaction), goneAt: null, importId });
   const ids = added.map((transaction) => {
     const importId = randomUUID();
     const { id: accountId, currency } = account;
@@ -121,6 +113,27 @@ export function keepRecords(
   });
   for (const { importId } of gone) miss.run(shown.at, importId);
   return { added: ids, changed: changed.map(([{ importId }]) => importId), gone: gone.map(({ importId }) => importId), since: shown.since };
+}
+
+/** What was said while it was pending stays known. */
+const TAKE_OVER = `
+  UPDATE bank_records
+  SET bank_id = @bankId, status = @status, booked_on = @bookedOn, valued_on = @valuedOn, amount = @amount, counterparty = @counterparty,
+      reference = @reference, card_scheme = @cardScheme, payee_key = @payeeKey, gone_at = @goneAt,
+      pending_amount = iif(status = 'pending' AND @status = 'booked', amount, pending_amount),
+      pending_on = iif(status = 'pending' AND @status = 'booked', valued_on, pending_on)
+  WHERE import_id = @importId`;
+
+/** Lets two records change places in what the bank says, as if the sync had known them so. */
+export function exchangeWords(store: Store, one: StoredRecord, other: StoredRecord): void {
+  store.prepare('UPDATE bank_records SET bank_id = NULL WHERE import_id IN (?, ?)').run(one.importId, other.importId);
+  const update = store.prepare(TAKE_OVER);
+  for (const [{ importId }, said] of [
+    [one, other],
+    [other, one],
+  ])
+    update.run({ ...said, importId });
+  for (const record of [one, other]) Object.assign(record, selectRecords(store, 'WHERE import_id = ?', record.importId)[0]);
 }
 
 function columnsOf({ id, cardScheme, ...said }: BankTransaction) {
@@ -135,7 +148,7 @@ const SELECT = `SELECT import_id AS importId, account_id AS accountId, bank_id A
                        amount, currency, counterparty, reference, card_scheme AS cardScheme, pending_amount AS pendingAmount,
                        pending_on AS pendingOn, gone_at AS goneAt, import_state AS state, entry_id AS entryId, superseded_by AS supersededBy,
                        confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed, payee_key AS payeeKey, role, mate_id AS mateId,
-                       newest_row AS newestRow, question, agreed_amount AS agreedAmount, is_manual AS isManual
+                       question, agreed_amount AS agreedAmount, is_manual AS isManual
                 FROM bank_records`;
 
 function toRecord(row: unknown): StoredRecord {

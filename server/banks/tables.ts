@@ -213,4 +213,12 @@ export const bankMigrations: Migration[] = [
             WHERE bank_accounts.user_id = bank_records.user_id AND id = account_id AND last_success_at IS NOT NULL)
           GROUP BY user_id, account_id`,
   },
+  {
+    name: 'banks-12',
+    // A payment that was out of sight for a day could give way to another one at the same shop, and was never asked about.
+    sql: `UPDATE bank_records SET import_state = 'needs_review', superseded_by = NULL, question = NULL, is_manual = 1
+          WHERE import_state = 'superseded' AND status = 'booked' AND gone_at IS NULL
+            AND EXISTS (SELECT 1 FROM bank_records AS other
+                        WHERE other.import_id = bank_records.superseded_by AND other.status = 'booked' AND other.gone_at IS NULL)`,
+  },
 ];

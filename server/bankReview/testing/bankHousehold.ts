@@ -5,8 +5,11 @@ import { writeCards } from '#server/ledger/cards';
 import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 
-/** An account by its name in the test, its bank and its card; the first one is a current account, the rest credit cards. */
-type LinkedAccount = [name: string, institution: string, card: string];
+/**
+ * An account by its name in the test, its bank and its card. All but the first one are credit cards, unless the test says that
+ * they have none, or a debit card.
+ */
+type LinkedAccount = [name: string, institution: string, card: string | null, kind?: 'debit'];
 
 const usual: LinkedAccount[] = [
   ['current', 'Monzo', 'Monzo'],
@@ -19,15 +22,18 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
   const { context, addUser, signIn } = openTestApp({ now: () => new Date(time) });
   const { store } = context;
   const user = addUser();
-  const [debit, ...credit] = linked.map(([, , card]) => card);
-  writeCards(store, user.id, { CREDIT: credit, DEBIT: [debit] });
+  const cards = (isDebit: boolean) =>
+    linked.flatMap(([, , card, kind], index) => (card !== null && isDebit === (index === 0 || kind === 'debit') ? card : []));
+  writeCards(store, user.id, { CREDIT: cards(false), DEBIT: cards(true) });
   const says: Record<string, BankTransaction[]> = Object.fromEntries(linked.map(([name]) => [name, name === 'current' ? before : []]));
+  /** From when on a bank shows all, where it goes back less far than it was asked. */
+  const reaches: Record<string, string> = {};
   const accounts: Record<string, string> = {};
   for (const [name, bank, card] of linked)
     accounts[name] = linkAccount(context, user.id, { id: name, bank, name: `${name} account`, card });
   const sync = async (days = 1) => {
     time += days * DAY_MS;
-    await syncAccounts(context, async (id) => ({ balance: 0, transactions: says[id] }));
+    await syncAccounts(context, async (id) => ({ balance: 0, transactions: says[id], since: reaches[id] }));
   };
   await sync();
   let count = 0;
@@ -40,6 +46,7 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
     signInAgain: () => signIn('ada'),
     accounts,
     says,
+    reaches,
     sync,
     read,
     one: async () => (await read())[0].lumetoBankTransaction,

@@ -11,6 +11,7 @@ import { addLoan } from '#server/planning/loans/storedLoans';
 import { linkAccount, syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { daysFrom } from '../days';
+import { findBrokenLaw } from '../law';
 import { liveAYear, randomFrom, type AccountName, type Happening } from './life';
 import { looksLike, Person } from './person';
 import { RandomBank } from './randomBank';
@@ -116,6 +117,7 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     }
     if (day === LINKED_AGAIN_ON) recovered = linkBank(accounts[0], 'again');
     await syncAccounts(context, async (id, since) => bank.read(id as AccountName, since, time));
+    expect(findBrokenLaw(store, user.id)).toEqual([]);
     if (recovered && readRecovery(store, 'again')) {
       const recoveryChoice = random() < 0.5 ? 'import' : 'review';
       await user.post(`/api/bank-sync/accounts/${recovered}`, { connectionId: 'again', recoveryChoice });

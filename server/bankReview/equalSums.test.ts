@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest';
+import type { BankTransaction } from '#server/banks/aggregator';
+import { findBrokenLaw } from './law';
+import { details, openHousehold } from './testing/bankHousehold';
+
+type Household = Awaited<ReturnType<typeof openHousehold>>;
+
+const typed = { region: 'United Kingdom', category: 'Home', card: 'Monzo', isDpa: '0', description: '', sinkingFund: null };
+const type = ({ user }: Household, name: string, amount: number, date: string) =>
+  user.post('/insert/spending', { ...typed, name, amount, date: `${date}/2026` });
+
+const fare = (day: string, amount = -390): BankTransaction => ({
+  ...{ id: `${day} ${amount}`, status: 'booked', bookedOn: `2026-05-${day}`, valuedOn: `2026-05-${day}`, amount },
+  ...{ counterparty: 'TFL TRAVEL', reference: '' },
+});
+
+/** What the bank tells of in one reading. */
+async function tell({ says, sync, context, user }: Household, told: Record<string, BankTransaction[]>): Promise<void> {
+  for (const [account, payments] of Object.entries(told)) says[account] = [...says[account], ...payments];
+  await sync();
+  expect(findBrokenLaw(context.store, user.id)).toEqual([]);
+}
+
+const amounts = async ({ rows }: Household) => (await rows()).map(([, , amount]: unknown[]) => amount).sort();
+const waiting = async ({ read }: Household) => (await read()).map(({ transactionAmount }) => transactionAmount.amount);
+
+test('fares that were typed before the account was linked stay with the days before', async () => {
+  const home = await openHousehold([fare('02'), fare('03'), fare('04')]);
+  for (const day of ['02/05', '03/05', '04/05']) await type(home, 'TFL Travel', 3.9, day);
+  await home.sync(3);
+  await tell(home, { current: [fare('06'), fare('07'), fare('08')] });
+  expect([await amounts(home), await waiting(home)]).toEqual([Array(6).fill(3.9), []]);
+});
+
+test('a row that was deleted and typed anew isn’t taken for the next equal purchase', async () => {
+  const home = await openHousehold();
+  await home.sync();
+  await tell(home, { current: [fare('06')] });
+  const [{ id: db_id }] = (await home.user.get('/api/transactions/bootstrap')).transaction;
+  expect(await home.user.post('/delete/spending', { db_id })).toMatchObject({ success: true });
+  await type(home, 'TFL Travel', 3.9, '06/05');
+  await home.sync();
+  await tell(home, { current: [fare('08')] });
+  expect([await amounts(home), await waiting(home)]).toEqual([[3.9, 3.9], []]);
+});
+
+test('rent and money to own savings of the same sum stay apart, month after month', async () => {
+  const home = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['savings', 'Marcus', null],
+    ],
+  );
+  const { pay, one, decide, sync, signInAgain } = home;
+  await tell(home, { current: [pay('K JONES', -50_000, { reference: 'RENT' })] });
+  await decide(await one(), 'import', { ...details, name: 'Rent', amount: '500.00', rememberMapping: true });
+  await tell(home, { current: [pay('A LOVELACE', -50_000)], savings: [pay('A LOVELACE', 50_000)] });
+  const { reconciliation } = await one();
+  if (reconciliation) {
+    const [{ bankImportId: candidateBankImportId }] = reconciliation.candidates;
+    await decide(await one(), 'reconcile', { action: 'settle', expectedReviewToken: reconciliation.reviewToken, candidateBankImportId });
+  }
+  expect(await waiting(home)).toEqual([]);
+  await sync(28);
+  await tell(home, {
+    savings: [pay('A LOVELACE', 50_000)],
+    current: [pay('K JONES', -50_000, { reference: 'RENT' }), pay('A LOVELACE', -50_000)],
+  });
+  const { transaction } = await signInAgain().get('/api/transactions/bootstrap');
+  expect(transaction.map(({ name }: { name: string }) => name)).toEqual(['Rent', 'Rent']);
+});
+
+test('a partner’s payment into the joint account stays income when one’s own of the same sum follows', async () => {
+  const home = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['joint', 'Starling', 'Starling', 'debit'],
+    ],
+  );
+  const { pay, one, decide, rows } = home;
+  await tell(home, { joint: [pay('P SMITH', 50_000)] });
+  await decide(await one(), 'import', { ledger: 'Income', name: 'Peter', category: 'Gifts', region: 'United Kingdom', amount: '500.00' });
+  await tell(home, { current: [pay('STARLING JOINT', -50_000)] });
+  expect(await rows()).toEqual([['Income', 'Peter', 500]]);
+  await tell(home, { joint: [pay('A LOVELACE', 50_000)] });
+  expect([await rows(), await waiting(home)]).toEqual([[['Income', 'Peter', 500]], []]);
+});
+
+test('a row that was typed for what was pending follows the bank when more is booked', async () => {
+  const home = await openHousehold();
+  const { pay, says } = home;
+  const dinner = pay('ZAFFERANO', -8400, { status: 'pending' });
+  await tell(home, { current: [dinner] });
+  await type(home, 'Zafferano', 84, '05/05');
+  says.current = [];
+  await tell(home, { current: [{ ...dinner, status: 'booked', amount: -8510 }] });
+  expect([await amounts(home), await waiting(home)]).toEqual([[85.1], []]);
+});
+
+test('what was ignored while pending doesn’t pass on to a purchase of another day', async () => {
+  const home = await openHousehold();
+  const { pay, says, read, decide } = home;
+  await tell(home, { current: [pay('SHELL', -1000, { status: 'pending' })] });
+  const [{ lumetoBankTransaction: hold }] = await read('history=true&importState=new');
+  expect(await decide(hold, 'ignore')).toMatchObject({ success: true });
+  says.current = [];
+  await home.sync();
+  says.current = [];
+  await tell(home, { current: [pay('SHELL', -1150)] });
+  expect(await amounts(home)).toEqual([11.5]);
+});
+
+test('what a bank no longer reaches isn’t withdrawn', async () => {
+  const home = await openHousehold();
+  const days = ['05', '06', '07', '08'];
+  await tell(home, { current: days.map((day, index) => fare(day, -390 - index)) });
+  home.says.current = home.says.current.slice(2);
+  home.reaches.current = '2026-05-07';
+  await home.sync();
+  await home.sync();
+  expect([(await amounts(home)).length, await waiting(home)]).toEqual([4, []]);
+});
+
+test('two equal transfers between own accounts on one day are no question', async () => {
+  const home = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['savings', 'Marcus', null],
+    ],
+  );
+  const { pay, rows } = home;
+  const out = () => pay('MARCUS', -10_000);
+  const into = () => pay('MONZO', 10_000);
+  await tell(home, { current: [out(), out()], savings: [into(), into()] });
+  expect([await rows(), await waiting(home)]).toEqual([[], []]);
+});
+
+test('a refund is taken off its purchase also where a new charge comes in the same reading', async () => {
+  const home = await openHousehold();
+  const { pay, rows } = home;
+  await tell(home, { credit: [pay('IKEA LIMITED', -8000)] });
+  await tell(home, { credit: [pay('IKEA LIMITED', 3000), pay('IKEA LIMITED', -1200)] });
+  expect([await amounts(home), await waiting(home), (await rows()).length]).toEqual([[12, 50], [], 2]);
+});
