@@ -58,4 +58,5 @@ export const stepOrder = [
   'brokerage-2',
   'brokerage-activities-2',
   'brokerage-snaptrade-1',
+  'banks-12',
 ] as const;
