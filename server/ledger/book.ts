@@ -70,11 +70,6 @@ export function wasKept(book: LedgerBook, month: number): boolean {
   return (book.get(month) ?? []).some(({ dpa }) => !dpa || dpa.specific === 1);
 }
 
-/** The date from which the ledger knows a month: 1, but for its first one. */
-export function firstDateOf(book: LedgerBook, month: number): number {
-  return month === monthIndexOfDay(firstDay(book)) ? dateOf(firstDay(book)) : 1;
-}
-
 /** The rows of the chosen months and years, in the ledger's order. */
 export function rowsOf(book: LedgerBook, months?: readonly number[], years?: readonly number[]): LedgerEntry[] {
   return monthsOf(book, months, years).flatMap((month) => book.get(month)!);

@@ -1,11 +1,11 @@
 import type { BudgetInsights, BurnForecastInsight, BurnForecastSeries } from '#domain/budgets';
-import { dateOf, daysInMonth, monthIndexOfDay, monthNames, yearOf, yearOfMonth, type Day } from '#domain/dates';
+import { dateOf, dateText, daysInMonth, monthIndexOfDay, monthNames, yearOf, yearOfMonth, type Day } from '#domain/dates';
 import { fromPence, sumOf, type Pence } from '#domain/money';
-import { firstWholeMonth, type LedgerBook } from '#server/ledger/book';
+import { firstDay, firstWholeMonth, type LedgerBook } from '#server/ledger/book';
 import { burnWords, type BurnWords } from './burnWords';
 import { forecastMonth } from './forecast';
 import { monthsOfScope, type Allowance, type BudgetData, type BudgetScope } from './scope';
-import { dailySpend, figuresOfMonths } from './spend';
+import { cumulate, dailySpend, figuresOfMonths } from './spend';
 
 type Line = (number | null)[];
 
@@ -35,11 +35,16 @@ export function burnInsights(
 }
 
 function describe({ book, today }: BudgetData, months: readonly number[], allowance: Allowance, currency: string): BurnWords {
-  const isOver = months.every((month) => month < monthIndexOfDay(today));
-  return burnWords(currency)[isOver ? 'past' : 'open']({
-    ...figuresOfMonths(book, allowance, months),
-    period: months.length === 1 ? nameOf(months[0]) : `${months.length} months`,
-  });
+  const [month, ...others] = months;
+  const isOver = months.every((each) => each < monthIndexOfDay(today));
+  const figures = { ...figuresOfMonths(book, allowance, months), period: others.length === 0 ? nameOf(month) : `${months.length} months` };
+  const begins = firstDay(book);
+  const isWhole = others.length > 0 || month >= firstWholeMonth(book) || !Number.isFinite(begins);
+  const words = burnWords(currency);
+  if (isWhole) return isOver ? words.past(figures) : words.open(figures);
+
+  const since = yearOf(begins) === yearOfMonth(month) ? dateText(begins) : `${dateText(begins)} ${yearOf(begins)}`;
+  return month < monthIndexOfDay(begins) ? words.unknown(figures, since) : words.begun(figures, since, isOver);
 }
 
 function oneMonth(data: BudgetData, month: number, allowance: Allowance, currency: string): BurnForecastInsight {
@@ -126,11 +131,6 @@ function monthLine(book: LedgerBook, month: number, categories: readonly string[
 
 function latest(allowance: Allowance): Pence {
   return [...allowance.values()].at(-1)!.monthly;
-}
-
-function cumulate(amounts: readonly Pence[]): Pence[] {
-  let total = 0;
-  return amounts.map((amount) => (total += amount));
 }
 
 function toLine(course: readonly (Pence | null)[]): Line {

@@ -70,5 +70,20 @@ export function burnWords(currency: string) {
         narrative: `${money(spent)} of ${money(limit)} spent or due in ${period}.`,
       };
     },
+
+    /** A month that the ledger knows from a day in its middle on: what came before may have been most of it. */
+    begun({ limit, spent }: Spending, since: string, isOver: boolean): BurnWords {
+      const left = isOver ? `Your ledger begins on ${since}` : `${money(limit - spent)} left to spend`;
+      return {
+        state: stateOf(spent, limit),
+        headline: spent > limit ? `${money(spent - limit)} over budget` : left,
+        narrative: `${money(spent)} of ${money(limit)} spent since ${since}.`,
+      };
+    },
+
+    /** A month before the ledger’s first day. */
+    unknown({ period }: Spending, since: string): BurnWords {
+      return { state: 'idle', headline: `Your ledger begins on ${since}`, narrative: `It doesn’t know what was spent in ${period}.` };
+    },
   };
 }

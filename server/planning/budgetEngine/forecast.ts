@@ -1,12 +1,13 @@
 import { dateOf, monthIndexOfDay } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import { firstDateOf, firstWholeMonth, wasKept } from '#server/ledger/book';
+import { firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
 import type { BudgetData } from './scope';
-import { dailySpend } from './spend';
+import { cumulate, dailySpend } from './spend';
 
 const MOST_EARLIER_MONTHS = 6;
+const WEEK = 7;
 /** Fewer days of a month tell nothing of it, or of others: the week's shopping may lie in them or not. */
-export const FEWEST_DAYS = 7;
+export const FEWEST_DAYS = WEEK;
 /** Easter, or Christmas and a weekend, keep a payment so long. */
 const LATEST_DAYS = 5;
 
@@ -17,39 +18,60 @@ interface Forecast {
   isByEarlierMonths: boolean;
 }
 
+/** What is spent by the end of each date; the first place is 0. */
+type Course = readonly number[];
+
+/** What is expected to be spent from today to the end of a date. */
+type Outlook = (on: number) => number;
+
 /**
- * The running month goes on as those before did on average: rent and habits have their days, which a straight line misses.
- * Payments that are entered already count at least. Null while the ledger knows too little.
+ * Each bill comes once, and habits go on as in the months before, or as in the weeks before while the ledger knows no whole
+ * month. Payments that are entered already count at least. Null while it knows too little, and in the month in which it begins.
  */
 export function forecastMonth({ book, today, fixed = [] }: BudgetData, categories: readonly string[], lastDate: number): Forecast | null {
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
-  const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index).filter(
-    (index) => wasKept(book, index) && index >= firstWholeMonth(book),
-  );
-  const daysKnown = date - firstDateOf(book, month) + 1;
-  if (earlier.length === 0 && daysKnown < FEWEST_DAYS) return null;
+  const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index).filter((each) => wasKept(book, each));
+  const whole = earlier.filter((each) => each >= firstWholeMonth(book));
+  if (month < firstWholeMonth(book) || (whole.length === 0 && date < FEWEST_DAYS)) return null;
 
-  const isBill = (category: string): boolean => fixed.includes(category);
-  const [bills, habits] = [categories.filter(isBill), categories.filter((category) => !isBill(category))].map((group) => {
-    const days = dailySpend(book, month, group);
-    const before = earlier.map((index) => fitInto(lastDate, dailySpend(book, index, group)));
-    const usualBy = (on: number): number =>
-      sumOf(before.map((course) => sumOf(course.slice(0, Math.max(0, on + 1))))) / Math.max(1, earlier.length);
-    return { spent: sumOf(days.slice(0, date + 1)), enteredBy: (on: number) => sumOf(days.slice(date + 1, on + 1)), usualBy };
+  const spentOn = (group: readonly string[]): Course => cumulate(dailySpend(book, month, group));
+  // The few days that the ledger knows of its first month tell at least of the bills that are due on them.
+  const usualOn = (group: readonly string[]): Course => meanCourse(book, whole.length > 0 ? whole : earlier, group, lastDate);
+  const [bills, habits] = [true, false].map((isBill) => categories.filter((category) => fixed.includes(category) === isBill));
+  const groups: { spent: Course; outlook: Outlook }[] = bills.map((bill) => {
+    const spent = spentOn([bill]);
+    return { spent, outlook: billOutlook(spent, usualOn([bill]), date) };
   });
-  // A weekend moves the rent: it isn't expected once more, nor any longer so long after its day. What was paid beyond that is no usual bill.
-  const settled = Math.min(Math.max(bills.spent, bills.usualBy(date - LATEST_DAYS)), bills.usualBy(Math.min(date + LATEST_DAYS, lastDate)));
-  const pace = habits.spent / daysKnown;
-  const course: (Pence | null)[] = Array.from({ length: lastDate + 1 }, () => null);
-  for (let on = date; on <= lastDate; on++) {
-    const billed = bills.spent + Math.max(bills.enteredBy(on), on === date ? 0 : Math.round(bills.usualBy(on) - settled));
-    const expected = earlier.length > 0 ? habits.usualBy(on) - habits.usualBy(date) : pace * (on - date);
-    course[on] = billed + habits.spent + Math.max(Math.round(expected), habits.enteredBy(on));
-  }
-  return { course, isByEarlierMonths: earlier.length > 0 && date < lastDate };
+  const [spent, usual] = [spentOn(habits), usualOn(habits)];
+  groups.push({ spent, outlook: whole.length > 0 ? (on) => usual[on] - usual[date] : paceOf(spent, date) });
+
+  const expectedBy = (on: number): Pence =>
+    sumOf(groups.map((group) => Math.max(group.spent[on], group.spent[date] + (on > date ? Math.round(group.outlook(on)) : 0))));
+  const course = Array.from({ length: lastDate + 1 }, (_, on) => (on < date ? null : expectedBy(on)));
+  return { course, isByEarlierMonths: whole.length > 0 && date < lastDate };
 }
 
-/** Rent due on the 31st is due on the last day of a shorter month. */
-function fitInto(lastDate: number, days: readonly Pence[]): Pence[] {
-  return [...days.slice(0, lastDate), sumOf(days.slice(lastDate))];
+/**
+ * A weekend moves the rent: it isn't expected once more, nor any longer so long after its day. What was paid beyond that is
+ * no usual bill.
+ */
+function billOutlook(spent: Course, usual: Course, date: number): Outlook {
+  const [due, dueSoon] = [usual[Math.max(0, date - LATEST_DAYS)], usual[Math.min(date + LATEST_DAYS, usual.length - 1)]];
+  const settled = Math.min(Math.max(spent[date], due), dueSoon);
+  return (on) => usual[on] - settled;
+}
+
+/** As fast as in whole weeks before, as many do their shopping on one day of each. */
+function paceOf(spent: Course, date: number): Outlook {
+  const days = date - (date % WEEK);
+  const pace = (spent[date] - spent[date - days]) / days;
+  return (on) => pace * (on - date);
+}
+
+function meanCourse(book: LedgerBook, months: readonly number[], categories: readonly string[], lastDate: number): Course {
+  const days = Array.from({ length: lastDate + 1 }, () => 0);
+  // Rent due on the 31st is due on the last day of a shorter month.
+  for (const month of months)
+    dailySpend(book, month, categories).forEach((pence, date) => (days[Math.min(date, lastDate)] += pence / months.length));
+  return cumulate(days);
 }

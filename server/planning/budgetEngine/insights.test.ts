@@ -166,12 +166,14 @@ test.each([
   },
 );
 
-test('a ledger that begins on the 10th has its first forecast a week later', () => {
-  const data = { plan: { 2026: { Food: budget(300, 'Food') } }, book: book(['10/03/2026', 70, 'Food']) };
-  const headlines = [15, 16].map(
-    (date) => budgetInsights({ ...data, today: makeDay(2026, 3, date) }, query([3], [2026])).previewBurnInsights.Food.monthly!.headline,
-  );
-  expect(headlines).toEqual(['£230.00 left to spend', 'On course to finish £80.00 under budget']);
+test.each([
+  ['while it runs', 20260320, 3, '£230.00 left to spend', '£70.00 of £300.00 spent since 10 March.'],
+  ['when it is over', 20260402, 3, 'Your ledger begins on 10 March', '£70.00 of £300.00 spent since 10 March.'],
+  ['nor is one before', 20260402, 2, 'Your ledger begins on 10 March', 'It doesn’t know what was spent in February 2026.'],
+])('a month that the ledger knows from the 10th on isn’t judged %s', (_when, today, month, headline, narrative) => {
+  const data = { today, plan: { 2026: { Food: budget(300, 'Food') } }, book: book(['10/03/2026', 70, 'Food']) };
+  const { monthly } = budgetInsights(data, query([month], [2026])).previewBurnInsights.Food;
+  expect([monthly!.headline, monthly!.narrative, monthly!.chart!.forecast]).toEqual([headline, narrative, undefined]);
 });
 
 test('rent that is due at the months’ ends is still to come in a shorter month', () => {

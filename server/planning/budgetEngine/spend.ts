@@ -36,6 +36,12 @@ export function dailySpend(book: LedgerBook, month: number, categories: readonly
   return days;
 }
 
+/** All up to each place. */
+export function cumulate(amounts: readonly number[]): number[] {
+  let total = 0;
+  return amounts.map((amount) => (total += amount));
+}
+
 export function countSpending(book: LedgerBook, month: number, categories: readonly string[]): number {
   return spendOf(book, month, categories).reduce((count, spend) => count + spend.count, 0);
 }

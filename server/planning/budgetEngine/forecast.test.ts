@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import {
+  addDays,
+  addMonths,
+  dateOf,
+  firstDayOfMonth,
+  formatDay,
+  isWeekend,
+  lastDayOfPreviousMonth,
+  makeDay,
+  weekdayOf,
+  type Day,
+} from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { sumOf, toPence, type Pence } from '#domain/money';
+import { bindBook } from '#server/ledger/book';
+import { forecastMonth } from './forecast';
+
+const fixed = ['Rent', 'Utilities', 'Phone'];
+const categories = [...fixed, 'Groceries', 'Coffee'];
+
+type Payment = LedgerEntry & { day: Day; ledger: 'Spending' | 'Income' };
+
+function payment(day: Day, category: string, amount: number): Payment {
+  return { day, ledger: 'Spending', name: category, date: formatDay(day), amount, category };
+}
+
+/** Bills are booked on the next working day; the shopping has its weekday, and coffee is for the way to work. */
+function household(from: Day, months: number): Payment[] {
+  const rows: Payment[] = [{ ...payment(from, 'baseline', 900), ledger: 'Income', name: 'baseline' }];
+  const end = addMonths(firstDayOfMonth(from), months);
+  for (let first = firstDayOfMonth(from); first < end; first = addMonths(first, 1)) {
+    const due: [date: number, category: string, amount: number][] = [
+      [1, 'Rent', 850],
+      [3, 'Utilities', 95],
+      [20, 'Phone', 28],
+    ];
+    for (const [date, category, amount] of due) {
+      let day = addDays(first, date - 1);
+      while (isWeekend(day)) day = addDays(day, 1);
+      rows.push(payment(day, category, amount));
+    }
+  }
+  for (let day = from; day < end; day = addDays(day, 1)) {
+    if (weekdayOf(day) === from % 7) rows.push(payment(day, 'Groceries', 45));
+    if (!isWeekend(day)) rows.push(payment(day, 'Coffee', 3.4));
+  }
+  return rows.filter(({ day }) => day >= from);
+}
+
+/** By the end of the month, as it looks on a day on which nobody knows what will be spent later. */
+function expectedOn(today: Day, rows: readonly Payment[]): Pence | undefined {
+  const lastDate = dateOf(lastDayOfPreviousMonth(addMonths(today, 1)));
+  const book = bindBook(rows.filter(({ day }) => day <= today));
+  return forecastMonth({ book, plan: {}, today, fixed }, categories, lastDate)?.course.at(-1) ?? undefined;
+}
+
+const spentIn = (first: Day, rows: readonly Payment[]): Pence =>
+  sumOf(rows.filter(({ day, ledger }) => ledger === 'Spending' && firstDayOfMonth(day) === first).map(({ amount }) => toPence(amount)));
+
+test.each([
+  ['on the 1st', 1, [0, 1, 2, 9]],
+  ['in the middle of a month', 14, [1, 2, 9]],
+  ['at its end', 28, [1, 2, 9]],
+])(
+  'whoever begins %s is told each month’s end on every day to within a tenth, whatever weekday the rent is due on',
+  (_when, date, months) => {
+    for (let start = 1; start <= 12; start++) {
+      const from = makeDay(2026, start, date);
+      const rows = household(from, 10);
+      for (const month of months) {
+        const first = addMonths(firstDayOfMonth(from), month);
+        const end = spentIn(first, rows);
+        // Until the ledger knows a month from its first day to its last, it has to see a week of this one.
+        const isKnown = month > (date === 1 ? 0 : 1);
+        for (let today = isKnown ? first : addDays(first, 6); firstDayOfMonth(today) === first; today = addDays(today, 1)) {
+          const miss = Math.abs(expectedOn(today, rows)! - end) / end;
+          expect(miss, `from ${from}, on ${today}`).toBeLessThan(0.1);
+        }
+      }
+    }
+  },
+);
+
+test.each<[string, Day, Payment[], number]>([
+  ['an unusual bill is no other one’s', 20260612, [payment(20260612, 'Utilities', 400)], 400],
+  ['rent that isn’t paid any more is believed in the second week', 20260607, [], -850],
+])('%s', (_what, today, more, change) => {
+  const rows = household(20260101, 6);
+  const without = rows.filter(({ day, category }) => day < 20260601 || category !== 'Rent' || more.length > 0);
+  const usual = expectedOn(today, rows)!;
+  expect(expectedOn(today, [...without, ...more])! - usual).toBeCloseTo(change * 100, -3);
+});
