@@ -19,7 +19,7 @@ export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], 
 
 /**
  * The months that left most and least, of equal ones the earlier; none if all are alike. A month alone is the one or the
- * other, and of several that are known in part nobody can say.
+ * other, also while it runs, but not before anything came in: until payday the rent alone would speak against it.
  */
 export function extremeMonths<Month extends MonthMoney>(
   active: readonly Month[],
@@ -27,7 +27,8 @@ export function extremeMonths<Month extends MonthMoney>(
   firstWhole: number,
 ): { best?: Month; worst?: Month } {
   const whole = wholeMonths(active, thisMonth, firstWhole);
-  const [first, ...others] = whole.length === 0 && active.length === 1 ? active : whole;
+  const isFairAlone = active.length === 1 && active[0].month >= firstWhole && active[0].income > 0;
+  const [first, ...others] = isFairAlone ? active : whole;
   if (!first) return {};
   if (others.length === 0) return netOf(first) > 0 ? { best: first } : { worst: first };
   const best = others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first);

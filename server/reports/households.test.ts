@@ -45,12 +45,12 @@ const households: Record<string, Household> = {
     opens: 26,
     entries: [spent(27, 60, 'Food')],
     story: [
-      'The beginning of your ledger. Your ledger begins on 26 February: what came before isn’t counted. £60.00 more was spent than came in.',
-      'More was spent than came in. Your ledger knows only a part of this month.',
+      'The beginning of your ledger. Your ledger begins on 26 February: what came before isn’t counted.',
+      'From 26 February on. Your ledger knows only a part of this month.',
       'Food took 100%. You spent £60.00.',
       'Every budget held from 26 February on. You spent £60.00 of £350.00 in those days.',
       '1 entry. Nobody was paid more than once.',
-      'Keep going like this. Nothing in this month asks for a change.',
+      'Keep your ledger for a whole month. Its report then says how the month went.',
     ],
   },
   'a month without income, after one that is known whole': {
@@ -104,6 +104,7 @@ const households: Record<string, Household> = {
 
 test.each(Object.entries(households))('every sentence is true in %s', async (_name, { entries, fund, opens, story }) => {
   const { summary, sections } = await reportOf({ entries, fund, opens });
+  expect(summary.score === null, 'days that the ledger doesn’t know cost no points').toBe(opens !== undefined);
   expect([`${summary.headline}. ${summary.opening}`, ...sections.map(({ title, body }) => `${title}. ${body}`)]).toEqual(story);
 });
 

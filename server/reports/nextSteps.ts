@@ -24,6 +24,7 @@ export function nextSteps(facts: MonthFacts, money: (pence: Pence) => string): [
     isWhole &&
       left > 0 &&
       reserved <= 0 && { title: 'Put something aside', reason: `None of the ${money(left)} that was left went into Rava Devi.` },
+    !isWhole && { title: 'Keep your ledger for a whole month', reason: 'Its report then says how the month went.' },
     budgets.areNew && moneyOut > 0 && { title: 'Set a first budget', reason: 'It shows during the month how much is left.' },
   ];
   const [first, ...others] = steps.filter((step) => step !== false && step !== undefined);

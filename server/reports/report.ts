@@ -45,8 +45,9 @@ function openingOf(facts: MonthFacts, money: (pence: Pence) => string): string {
   const sentences = [
     beginsOn && `Your ledger begins on ${dateText(beginsOn)}: what came before isn’t counted.`,
     funded > 0 && `Sinking funds paid ${money(funded)}.`,
-    left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
-    left < 0 &&
+    !beginsOn && left > 0 && `You kept ${shareText(left, moneyIn)} of what came in.`,
+    !beginsOn &&
+      left < 0 &&
       (funded > 0 ? `The rest of the spending was ${money(-left)} more than came in.` : `${money(-left)} more was spent than came in.`),
     worst && `${worst.name} went over its budget.`,
     cardDebt > 0 && `${money(cardDebt)} was added to your card balances.`,

@@ -7,8 +7,12 @@ const EVEN = 62;
 
 type Money = (pence: Pence) => string;
 
-/** How each area did, and the figures that say so. An area without figures has no part in the score. */
+/**
+ * How each area did, and the figures that say so. An area without figures has no part in the score, and a month that the
+ * ledger knows only in part has none: the rent may have been paid before.
+ */
 export function scoreRows(facts: MonthFacts, money: Money): ScoreRow[] {
+  if (facts.beginsOn) return [];
   return [cashFlow(facts, money), spending(facts, money), budgets(facts, money), debtAndReserve(facts, money)].filter(
     (row) => row !== null,
   );
@@ -25,10 +29,9 @@ function row(label: string, score: number, title: string, body: string): ScoreRo
   return { value, label, title, body, tone: gradeOf(value).tone };
 }
 
-function cashFlow({ beginsOn, moneyIn, ownSpending, funded, left }: MonthFacts, money: Money): ScoreRow | null {
+function cashFlow({ moneyIn, ownSpending, funded, left }: MonthFacts, money: Money): ScoreRow | null {
   const greater = Math.max(moneyIn, ownSpending);
-  // What came in before the ledger began nobody knows.
-  if (greater === 0 || beginsOn) return null;
+  if (greater === 0) return null;
   const spent = funded > 0 ? 'the rest of the spending' : 'the spending';
   const title = left >= 0 ? `Money in covered ${spent}.` : `Money in did not cover ${spent}.`;
   const body = `${money(moneyIn)} in, ${money(ownSpending)} out.`;

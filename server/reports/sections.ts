@@ -50,22 +50,23 @@ function cashFlow({ facts, money }: Story): Section | null {
   if (moneyIn === 0 && moneyOut === 0) return null;
   const result = moneyIn - moneyOut;
   const kept = `kept ${shareText(left, moneyIn)} of money in`;
-  const title = result > 0 ? 'More came in than was spent' : result < 0 ? 'More was spent than came in' : 'As much came in as was spent';
+  const verdict = result > 0 ? 'More came in than was spent' : result < 0 ? 'More was spent than came in' : 'As much came in as was spent';
   const spentOn = [moneyOut > loanPayments && 'purchases', loanPayments > 0 && 'loan payments'].filter((what) => what !== false);
   const metrics = [
     amount('Money in', moneyIn, listNames(income.keys()) || 'nothing came in'),
     amount('Spending recorded', moneyOut, listNames(spentOn) || 'nothing was spent'),
     funded > 0 && amount('Paid by sinking funds', funded, 'part of the spending, put aside before'),
-    amount(
-      'Money in minus spending',
-      result,
-      funded > 0 ? `${money(left)} without what sinking funds paid` : result > 0 ? kept : 'money in minus spending',
-      result >= 0 ? 'good' : left >= 0 ? 'quiet' : 'bad',
-    ),
+    !beginsOn &&
+      amount(
+        'Money in minus spending',
+        result,
+        funded > 0 ? `${money(left)} without what sinking funds paid` : result > 0 ? kept : 'money in minus spending',
+        result >= 0 ? 'good' : left >= 0 ? 'quiet' : 'bad',
+      ),
     amount('Paid from cash', moneyOut - onCreditCards, 'spending that no credit card paid'),
   ];
   return {
-    title,
+    title: beginsOn ? `From ${dateText(beginsOn)} on` : verdict,
     body: whatWasLeft(facts, money),
     tone: beginsOn ? 'neutral' : left >= 0 ? 'good' : 'bad',
     metrics: metrics.filter((metric) => metric !== false),
@@ -74,13 +75,13 @@ function cashFlow({ facts, money }: Story): Section | null {
 
 function whatWasLeft({ beginsOn, moneyIn, funded, left }: MonthFacts, money: Story['money']): string {
   if (beginsOn) return 'Your ledger knows only a part of this month.';
-  const verdict =
+  const result =
     left > 0
       ? `You kept ${shareText(left, moneyIn)} of money in.`
       : left < 0
         ? `The month cost ${money(-left)} more than it brought.`
         : 'Nothing was left over.';
-  return funded > 0 ? `${verdict} What sinking funds paid is left out.` : verdict;
+  return funded > 0 ? `${result} What sinking funds paid is left out.` : result;
 }
 
 function spending({ facts, before, month, money }: Story): Section | null {

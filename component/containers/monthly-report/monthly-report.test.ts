@@ -137,6 +137,12 @@ test('opens by itself once nobody is busy', async () => {
   }
 });
 
+test('a month that can’t be scored has no figure that looks like one', async () => {
+  answer = () => ({ report: reportOf(3, { summary: { headline: 'Even', opening: '', score: null, scoreRows: [] } }) });
+  EventBus.emit('MonthlyReport:OpenLatest');
+  await vi.waitFor(() => expect(text('.monthlyReportScore, .monthlyReportScore + p')).toEqual(['—', 'Not enough data to score yet']));
+});
+
 test('a report without scores of its own is scored by the tones of its sections', () => {
   const sections = (['good', 'watch', 'bad'] as ReportTone[]).map((tone) => ({ eyebrow: tone, tone }));
   const report = reportOf(3, { sections }) as Report;

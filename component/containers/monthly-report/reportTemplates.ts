@@ -1,7 +1,7 @@
 import { formatAmount, formatMoney } from '#core/amounts';
 import { html, type Markup } from '#core/markup';
 import type { MonthlyReport, ReportFigure, ReportMetric, ReportPoint, ReportSection, ReportTone } from '#domain/monthlyReport';
-import { monthlyScoreOf, normaliseTone, scoreRowsOf, type ShownScoreRow } from './scores';
+import { isScored, monthlyScoreOf, normaliseTone, scoreRowsOf, type ShownScoreRow } from './scores';
 
 /** "£1,320.00 Across 5 budgets": the first letter, wherever it stands. */
 const capitalise = (text = '') => text.replace(/\p{L}/u, (letter) => letter.toUpperCase());
@@ -66,7 +66,7 @@ function dashboard(report: MonthlyReport): Markup {
   return html`<section class="monthlyReportDashboard monthlyReportColumns" data-tone="${score.tone}">
       <div>
         <p class="caption">Overall score</p>
-        <p class="monthlyReportScore">${score.value}<span class="muted">/100</span></p>
+        <p class="monthlyReportScore">${isScored(report) ? html`${score.value}<span class="muted">/100</span>` : '—'}</p>
         <p>${score.label}</p>
         ${result ? stat('Month result', formatFigure(result), result.context || 'money in minus spending', Number(result.value) >= 0 ? 'good' : 'bad') : ''}
       </div>

@@ -38,6 +38,11 @@ export function scoreRowsOf({ summary, sections }: MonthlyReport): ShownScoreRow
   });
 }
 
+/** A month that the ledger knows only in part isn’t. */
+export function isScored(report: MonthlyReport): boolean {
+  return scoreValue(report.summary?.score?.value) !== null || scoreRowsOf(report).length > 0;
+}
+
 export function monthlyScoreOf(report: MonthlyReport): Score {
   const { score } = report.summary ?? {};
   const given = scoreValue(score?.value);

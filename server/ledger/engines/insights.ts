@@ -41,7 +41,7 @@ function coverage(active: readonly MonthFlow[], mayLackIncome: boolean): CashFlo
 
 function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsight {
   const card = lineCard('3m Direction', [2, 3]);
-  if (whole.length < 6) return { ...card, value: moneyText(0, currency), hint: 'Need 6 active months for comparison' };
+  if (whole.length < 6) return { ...card, value: moneyText(0, currency), hint: 'Need 6 whole months for comparison' };
   const nets = whole.map(netOf);
   const change = Math.round((sumOf(nets.slice(-3)) - sumOf(nets.slice(-6, -3))) / 3);
   return { ...card, value: moneyText(change, currency), hint: 'Against the 3 months before', tone: toneOf(change) };

@@ -121,7 +121,9 @@ test('a month alone is the strongest or a pressure point, not both, and months k
       .cashFlow.insights.slice(3)
       .map(({ value }) => value);
   };
-  expect(shown(20250205, '28/01/2025')).toEqual(['No data', '-£5.00']);
+  expect(shown(20250205, '01/01/2025')).toEqual(['No data', '-£5.00']);
+  expect(shown(20250102, '01/01/2025'), 'before payday').toEqual(['No data', 'No data']);
+  expect(shown(20250205, '28/01/2025'), 'without the days before').toEqual(['No data', 'No data']);
   expect(shown(20250205, '02/02/2025', '28/01/2025')).toEqual(['No data', 'No data']);
   expect(shown(20250305, '02/03/2025', '02/02/2025', '28/01/2025')).toEqual(['No data', '-£5.00']);
   expect(shown(20250305, '02/02/2025', '01/01/2025'), 'two that are alike').toEqual(['No data', 'No data']);
