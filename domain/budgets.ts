@@ -23,6 +23,11 @@ export const PERIODS_KEY = '__display_periods';
 /** In the place of a budget's name: all budgets together. */
 export const ALL_BUDGETS = '__all__';
 
+/** Letters of any language, with single spaces between words. */
+export function isBudgetName(text: string): boolean {
+  return /^[\p{L}\p{M}]+( [\p{L}\p{M}]+)*$/u.test(text);
+}
+
 export function isPlanYear(key: string): boolean {
   return /^[1-9]\d{3}$/.test(key);
 }

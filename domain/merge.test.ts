@@ -50,7 +50,7 @@ test('whatever several devices change of their own, however old their lists are,
         if (!sent.order.includes(name)) sent.order.splice(below(sent.order.length + 1), 0, name);
         sent.things[name] = { size: below(100) };
       }
-      present = mergeChange(device.known, sent, present) as Shelf;
+      present = mergeChange(device.known, sent, present);
       device.known = device.shown = sent;
       for (const { owner, shown } of devices) {
         const isOwn = (name: string) => name.startsWith(owner);

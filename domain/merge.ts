@@ -5,10 +5,10 @@ import { isRecord } from './json';
  * left alone stays as others have made it since; what both sides changed is as it was sent. Undefined stands for "not
  * there", in the arguments and in the answer.
  */
-export function mergeChange(known: unknown, sent: unknown, present: unknown): unknown {
+export function mergeChange<Value>(known: unknown, sent: Value, present: Value): Value {
   if (isSame(known, sent)) return present;
-  if (isNameList(sent) && isNameList(present)) return mergeNames(isNameList(known) ? known : [], sent, present);
-  if (isRecord(sent) && isRecord(present)) return mergeRecords(isRecord(known) ? known : {}, sent, present);
+  if (isNameList(sent) && isNameList(present)) return mergeNames(isNameList(known) ? known : [], sent, present) as Value;
+  if (isRecord(sent) && isRecord(present)) return mergeRecords(isRecord(known) ? known : {}, sent, present) as Value;
   return sent;
 }
 
@@ -17,7 +17,7 @@ export function mergeRecords<Value>(
   known: Record<string, Value>,
   sent: Record<string, Value>,
   present: Record<string, Value>,
-  merge: (known?: Value, sent?: Value, present?: Value) => Value | undefined = mergeChange as never,
+  merge: (known?: Value, sent?: Value, present?: Value) => Value | undefined = mergeChange,
 ): Record<string, Value> {
   const entries = mergeOrder(Object.keys(known), Object.keys(sent), Object.keys(present)).map(
     (key) => [key, merge(own(known, key), own(sent, key), own(present, key))] as const,

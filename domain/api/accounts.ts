@@ -50,7 +50,13 @@ export const accounts = {
 
   'GET /account': { answers: form<SignedIn & AccountProfile>() },
   'POST /account': {
-    body: form<{ username: string; email: string; currentPassword: string; newPassword: string }>(),
+    body: form<{
+      username: string;
+      email: string;
+      currentPassword: string;
+      newPassword: string;
+      before?: { username: string; email: string };
+    }>(),
     answers: form<AccountProfile>(),
   },
   'POST /account/email-verification': { body: form<{ email: string }>(), answers: form<AddressProof>() },

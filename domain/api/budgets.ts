@@ -7,8 +7,7 @@ interface BudgetChange {
   originalName: string;
   name: string;
   amount: number;
-  /** As the page knew it. */
-  before?: { amount: number };
+  before?: BudgetPlan;
 }
 
 interface InsightsScope {

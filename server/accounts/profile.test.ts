@@ -35,6 +35,16 @@ test('each change of the account needs its proof', async () => {
   });
 });
 
+test('a new password undoes no name that another device has changed', async () => {
+  const { ada } = await openProfile();
+  const before = { username: 'ada', email: 'ada@example.org' };
+  await ada.post('/account', { ...SAME, username: 'Ada_L', before });
+  expect(await ada.post('/account', { ...SAME, currentPassword: PASSWORD, newPassword: 'Newer1815', before })).toMatchObject({
+    success: true,
+    username: 'Ada_L',
+  });
+});
+
 test('of two new passwords at once only the first counts', async () => {
   const { ada } = await openProfile();
   const change = (newPassword: string) => ada.post('/account', { ...SAME, currentPassword: PASSWORD, newPassword });

@@ -1,7 +1,8 @@
 import type { FastifyRequest } from 'fastify';
+import { mergeChange } from '#domain/merge';
 import type { AccountProfile } from '#domain/session';
 import type { ServerContext } from '#server/core/context';
-import { textOf } from '#server/core/input';
+import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import type { Routes } from '#server/core/routes';
 import { MINUTE, secondsNow } from '#server/core/time';
@@ -28,8 +29,13 @@ export function profileRoutes(routes: Routes, context: ServerContext): void {
   });
 
   routes.task('POST /account', async ({ user: session, body }, request) => {
-    const change = { username: textOf(body.username).trim(), email: textOf(body.email).trim(), newPassword: textOf(body.newPassword) };
     let user = userOf(context, session.id);
+    const { username, email } = mergeChange(
+      recordOf(body.before),
+      { username: textOf(body.username).trim(), email: textOf(body.email).trim() },
+      { username: user.username, email: user.email },
+    );
+    const change = { username, email, newPassword: textOf(body.newPassword) };
     let before: User;
     let passwordHash: string | null;
     do {

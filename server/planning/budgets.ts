@@ -1,6 +1,7 @@
 import {
   budgetsOf,
   DISPLAY_PERIODS,
+  isBudgetName,
   isPlanYear,
   keepFollowingYears,
   PERIODS_KEY,
@@ -10,15 +11,16 @@ import {
 import { dayOf, monthOf, yearOf, type Day } from '#domain/dates';
 import { isRecord } from '#domain/json';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
-import { isSame, mergeChange } from '#domain/merge';
+import { isSame, mergeChange, mergeRecords } from '#domain/merge';
 import { fromPence, toPence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { readDocument, writeDocument } from '#server/core/documents';
 import type { Incoming } from '#server/core/exchange';
-import { currencySignOf, isTextList, recordOf, textOf } from '#server/core/input';
+import { currencySignOf, isTextList, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { goneElsewhere, takeOver } from '#server/core/takeOver';
 import { ledgerBook } from '#server/ledger/book';
 import { budgetInsights } from './budgetEngine/insights';
 import type { BudgetData, BudgetQuery } from './budgetEngine/scope';
@@ -79,14 +81,7 @@ export function writeBudgets(store: Store, userId: number, plan: unknown, client
   const sent = parsePlan(plan);
   if (client?.known === undefined) return writeDocument(store, userId, 'budgets', sent);
   const present = readBudgets(store, userId);
-  const known = parsePlan(client.known);
-  for (const year of Object.keys(sent).filter(isPlanYear)) {
-    const [before, after, now] = [known, sent, present].map((each) => budgetsOf(each, Number(year)));
-    for (const name of Object.keys(before))
-      if (Object.hasOwn(after, name) && !Object.hasOwn(now, name) && !isSame(before[name], after[name]))
-        throw new Refusal(`${name} was renamed or deleted on another device.`);
-  }
-  const merged = mergePlan(known, sent, present);
+  const merged = mergePlan(parsePlan(client.known), sent, present);
   writeDocument(store, userId, 'budgets', keepFollowingYears(present, merged, yearOf(client.today)));
 }
 
@@ -99,7 +94,9 @@ function mergePlan(known: BudgetPlan, sent: BudgetPlan, present: BudgetPlan): Bu
   const years = Object.keys(sent).filter(isPlanYear);
   const before = withYears(known, years);
   const changedYears = years.filter((year) => !isSame(before[year], sent[year]));
-  return mergeChange(before, sent, withYears(present, changedYears)) as BudgetPlan;
+  return mergeRecords<Record<string, unknown>>(before, sent, withYears(present, changedYears), (was, wanted, now) =>
+    wanted && now ? takeOver(was ?? {}, wanted, now) : mergeChange(was, wanted, now),
+  ) as BudgetPlan;
 }
 
 function parsePlan(value: unknown): BudgetPlan {
@@ -127,27 +124,23 @@ function parsePeriods(value: Record<string, unknown>): Record<string, string> {
   ) as Record<string, string>;
 }
 
+/** Changes the amount of a budget, and its name, which whole plans can't say: there it would be another budget. */
 function editBudget(plan: BudgetPlan, body: Record<string, unknown>): BudgetPlan {
-  const year = String(body.year);
+  const year = isPlanYear(String(body.year)) ? Number(body.year) : 0;
   const originalName = textOf(body.originalName);
   const name = textOf(body.name).trim();
-  const current = isPlanYear(year) ? budgetsOf(plan, Number(year)) : {};
-  if (!Object.hasOwn(current, originalName)) throw new Refusal('This budget no longer exists.');
-  if (!/^[A-Za-z]+( [A-Za-z]+)*$/.test(name)) throw new Refusal('Use letters and single spaces in the name of a budget.');
+  const current = budgetsOf(plan, year);
+  if (!Object.hasOwn(current, originalName)) throw goneElsewhere(originalName);
+  const known = body.before === undefined ? undefined : budgetsOf(parsePlan(body.before), year)[originalName];
+  const amount = mergeChange(known?.amount, parseAmount(body.amount), current[originalName].amount);
+  if (!isBudgetName(name)) throw new Refusal('Use letters and single spaces in the name of a budget.');
   if (Object.keys(current).some((other) => other !== originalName && other.toLowerCase() === name.toLowerCase()))
     throw new Refusal('A budget with this name already exists in this year.');
-  const sent = parseAmount(body.amount);
-  // Whoever only renames it leaves the amount as others have made it since.
-  const amount = sent === recordOf(body.before).amount ? current[originalName].amount : sent;
-  const periods = plan[PERIODS_KEY];
-  const edited = Object.entries(current).map(([key, budget]) => (key === originalName ? [name, { ...budget, amount }] : [key, budget]));
-  return {
-    ...plan,
-    [year]: Object.fromEntries(edited),
-    ...(periods && {
-      [PERIODS_KEY]: Object.fromEntries(Object.entries(periods).map(([key, period]) => [key === originalName ? name : key, period])),
-    }),
-  };
+  const rename = <Value>(entries: Record<string, Value>): Record<string, Value> =>
+    Object.fromEntries(Object.entries(entries).map(([key, value]) => [key === originalName ? name : key, value]));
+  const edited = { ...current, [originalName]: { ...current[originalName], amount } };
+  const periods = plan[PERIODS_KEY] as Record<string, string> | undefined;
+  return { ...plan, [year]: rename(edited), ...(periods && { [PERIODS_KEY]: rename(periods) }) };
 }
 
 function parseAmount(value: unknown): number {

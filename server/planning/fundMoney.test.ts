@@ -90,17 +90,3 @@ test('a fund keeps its filters and its rules under a new name', async () => {
   expect((await user.get('/api/transaction/filter-presets')).presets).toMatchObject([{ name: 'Car', filters: filters('Boat') }]);
   expect(findMapping(store, user.id, record)?.choices).toEqual({ ...choices, sinkingFund: 'Boat' });
 });
-
-test('money for a fund that got another name meanwhile goes into that fund', async () => {
-  const user = openTestApp().addUser();
-  const before = { GOALS: { Holiday: 900, Car: 50 }, DEPOSITS: { Holiday: 100, Car: 0 }, COLOUR: { Holiday: '#a1b2c3', Car: '#a1b2c3' } };
-  await user.post('/insert/sinkingFund', { funds: before });
-  await user.post('/insert/sinkingFund/edit', { originalName: 'Holiday', name: 'Summer', target: 1200, colour: '#00ff00' });
-  const funds = { ...before, DEPOSITS: { Holiday: 130.5, Car: 0 } };
-  expect(await user.post('/insert/sinkingFund', { funds, before })).toMatchObject({ success: true });
-  expect((await user.get('/api/sinking-funds')).sinkingFunds).toMatchObject({
-    GOALS: { Summer: 1200, Car: 50 },
-    DEPOSITS: { Summer: 130.5, Car: 0 },
-    TOTAL_DEPOSITS: 130.5,
-  });
-});

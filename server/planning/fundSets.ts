@@ -1,9 +1,10 @@
 import { isRecord } from '#domain/json';
-import { mergeChange, mergeRecords } from '#domain/merge';
+import { mergeChange } from '#domain/merge';
 import { toPence, type Pence } from '#domain/money';
 import { fundKey, isSafeFundName } from '#domain/sinkingFunds';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { takeOver } from '#server/core/takeOver';
 
 const HIGHEST_PENCE = 1_000_000_000_000;
 
@@ -36,8 +37,8 @@ export function parseFunds(value: unknown): FundSet {
  * adds up: no device knows what the others did.
  */
 export function mergeFunds(known: FundSet, sent: FundSet, present: FundSet): FundSet {
-  const merged = mergeRecords(known, sent, present, (before, wanted, now) => {
-    const choice = mergeChange(before, wanted, now) as FundChoice | undefined;
+  const merged = takeOver(known, sent, present, (before, wanted, now) => {
+    const choice = mergeChange(before, wanted, now);
     if (!choice || !wanted) return choice;
     return { ...choice, deposit: (now?.deposit ?? 0) + wanted.deposit - (before?.deposit ?? 0) };
   });

@@ -1,5 +1,6 @@
 import { dayOf, type Day } from '#domain/dates';
 import { SINKING_FUND } from '#domain/ledger/filters';
+import { mergeChange } from '#domain/merge';
 import { fromPence, type Pence } from '#domain/money';
 import { fundKey, type SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
@@ -7,17 +8,16 @@ import { renameMappedFund } from '#server/bankReview/mappings/storedMappings';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { recordOf, textOf } from '#server/core/input';
+import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { goneElsewhere } from '#server/core/takeOver';
 import { renameFilter } from '#server/ledger/filterPresets';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
-import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice, type FundSet } from './fundSets';
+import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
 
 interface Fund extends FundChoice {
   id: number;
   name: string;
-  /** What it was called last. */
-  earlierName: string | null;
 }
 
 export const sinkingFunds: Field = {
@@ -37,6 +37,7 @@ export const sinkingFunds: Field = {
             ) STRICT;`,
     },
     { name: 'sinking-funds-2', sql: 'ALTER TABLE sinking_funds ADD COLUMN earlier_name TEXT;' },
+    { name: 'sinking-funds-3', sql: 'ALTER TABLE sinking_funds DROP COLUMN earlier_name;' },
   ],
   routes(routes, context) {
     routes.read('GET /api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
@@ -55,9 +56,7 @@ export const sinkingFunds: Field = {
 
 /** In the order they were made, which is the order they are shown in. */
 function readFunds(store: Store, userId: number): Fund[] {
-  return store
-    .prepare('SELECT id, name, earlier_name AS earlierName, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id')
-    .all(userId) as Fund[];
+  return store.prepare('SELECT id, name, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id').all(userId) as Fund[];
 }
 
 export function fundsHeld(store: Store, userId: number): Pence {
@@ -88,7 +87,7 @@ export function fundMovements(store: Store, userId: number): FundMovement[] {
   return rows.map(({ at, day, pence }) => ({ day: day ?? dayOf(new Date(at)), pence }));
 }
 
-export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id' | 'earlierName'>): void {
+export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): void {
   store
     .prepare('INSERT INTO sinking_funds (user_id, name, name_key, target, deposit, colour) VALUES (?, ?, ?, ?, ?, ?)')
     .run(userId, fund.name, fundKey(fund.name), fund.target, fund.deposit, fund.colour);
@@ -113,8 +112,7 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   const { store } = context;
   const stored = readFunds(store, userId);
   const present = Object.fromEntries(stored.map(({ name, target, deposit, colour }) => [name, { target, deposit, colour }]));
-  const funds =
-    known === undefined ? parseFunds(value) : mergeFunds(...underNewNames(stored, parseFunds(known), parseFunds(value)), present);
+  const funds = known === undefined ? parseFunds(value) : mergeFunds(parseFunds(known), parseFunds(value), present);
   checkNames(Object.keys(funds));
   const uses = fundUse(store, userId);
   for (const fund of stored) {
@@ -137,40 +135,22 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   }
 }
 
-/** A device that hasn't heard of a fund's new name yet still means that fund. */
-function underNewNames(stored: readonly Fund[], known: FundSet, sent: FundSet): [known: FundSet, sent: FundSet] {
-  const present = new Set(stored.map(({ name }) => name));
-  const isHeld = (name: string): boolean => Object.hasOwn(known, name) || Object.hasOwn(sent, name);
-  const newNames = new Map(
-    stored
-      .filter(({ name, earlierName }) => earlierName !== null && !present.has(earlierName) && !isHeld(name))
-      .map(({ name, earlierName }) => [earlierName!, name]),
-  );
-  const follow = (funds: FundSet): FundSet =>
-    Object.fromEntries(
-      Object.entries(funds).map(([name, choice]) => {
-        const isMeant = Object.hasOwn(known, name) && Object.hasOwn(sent, name);
-        return [(isMeant && newNames.get(name)) || name, choice];
-      }),
-    );
-  return [follow(known), follow(sent)];
-}
-
+/** Changes a fund's target, its colour, and its name, which whole sets can't say: there it would be another fund. */
 function editFund(context: ServerContext, userId: number, body: Record<string, unknown>, raise: Raise): void {
   const { store } = context;
   const [name, originalName] = [textOf(body.name), textOf(body.originalName)];
   const funds = readFunds(store, userId);
   const fund = funds.find((each) => each.name === originalName);
-  if (!fund) throw new Refusal('This sinking fund no longer exists.');
+  if (!fund) throw goneElsewhere(originalName);
+  const known = body.before === undefined ? undefined : parseFunds(body.before)[originalName];
+  const target = mergeChange(known?.target, parseAmount(body.target), fund.target);
+  const colour = mergeChange(known?.colour, parseColour(body.colour), fund.colour);
+  if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   checkName(name);
   checkNames(funds.map((each) => (each === fund ? name : each.name)));
-  const before = recordOf(body.before);
-  const target = body.target === before.target ? fund.target : parseAmount(body.target);
-  const colour = body.colour === before.colour ? fund.colour : parseColour(body.colour);
-  if (target === 0) throw new Refusal('Enter a target amount greater than zero.');
   store
-    .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, earlier_name = ?, target = ?, colour = ? WHERE id = ?')
-    .run(name, fundKey(name), name === fund.name ? fund.earlierName : fund.name, target, colour, fund.id);
+    .prepare('UPDATE sinking_funds SET name = ?, name_key = ?, target = ?, colour = ? WHERE id = ?')
+    .run(name, fundKey(name), target, colour, fund.id);
   raise('sinkingFunds');
   if (name !== fund.name) {
     renameFund(store, userId, fund.name, name);

@@ -16,7 +16,7 @@ function openFunds() {
   return { save, deposits };
 }
 
-test.each([[[0, 1, 2]], [[2, 1, 0]], [[1, 2, 0]]])('three quick changes of funds arrive in the order %j', async (order) => {
+test.each([[[0, 1, 2]], [[1, 0, 2]], [[1, 2, 0]]])('three quick changes of funds arrive in the order %j', async (order) => {
   const { save, deposits } = openFunds();
   const states: Deposits[] = [{ Car: 10 }, { Car: 30.1 }, { Car: 30.1, Trip: 0 }, { Car: 30.1, Trip: 5 }];
   await save(states[0]);
@@ -77,3 +77,43 @@ test('the running year keeps the budgets that it began with when those of last y
   const { budgets } = await user.post('/insert/budget/edit', { year: 2025, originalName: 'Food', name: 'Meals', amount: 350 });
   expect(budgets).toEqual({ 2025: { Meals: budget(350) }, 2026: old[2025] });
 });
+
+const groceries = { 2026: { Groceries: budget(300), Fun: budget(80) } };
+const holiday = fundSet({ Holiday: 100, Car: 0 });
+
+test.each<[string, string, object, string, object]>([
+  [
+    'a budget',
+    '/insert/budget',
+    { budgets: groceries },
+    '/insert/budget/edit',
+    { year: 2026, originalName: 'Groceries', name: 'Küche Épicerie', amount: 300, before: groceries },
+  ],
+  [
+    'a sinking fund',
+    '/insert/sinkingFund',
+    { funds: holiday },
+    '/insert/sinkingFund/edit',
+    { originalName: 'Holiday', name: 'Summer', target: 900, colour: '#a1b2c3', before: holiday },
+  ],
+])(
+  '%s that was renamed takes no change made under its old name, and keeps what was set meanwhile',
+  async (_, savePath, first, editPath, rename) => {
+    const user = openTestApp({ now: () => new Date(2026, 5, 3) }).addUser();
+    const read = async () => [(await user.get('/api/budgets')).budgets, (await user.get('/api/sinking-funds')).sinkingFunds.GOALS];
+    const [[field, before]] = Object.entries(first) as [string, typeof groceries][];
+    await user.post(savePath, first);
+    const sent = JSON.parse(JSON.stringify(before).replace('300', '400').replace('900', '950'));
+    expect(await user.post(savePath, { [field]: sent, before })).toMatchObject({ success: true });
+    // The device that renames hasn't heard of the new amount.
+    expect(await user.post(editPath, rename)).toMatchObject({ success: true });
+    const after = await read();
+    expect(JSON.stringify(after)).toMatch(/"Küche Épicerie":{"amount":400|"Summer":950/);
+    expect(await user.post(savePath, { [field]: sent, before })).toMatchObject({
+      success: false,
+      message: expect.stringMatching(/^(Groceries|Holiday) was renamed or deleted on another device\.$/),
+    });
+    expect(await user.post(editPath, rename)).toMatchObject({ success: false, message: expect.stringContaining('on another device') });
+    expect(await read()).toEqual(after);
+  },
+);

@@ -19,7 +19,7 @@ type Body = Record<string, unknown>;
 const lastSaves = new Map<ResourceName, Promise<unknown>>();
 
 /**
- * Sends an insert. One that saves a whole list says what the page knew of it, so that the server takes only this page's
+ * Sends an insert. One that changes a list says what the page knew of it, so that the server takes only this page's
  * changes, however old the rest of its list is. After a refusal or without an answer nobody knows what the server holds:
  * the list is read again before it can be saved again.
  */
@@ -27,14 +27,17 @@ export async function sendInsert<Reply extends Answer>(kind: string, body: objec
   const isEdit = kind.endsWith('/edit');
   const name = findSavedAs(kind.replace('/edit', ''));
   if (!name) return send(body);
-  if (isEdit) return sendEdit(name, body, send);
-  const refusal = refuseUnreadSave(name, body as Body);
+  const refusal = isEdit ? null : refuseUnreadSave(name, body as Body);
   if (refusal) return refusal as Reply;
 
-  const whole = withKnown(name, body as Body);
+  // As it is now: by the time it is sent the store may hold the next change. Whoever edits a copy says what that was made from.
+  const change: Body = structuredClone({ before: getKnown(name), ...body });
+  if (!isEdit) noteSent(name, change[resources[name]!.savedAs!.member]);
   try {
-    const reply = await sendInTurn(name, () => send(whole));
+    const reply = await sendInTurn(name, () => send(change));
     if (reply?.success !== true) readAgain(name);
+    // The server has made a change of one entry itself, and answers with the whole list.
+    else if (isEdit) resources[name]?.fill?.(reply);
     return reply;
   } catch (error) {
     readAgain(name);
@@ -46,18 +49,6 @@ function findSavedAs(kind: string): ResourceName | undefined {
   return (Object.keys(resources) as ResourceName[]).find((name) => resources[name]?.savedAs?.kind === kind);
 }
 
-/** A change of one entry that the server makes itself. It answers with the whole list, since the page may know an older one. */
-async function sendEdit<Reply extends Answer>(name: ResourceName, body: object, send: (body: object) => Promise<Reply>): Promise<Reply> {
-  try {
-    const reply = await sendInTurn(name, () => send(body));
-    if (reply?.success === true) resources[name]?.fill?.(reply);
-    return reply;
-  } catch (error) {
-    readAgain(name);
-    throw error;
-  }
-}
-
 /** Changes of one list arrive in the order in which they were made. */
 function sendInTurn<Reply>(name: ResourceName, send: () => Promise<Reply>): Promise<Reply> {
   const sendChanged = () => sendChange([name], send);
@@ -66,13 +57,9 @@ function sendInTurn<Reply>(name: ResourceName, send: () => Promise<Reply>): Prom
   return save;
 }
 
-/** The body as it is now: by the time it is sent the store may hold the next change. Whoever edits a copy says what that was made from. */
-function withKnown(name: ResourceName, body: Body): object {
-  const whole: Body = structuredClone({ before: getKnown(name), ...body });
-  const value = whole[resources[name]!.savedAs!.member];
+function noteSent(name: ResourceName, value: unknown): void {
   if (name === 'config') noteKnownSettings(value as UserConfig);
   else noteKnown(name, value as object);
-  return whole;
 }
 
 function readAgain(name: ResourceName): void {

@@ -143,10 +143,9 @@ export class SinkingFundEditor {
     if (!this.#active || this.#isSaving || !this.#isDirty()) return;
     const values = this.#validate();
     if (!values) return;
-    const { name: from, target } = this.#active.fund;
-    const before = { target, colour: colourOf(this.#active.fund) };
+    const from = this.#active.fund.name;
     this.#setSaving(true);
-    const reply = await this.host.changes.edit({ ...values, originalName: from, before });
+    const reply = await this.host.changes.edit({ ...values, originalName: from });
     this.#setSaving(false);
     if (reply.isLost) this.#unanswered = values.name;
     if (!reply.success) {

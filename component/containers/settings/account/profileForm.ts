@@ -61,15 +61,13 @@ export class ProfileForm {
   }
 
   async save(): Promise<boolean> {
-    // All of it is saved together: what nobody has touched here must not undo a change made elsewhere.
-    await this.load();
     const sent = {
       username: typedIn('username').trim(),
       email: typedIn('email').trim(),
       currentPassword: typedIn('currentPassword'),
       newPassword: typedIn('newPassword'),
     };
-    const reply = await this.service.updateAccountProfile(sent).catch(() => null);
+    const reply = await this.service.updateAccountProfile({ ...sent, before: this.#profile }).catch(() => null);
     if (reply?.success !== true) {
       this.#refuse(reply?.message);
       // Without an answer it may have been saved all the same.

@@ -4,14 +4,14 @@ import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { LumetoService } from '#core/service/lumetoService';
-import type { BudgetStat } from '#domain/budgets';
+import { isBudgetName, type BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
 import { lostReply } from '#core/service/lostAnswer';
 import { areExamplesShown } from '#core/service/tourGate';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
-import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
+import { keyOf, takeBudgetName } from './budgetNames';
 import { countCategories } from './categoryBuckets';
 import {
   editValues,
@@ -219,9 +219,9 @@ export class BudgetActions {
   }
 
   /** Goes to the server first, which answers with the whole plan. */
-  async #persistEdit({ name: originalName, year, amount: known }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
+  async #persistEdit({ name: originalName, year }: ActiveBudget, { name, amount }: BudgetEdit): Promise<boolean> {
     element('editBudgetStatus').text('Saving changes…');
-    const request = this.#service.insert({ amount, name, originalName, year, before: { amount: known } }, 'budget/edit');
+    const request = this.#service.insert({ amount, name, originalName, year }, 'budget/edit');
     const reply: Saved = await request.catch(() => lostReply);
     element('editBudgetStatus').text(reply.success ? '' : reply.message || 'The budget could not be updated.');
     if (reply.isLost) this.#unanswered = { name };
@@ -252,7 +252,7 @@ export class BudgetActions {
       element('editBudgetStatus').text(message).el!.scrollIntoView({ block: 'nearest' });
       return null;
     };
-    if (!isValidBudgetName(name)) return refuse('editBudgetName', 'Use alphabet letters and single spaces for the budget name.');
+    if (!isBudgetName(name)) return refuse('editBudgetName', 'Use alphabet letters and single spaces for the budget name.');
     if (!amount) return refuse('editBudgetAmount', problem ?? 'Enter a budget amount greater than zero.');
     if (othersOf(budget).some(([other]) => keyOf(other) === keyOf(name)))
       return refuse('editBudgetName', 'A budget with this name already exists.');

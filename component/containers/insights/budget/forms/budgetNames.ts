@@ -4,9 +4,11 @@ import { rewriteTyped } from '#core/elements/typedText';
 /** Names and categories are the same when they differ in capitals alone. */
 export const keyOf = (name: string): string => name.trim().toLowerCase();
 
-export const normaliseBudgetName = (text: string): string => text.replace(/[^A-Za-z ]/g, '').replace(/\s{2,}/g, ' ');
-
-export const isValidBudgetName = (name: string): boolean => /^[A-Za-z]+( [A-Za-z]+)*$/.test(name.trim());
+export const normaliseBudgetName = (text: string): string =>
+  text
+    .replace(/\s+/g, ' ')
+    .replace(/[^\p{L}\p{M} ]/gu, '')
+    .replace(/ {2,}/g, ' ');
 
 /** Lets nothing but letters and single spaces stand in the field. */
 export function takeBudgetName(fieldId: string): void {

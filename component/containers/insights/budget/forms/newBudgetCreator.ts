@@ -11,12 +11,12 @@ import { html } from '#core/markup';
 import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { budgetsOf, isPlanYear } from '#domain/budgets';
+import { budgetsOf, isBudgetName, isPlanYear } from '#domain/budgets';
 import { getViewDetails } from '../figures/view';
 import { changeYear, saveBudget } from '../plan/budgetPlan';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
 import { categories, categoryBucket } from '../templates/formTemplates';
-import { isValidBudgetName, keyOf, takeBudgetName } from './budgetNames';
+import { keyOf, takeBudgetName } from './budgetNames';
 import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
 
 /** What has been typed, and not sent yet. */
@@ -134,7 +134,7 @@ export class NewBudgetCreator {
     const name = String(UiElement.getValue('nameOfBudget')).trim();
     const { amount, problem } = MoneyField.read('budgetAmount');
     const year = UiElement.getValueAsInt('newBudgetYears');
-    const isNamed = isValidBudgetName(name);
+    const isNamed = isBudgetName(name);
     if (problem) MoneyField.refuse('budgetAmount', problem);
     markInvalid([!isNamed && 'nameOfBudget', !problem && !amount && 'budgetAmount']);
     if (name && !isNamed) showBudgetWarning('Budget Name Invalid', 'Budget names can only use alphabet letters and spaces.');

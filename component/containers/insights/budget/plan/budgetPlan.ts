@@ -20,7 +20,7 @@ export async function saveBudget(change: (plan: BudgetPlan) => BudgetPlan): Prom
   UserState.BUDGET = changed;
   const reply = await service.insert({ budgets: changed }, 'budget').catch((): Saved => lostReply);
   if (reply?.success === true) return reply;
-  UserState.BUDGET = mergeChange(changed, before, UserState.BUDGET) as BudgetPlan;
+  UserState.BUDGET = mergeChange(changed, before, UserState.BUDGET);
   return { ...reply, success: false };
 }
 
