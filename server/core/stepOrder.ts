@@ -59,4 +59,5 @@ export const stepOrder = [
   'brokerage-activities-2',
   'brokerage-snaptrade-1',
   'banks-12',
+  'sinking-funds-3',
 ] as const;
