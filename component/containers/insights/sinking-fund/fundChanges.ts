@@ -77,6 +77,9 @@ export class FundChanges {
     const store = FinancialState.SINKING_FUND;
     const held = toPence(store.TOTAL_DEPOSITS);
     Object.assign(store, structuredClone(funds));
+    // A record puts names such as "2027" first: the newest fund stands last here too.
+    const names = Object.keys(funds.GOALS);
+    store.NAMES = [...new Set([...store.NAMES.filter((name) => names.includes(name)), ...names])];
     moveIntoFunds(toPence(store.TOTAL_DEPOSITS) - held);
     this.draw();
   }

@@ -40,6 +40,7 @@ function fundSet() {
   const byName = <Value>(value: (fund: Held[string]) => Value) =>
     Object.fromEntries(Object.entries(held).map(([name, fund]) => [name, value(fund)]));
   return {
+    NAMES: Object.keys(held),
     GOALS: byName(({ target }) => fromPence(target)),
     DEPOSITS: byName(({ deposit }) => fromPence(deposit)),
     COLOUR: byName(({ colour }) => colour),
@@ -134,6 +135,16 @@ test('a fund is made and deleted, and one that the ledger names stays', async ()
   expect([free(), Object.keys(held)]).toEqual([4550, ['Car', 'constructor']]);
   const deletion = within('Car', '.deleteGoal') as HTMLButtonElement;
   expect([deletion.disabled, deletion.textContent?.trim()]).toEqual([true, 'Delete (in use)']);
+});
+
+test('a new fund stands last, also one that is named by a number', async () => {
+  await userEvent.click(byId('newSinkFund'));
+  await userEvent.fill(byId('newGoalName'), '2027');
+  await userEvent.fill(byId('newGoalTarget'), '100');
+  await userEvent.click(byId('addNewGoal'));
+  await expect
+    .poll(() => [...document.querySelectorAll<HTMLElement>('.goal')].map(({ dataset }) => dataset.fund))
+    .toEqual(['Car', 'Car fund', '2027']);
 });
 
 test('what was typed for a fund that is refused waits in its form, until the fund is there', async () => {

@@ -10,7 +10,7 @@ export const overview: Guide = {
       id: 'netWorth',
       title: 'Net Worth',
       text: `
-        <p>Net worth is everything you own less everything you owe.</p>
+        <p>Net worth is everything you own less everything you owe. The percentage is the change since the end of last month.</p>
         <h2>What counts</h2>
         <ul>
           <li><strong>Assets</strong> are your money, your investments and Rava Devi, your reserve.</li>
