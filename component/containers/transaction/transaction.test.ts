@@ -76,7 +76,7 @@ const rowOf = (name: string) =>
   );
 const headline = () => $('#transactionSummaryMeta').textContent;
 const menu = () => $('.transactionDetachedOverlay.rowDropDownMenu:not([inert])');
-const click = (element: Element) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+const click = (element: Element, detail = 1) => element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
 const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 const updated = () =>
   new Promise<void>((resolve) => {
@@ -273,6 +273,7 @@ test('a row opens its details and its menu, each closed by what closes it', asyn
   const icon = shop.querySelector<HTMLElement>('.rowDropDownMenuIcon')!;
 
   click(icon);
+  click(icon, 2);
   expect([...menu().children].map((item) => item.textContent?.trim())).toEqual(['View Details', 'Track Subscription', 'Edit', 'Delete']);
   click(document.body);
   expect(menu()).toBeNull();

@@ -1,4 +1,4 @@
-import './heldKeys';
+import './pressOnce';
 import { requestWindowResize } from '../hostBridge';
 import { warnOfTakenClicks } from './clickOwners';
 import { UiElement } from './element';

@@ -1,6 +1,6 @@
 import { accessibleName, controlSheet, createSheet } from '../control/control';
 import { markFocus, unmarkFocus } from '../control/focusMarks';
-import { DialogPanel, pressTrigger } from '../floating/dialogPanel';
+import { DialogPanel } from '../floating/dialogPanel';
 import { placePanel, usableWidth, type Size } from '../floating/placement';
 import { SharedLayer } from '../floating/sharedLayer';
 import colourPickerStyles from './colour-picker.css?inline';
@@ -125,7 +125,7 @@ export class CustomColourPicker extends HTMLElement {
   connectedCallback(): void {
     this.#connection = new AbortController();
     const { signal } = this.#connection;
-    this.#trigger.addEventListener('click', (event) => pressTrigger(this, event), { signal });
+    this.#trigger.addEventListener('click', () => this.togglePanel(), { signal });
     // Of a label.
     this.addEventListener('click', (event) => event.composedPath()[0] === this && this.focus(), { signal });
     this.#fields.listen(signal);

@@ -1,4 +1,4 @@
-import '#core/elements/heldKeys';
+import '#core/elements/pressOnce';
 import controlStyles from './control.css?inline';
 import partStyles from './parts.css?inline';
 

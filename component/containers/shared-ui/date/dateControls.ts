@@ -1,5 +1,4 @@
 import { leadsInto, markFocus, unmarkFocus } from '../control/focusMarks';
-import { pressTrigger } from '../floating/dialogPanel';
 import type { Calendar } from './calendar';
 import type { CustomDate } from './customDate';
 import type { CustomDateModel } from './customDateModel';
@@ -39,7 +38,7 @@ export class DateControls {
     // The browser's own comes with the blur; this one is of scripts that fill in forms.
     input.addEventListener('change', (event) => event.isTrusted || this.#commit(), { signal });
 
-    trigger.addEventListener('click', (event) => pressTrigger(control, event), { signal });
+    trigger.addEventListener('click', () => control.togglePanel(), { signal });
     control.addEventListener('mousedown', (event) => isBesideParts(event, control) && event.preventDefault(), { signal });
     control.addEventListener('click', (event) => isBesideParts(event, control) && !field.isActive && control.focus(), { signal });
     panel.querySelector('.date-prev')!.addEventListener('click', () => calendar.moveMonth(-1), { signal });

@@ -92,15 +92,3 @@ export class DialogPanel {
 function keepFocus(event: MouseEvent): void {
   if (!(event.target as Element).closest('button:enabled, input:enabled')) event.preventDefault();
 }
-
-interface PanelOwner {
-  isPanelOpen(): boolean;
-  openPanel(): void;
-  togglePanel(): void;
-}
-
-/** A double click means one; its second half has only taken the focus off the open panel. */
-export function pressTrigger(owner: PanelOwner, { detail }: MouseEvent): void {
-  if (detail <= 1) owner.togglePanel();
-  else if (owner.isPanelOpen()) owner.openPanel();
-}

@@ -193,6 +193,22 @@ test('a press picks once, however long it is held, and keeps the keys working', 
   expect(isOpen(single), 'a press of its own').toBe(true);
 });
 
+test('a double click opens the list, and one on an option presses nothing beneath it', async () => {
+  const select = add(`<custom-select>${optionsOf(3)}</custom-select>`);
+  stage.insertAdjacentHTML('beforeend', '<button style="position: fixed; inset: 0; z-index: -1">Add to ledger</button>');
+  const pressed = vi.fn();
+  stage.querySelector('button')!.addEventListener('click', pressed);
+  await userEvent.dblClick(trigger(select));
+  expect(isOpen(select)).toBe(true);
+  await vi.waitFor(() => expect(rows(select)[1].getBoundingClientRect().height).toBeGreaterThan(0));
+  const { x, y } = rows(select)[1].getBoundingClientRect();
+  await userEvent.click(rows(select)[1]);
+  await closed(select);
+  const under = document.elementFromPoint(x + 5, y + 5)!;
+  for (const detail of [2, 1]) under.dispatchEvent(new MouseEvent('click', { detail, clientX: x + 5, clientY: y + 5, bubbles: true }));
+  expect([select.value, under.textContent, pressed.mock.calls.length]).toEqual(['1', 'Add to ledger', 1]);
+});
+
 test('a click elsewhere closes the list of any select, not only of the last one on the page', async () => {
   const first = add(`<custom-select>${optionsOf(2)}</custom-select>`);
   add(`<custom-select>${optionsOf(2)}</custom-select>`);

@@ -29,7 +29,7 @@ export class SelectControls {
     const { select, trigger, rows } = this;
     const { list } = rows;
     trigger.addEventListener('pointerdown', () => (this.#hasPressPicked = false), { signal });
-    trigger.addEventListener('click', (event) => this.#toggle(event), { signal });
+    trigger.addEventListener('click', (event) => this.#belongsToPick(event) || select.disabled || select.toggleDropdown(), { signal });
     trigger.addEventListener('keydown', (event) => select.disabled || this.#handleTriggerKey(event), { signal });
 
     list.addEventListener('pointerdown', (event) => this.#handlePress(event), { signal });
@@ -54,11 +54,6 @@ export class SelectControls {
   /** Before the list goes: what has the focus in it would lose it to nowhere. */
   keepFocus(): void {
     if (this.rows.search?.matches(':focus')) this.trigger.focus({ preventScroll: true });
-  }
-
-  /** A double click means one, or it would close the list that it has just opened. */
-  #toggle(event: MouseEvent): void {
-    if (event.detail <= 1 && !this.#belongsToPick(event) && !this.select.disabled) this.select.toggleDropdown();
   }
 
   #pick(row: HTMLElement | null): void {

@@ -8,7 +8,7 @@ const writesWith: Record<string, string> = {
  * One press is one deed. While Enter is held, the browser presses again and again, and then presses whatever the first
  * press has given the focus to: the next row, the next question, the next list and what it offers.
  */
-function pressOnce(event: KeyboardEvent): void {
+function dropHeldKey(event: KeyboardEvent): void {
   const [place] = event.composedPath();
   const writing = writesWith[event.key];
   if (!event.repeat || !writing || (place instanceof Element && place.matches(writing))) return;
@@ -16,4 +16,13 @@ function pressOnce(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-window.addEventListener('keydown', pressOnce, { capture: true });
+/** A double click on what opens a list or a menu means one, or it would close what it has just opened. */
+function dropSecondClick(event: MouseEvent): void {
+  const [place] = event.composedPath();
+  if (event.detail <= 1 || !(place instanceof Element) || !place.closest('[aria-haspopup]:not(input)')) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+window.addEventListener('keydown', dropHeldKey, { capture: true });
+for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, dropSecondClick, { capture: true });
