@@ -77,7 +77,8 @@ export interface BankAccount {
   counts: Record<string, number>;
   /** Names the set of records that wait for the user; empty when none does. */
   reviewKey: string;
-  latestSync?: { status: string };
+  /** `trouble` says in a sentence why it brought nothing. */
+  latestSync?: { status: string; trouble?: string };
   balance: { balances: { balanceAmount: { amount: string; currency: string } }[] };
   quotas: { transactions: { lastSuccessAt: string | null } };
   /** Rules for later payments that the user has let Lumeto remember. */

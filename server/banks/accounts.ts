@@ -28,6 +28,7 @@ interface AccountRow {
   next_sync_at: string | null;
   last_success_at: string | null;
   last_status: string | null;
+  trouble: string;
   connection_state: string | null;
   ends_at: string | null;
 }
@@ -49,7 +50,7 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   const attach = store.prepare(
     `INSERT INTO bank_accounts (id, source_id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from,
                                 is_after_pause, next_sync_at)
-     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, @timezone, @currency, ifnull(@removedFrom, @today),
+     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, '', @currency, ifnull(@removedFrom, @today),
              @removedFrom IS NOT NULL, @now)
      ON CONFLICT DO UPDATE
      SET connection_id = excluded.connection_id, source_id = excluded.source_id,
@@ -58,7 +59,6 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
          imports_from = iif(last_success_at IS NULL, excluded.imports_from, imports_from)`,
   );
   const findRemoved = store.prepare('SELECT imports_from FROM removed_bank_accounts WHERE user_id = ? AND account_id = ?').pluck();
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   const { userId, institutionId } = connection;
   for (const { id: sourceId, number, name, currency, timeZone: bankZone } of accounts) {
     const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
@@ -76,7 +76,6 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
       institutionId,
       institutionName: connection.name,
       name,
-      timezone: timeZone,
       currency,
       today: bankDate(now(), bankZone),
       now: now().toISOString(),
@@ -171,9 +170,13 @@ function change(store: Store, userId: number, accountId: string, column: Column,
   if (changes === 0) throw new Refusal('This bank account is not linked any more.');
 }
 
+const ownTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** Empty for the computer's own, so that the account travels along with it. */
 function knownTimezone(name: string): string {
   try {
-    return Intl.DateTimeFormat('en-GB', { timeZone: name }).resolvedOptions().timeZone;
+    const { timeZone } = Intl.DateTimeFormat('en-GB', { timeZone: name }).resolvedOptions();
+    return timeZone === ownTimezone() ? '' : timeZone;
   } catch {
     throw new Refusal('This time zone is not known.');
   }
@@ -191,10 +194,10 @@ function toAccount(household: Household, row: AccountRow): BankAccount {
     autoSyncEnabled: row.auto_sync === 1,
     autoImportEnabled: row.auto_import === 1,
     nextSyncAt: row.next_sync_at,
-    timezone: row.timezone,
+    timezone: row.timezone || ownTimezone(),
     connectionEndsAt: row.ends_at,
     ...countRecords(household, row.id),
-    ...(row.last_status ? { latestSync: { status: row.last_status } } : {}),
+    ...(row.last_status ? { latestSync: { status: row.last_status, ...(row.trouble ? { trouble: row.trouble } : {}) } } : {}),
     balance: { balances: amount },
     quotas: { transactions: { lastSuccessAt: row.last_success_at } },
     mappingCounts: readMappings(household, row.id).counts,

@@ -3,7 +3,7 @@ import { changeConfig } from '#server/config/config';
 import { addEntry } from '#server/ledger/entries';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
-import { dropAccounts, readBankAccounts } from './accounts';
+import { attachAccounts, changeBankAccount, dropAccounts, readBankAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
 import type { BankConnection } from './storedConnections';
 import { selectRecords } from './records';
@@ -219,13 +219,40 @@ test('an account that could not be read says so and is tried again when the bank
   for (const [failure, expected] of failures) {
     bank.fails = failure;
     await sync();
-    expect(status().latestSync).toEqual({ status: expected });
+    expect(status().latestSync).toEqual({ status: expected, trouble: failure.message });
   }
   expect(status().nextSyncAt).toBe(retryAt.toISOString());
   bank.fails = new BankReadError('ended', 'No consent');
   for (let round = 0; round < 5; round += 1) await sync();
   expect([...new Set(lost)]).toEqual(['connection-1']);
   expect(records()).toHaveLength(1);
+});
+
+test('a bank that shuts one account right after linking is left alone with it; one that shuts all has to be renewed', async () => {
+  const start = Date.UTC(2026, 4, 20, 18);
+  let time = start;
+  const { context, addUser } = openTestApp({ now: () => new Date(time) });
+  const { id: userId } = addUser();
+  linkAccount(context, userId, { id: 'c', bank: 'Mediobanca', sourceId: 'deposit' });
+  context.store.prepare('UPDATE bank_connections SET created_at = ?').run(new Date(start - HOUR).toISOString());
+  const connection = { id: 'c', userId, institutionId: 'c', name: 'Mediobanca' } as BankConnection;
+  attachAccounts(context, connection, [{ id: 'current', number: '2', name: 'Current', currency: 'GBP' }]);
+  const lost: string[] = [];
+  /** After hours; tells what the accounts say then. */
+  const sync = async (hours: number, ...shut: string[]) => {
+    time = start + hours * HOUR;
+    const readAccount: BankAggregator['readAccount'] = async (id) => {
+      if (shut.includes(id)) throw new BankReadError('ended', 'Expired');
+      return { balance: 100, transactions: [] };
+    };
+    await syncDueAccounts(context, { readAccount } as BankAggregator, (id) => void lost.push(id));
+    return readBankAccounts(context.store, userId).map(({ latestSync }) => latestSync?.status);
+  };
+  expect(await sync(0)).toEqual(['success', 'success']);
+  for (let hours = 7; hours < 24 * 7; hours += 7) expect(await sync(hours, 'deposit')).toEqual(['failed', 'success']);
+  expect(lost).toEqual([]);
+  await sync(24 * 7, 'deposit', 'current');
+  expect(lost).toEqual(['c']);
 });
 
 test('an account is read again soon after the clock was put right', async () => {
@@ -298,3 +325,20 @@ test.each(['America/Los_Angeles', 'Asia/Kolkata', 'Asia/Tokyo', 'Pacific/Apia'])
     }
   },
 );
+
+test('a linked account tells its times where the computer is, unless somebody has chosen another place', () => {
+  const { context, userId, accountId, status } = openAccount();
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const travel = (timeZone: string) => void vi.stubEnv('TZ', timeZone);
+  const choose = (timezone: string) => changeBankAccount(context, userId, accountId, { timezone }, () => undefined);
+  for (const place of ['Europe/London', 'Asia/Tokyo']) {
+    travel(place);
+    expect(status().timezone).toBe(place);
+  }
+  choose('Europe/London');
+  travel('America/New_York');
+  expect(status().timezone).toBe('Europe/London');
+  choose('America/New_York');
+  travel('Asia/Tokyo');
+  expect(status().timezone).toBe('Asia/Tokyo');
+});

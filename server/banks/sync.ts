@@ -59,7 +59,7 @@ function syncAccount(
   store
     .prepare(
       `UPDATE bank_accounts
-       SET balance = ifnull(@balance, balance), last_success_at = @at, last_status = 'success', is_after_pause = 0,
+       SET balance = ifnull(@balance, balance), last_success_at = @at, last_status = 'success', trouble = '', is_after_pause = 0,
            imports_from = @importsFrom, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
@@ -102,16 +102,42 @@ export async function syncDueAccounts(
   const due = context.store
     .prepare(`${DUE_ACCOUNTS} AND (next_sync_at <= ? OR next_sync_at > ?)`)
     .all(now.toISOString(), new Date(now.getTime() + LONGEST_REST_MS).toISOString()) as DueAccount[];
+  const ended: DueAccount[] = [];
   for (const account of due) {
     try {
       const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()), account);
       keepReading(context, account, reading);
     } catch (error) {
-      if (error instanceof BankReadError && error.reason === 'ended') lose(account.connectionId);
+      if (error instanceof BankReadError && error.reason === 'ended') ended.push(account);
       else noteFailure(context, account, error);
     }
   }
+  // All others have been read by now.
+  for (const account of ended)
+    if (isShutAlone(context, account)) noteFailure(context, account, shutAlone(now));
+    else lose(account.connectionId);
   if (due.length > 0) await mailNewPayments(context);
+}
+
+/**
+ * Some banks shut one of their accounts as soon as it is linked, and go on showing the others: to renew access would change
+ * nothing. One that could be read for longer has lost it.
+ */
+function isShutAlone({ store }: ServerContext, { connectionId, lastSuccessAt }: DueAccount): boolean {
+  return Boolean(
+    store
+      .prepare(
+        `SELECT max(last_success_at) > max(@last, created_at) AND @last < strftime('%Y-%m-%dT%H:%M:%fZ', created_at, '+1 day')
+         FROM bank_connections JOIN bank_accounts ON connection_id = bank_connections.id WHERE bank_connections.id = @connectionId`,
+      )
+      .pluck()
+      .get({ last: lastSuccessAt ?? '', connectionId }),
+  );
+}
+
+function shutAlone(now: Date): BankReadError {
+  const retryAt = new Date(now.getTime() + DAY_MS);
+  return new BankReadError('unavailable', 'The bank shows its other accounts, but not this one.', retryAt);
 }
 
 const DUE_ACCOUNTS = `
@@ -139,10 +165,11 @@ function noteFailure({ changes, store, now }: ServerContext, { userId, accountId
   const downMs = wished && !isLimited && lastSuccessAt ? now().getTime() - Date.parse(lastSuccessAt) : 0;
   const restMs = Math.max(wished ? wished.getTime() - now().getTime() : RETRY_AFTER_MS, Math.min(downMs / 2, LONGEST_REST_MS));
   const retryAt = new Date(now().getTime() + restMs);
+  const trouble = error instanceof BankReadError ? error.message : 'Lumeto could not read what the bank has answered.';
   changes.commit(userId, (raise) => {
     store
-      .prepare('UPDATE bank_accounts SET last_status = ?, next_sync_at = iif(auto_sync, ?, NULL) WHERE user_id = ? AND id = ?')
-      .run(isLimited ? 'quota_blocked' : 'failed', retryAt.toISOString(), userId, accountId);
+      .prepare('UPDATE bank_accounts SET last_status = ?, trouble = ?, next_sync_at = iif(auto_sync, ?, NULL) WHERE user_id = ? AND id = ?')
+      .run(isLimited ? 'quota_blocked' : 'failed', trouble, retryAt.toISOString(), userId, accountId);
     raise('bankSync');
   });
 }

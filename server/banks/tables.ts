@@ -221,4 +221,11 @@ export const bankMigrations: Migration[] = [
             AND EXISTS (SELECT 1 FROM bank_records AS other
                         WHERE other.import_id = bank_records.superseded_by AND other.status = 'booked' AND other.gone_at IS NULL)`,
   },
+  {
+    name: 'banks-13-trouble',
+    sql: `-- Why the last reading brought nothing, in words for the user.
+          ALTER TABLE bank_accounts ADD COLUMN trouble TEXT NOT NULL DEFAULT '';
+          -- Empty, it is the computer's own. It was written down when a bank was linked, and nearly nobody has chosen another.
+          UPDATE bank_accounts SET timezone = '' WHERE timezone <> 'UTC'`,
+  },
 ];

@@ -60,4 +60,5 @@ export const stepOrder = [
   'brokerage-snaptrade-1',
   'banks-12',
   'sinking-funds-3',
+  'banks-13-trouble',
 ] as const;

@@ -242,7 +242,11 @@ async function openBank() {
     return requisition;
   };
   const status = async () => (await user.get('/api/bank-sync/status')).accounts[0];
-  const expectStatus = (latest: string) => vi.waitFor(async () => expect((await status())?.latestSync).toEqual({ status: latest }));
+  const expectStatus = (latest: string, words?: string) =>
+    vi.waitFor(async () => {
+      const { trouble, ...latestSync } = (await status())?.latestSync ?? {};
+      expect([latestSync, trouble]).toEqual([{ status: latest }, words]);
+    });
   const lists = () => user.get('/goCardless/getBanks');
   return { clock, service, user, connect, goBack, link, status, expectStatus, lists };
 }
@@ -294,10 +298,10 @@ test('a limit is waited for, and lost access asks for a renewal', async () => {
     await goBack(redirect);
   };
   await fail(429, { detail: 'The rate limit for this resource is 4/day. Please try again in 7200 seconds' });
-  await expectStatus('quota_blocked');
+  await expectStatus('quota_blocked', 'The bank has answered as often as it does in a day. Lumeto asks again by itself.');
   expect(Date.parse((await status()).nextSyncAt)).toBe(clock.time + 2 * HOUR);
   await fail(503, { summary: 'Institution service unavailable' });
-  await expectStatus('failed');
+  await expectStatus('failed', 'GoCardless says: Institution service unavailable');
   await fail(401, { detail: 'Access has expired or it has been revoked.', type: 'AccessExpiredError' });
   await vi.waitFor(async () => expect((await lists()).attention).toMatchObject([{ status: 'expired' }]));
 });

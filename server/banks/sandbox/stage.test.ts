@@ -43,7 +43,7 @@ test('a bank’s whims reach the account at once', async () => {
     ['well', 'success'],
   ]) {
     await send(stage, { account, mood });
-    expect((await status()).latestSync, mood).toEqual({ status: latestSync });
+    expect((await status()).latestSync, mood).toMatchObject({ status: latestSync });
   }
   await send(stage, { account, mood: 'ended' });
   expect((await user.get('/goCardless/getBanks')).attention).toMatchObject([{ status: 'expired' }]);

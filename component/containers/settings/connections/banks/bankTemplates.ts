@@ -22,14 +22,16 @@ interface Row {
   logo: string;
   name: string;
   note: string;
+  /** Why there is nothing new. */
+  trouble?: string | undefined;
   /** For screen readers only where the note says it already. */
   status: Markup;
   actions: Markup;
 }
 
-function row({ logo, name, note, status, actions }: Row): Markup {
+function row({ logo, name, note, trouble, status, actions }: Row): Markup {
   return html`<div class="serviceConnectionRow">${connectionIcon(logo, name)}
-<div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>${status}</p><p class="caption">${note}</p></div>
+<div class="serviceConnectionMeta"><p><b class="truncate">${name}</b>${status}</p><p class="caption">${note}</p>${trouble ? html`<p class="caption">${trouble}</p>` : ''}</div>
 <div class="serviceConnectionActions">${actions}</div></div>`;
 }
 
@@ -95,11 +97,14 @@ export function bankSyncAccount(account: ShownAccount, cards: readonly string[])
   const isInactive = account.connectionActive === false;
   const status = isInactive ? 'Reconnect required' : 'Connected';
   const off = isInactive ? ' disabled' : '';
-  const zones = [...new Set([account.timezone, 'Europe/London', 'UTC'])].filter(Boolean);
+  const { timeZone: own } = Intl.DateTimeFormat().resolvedOptions();
+  const zones = [...new Set([account.timezone, own, 'Europe/London', 'UTC'])].filter(Boolean);
+  const trouble = isInactive ? undefined : account.latestSync?.trouble;
   return html`<article class="serviceConnectionCard bankSyncAccountCard" aria-label="${accountLabel}">${row({
     logo: account.logo,
     name: accountLabel,
     note: `${status} · Last synced ${account.lastSyncedLabel}`,
+    trouble,
     status: html`<span class="serviceConnectionStatus isSilent">${status}</span>`,
     actions: html`${recovery ? recoverButton(connectionId) : cardMarkup(configuredCard)}
 <button class="control bankSyncAccountManage" type="button" aria-expanded="${isOpen}" data-bank_sync_account="${accountId}" data-bank_sync_manage_button="${accountId}">${isOpen ? 'Done' : 'Manage'}</button>`,
