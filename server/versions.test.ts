@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { contract, pathOf, type RoutesWith } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
-import type { ResourceName } from '#domain/resources';
+import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
+import { findUser } from './accounts/users';
 import { openDemoHousehold } from './testing/household';
 import { openTestApp, type TestReply } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
@@ -78,4 +82,19 @@ test('a new day raises what changes with the calendar alone, once', async () => 
   const raised = Object.keys(after).filter((name) => after[name as ResourceName] !== before[name as ResourceName]);
   expect(raised.sort()).toEqual(['loans', 'restEasy', 'transactions']);
   expect(await read()).toEqual(after);
+});
+
+test('another version of the server raises everything once, as it may work out other figures', async () => {
+  const databaseFile = join(mkdtempSync(join(tmpdir(), 'lumeto-build-')), 'lumeto.db');
+  onTestFinished(() => rmSync(dirname(databaseFile), { recursive: true }));
+  const readWith = async (build: number) => {
+    const app = openTestApp({ databaseFile, build });
+    const user = findUser(app.context, { username: 'ada' }) ? app.signIn('ada') : app.addUser();
+    if (build === 1) await user.post('/insert/card', { cards: { DEBIT: ['Monzo'], CREDIT: [] } });
+    return app.context.changes.versions(user.id);
+  };
+  const before = await readWith(1);
+  const after = await readWith(2);
+  expect(RESOURCE_NAMES.filter((name) => after[name] <= before[name])).toEqual([]);
+  expect(await readWith(2)).toEqual(after);
 });

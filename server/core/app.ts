@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { PlainDoor } from '../consent/plainDoor';
+import { buildNumber } from './buildNumber';
 import { changeMigrations, Changes } from './changes';
 import { compressLargeReplies } from './compression';
 import type { Field, ServerContext } from './context';
@@ -32,6 +33,8 @@ export interface AppOptions {
   secret?: Buffer;
   pageOrigins?: readonly string[];
   isStage?: boolean;
+  /** Another number for every version of the server. */
+  build?: number;
   https?: { key: string; cert: string };
   /** The database has failed before, so all of it is looked at first. */
   isSuspect?: boolean;
@@ -54,7 +57,7 @@ export function buildApp(options: AppOptions): App {
   const { databaseFile, isSuspect, hasGoneBack } = options;
   const store = openStore(databaseFile, migrations, { isSuspect, hasGoneBack });
   const streams = new EventStreams();
-  const changes = new Changes(store, streams);
+  const changes = new Changes(store, streams, options.build ?? buildNumber);
   const server = createServer({
     https: options.https,
     explain(error) {

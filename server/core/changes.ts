@@ -1,6 +1,7 @@
 import { RESOURCE_NAMES, type ResourceName, type ResourceVersions } from '#domain/resources';
 import type { Migration, Store } from './database';
 import type { EventStreams } from './eventStreams';
+import { SpareWrites } from './spareWrites';
 
 export const changeMigrations: Migration[] = [
   {
@@ -14,6 +15,7 @@ export const changeMigrations: Migration[] = [
           CREATE TABLE server_birth (at INTEGER NOT NULL) STRICT;
           INSERT INTO server_birth VALUES (unixepoch());`,
   },
+  { name: 'core-4-build', sql: 'ALTER TABLE server_birth ADD COLUMN build INTEGER NOT NULL DEFAULT 0;' },
 ];
 
 export type Raise = (...resources: ResourceName[]) => void;
@@ -34,8 +36,20 @@ export class Changes {
   constructor(
     private readonly store: Store,
     private readonly streams: EventStreams,
+    build: number,
   ) {
+    new SpareWrites().try(() => this.noteBuild(build));
     this.firstVersion = (store.prepare('SELECT at FROM server_birth').get() as { at: number }).at;
+  }
+
+  /** Another version may work out other figures from the same data, and clients keep what they have until its version rises. */
+  private noteBuild(build: number): void {
+    this.store
+      .transaction(() => {
+        const { changes } = this.store.prepare('UPDATE server_birth SET at = at + 1, build = ? WHERE build != ?').run(build, build);
+        if (changes > 0) this.store.prepare('UPDATE resource_versions SET version = version + 1').run();
+      })
+      .immediate();
   }
 
   versions(userId: number): Record<ResourceName, number> {

@@ -61,4 +61,5 @@ export const stepOrder = [
   'banks-12',
   'sinking-funds-3',
   'banks-13-trouble',
+  'core-4-build',
 ] as const;

@@ -1,11 +1,8 @@
+import { buildNumber } from '#server/core/buildNumber';
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import { publish } from './publication';
 import { guides } from './texts/guides';
-
-/** The build puts the time of its making here. A number kept with the data could fall, and pages refuse older guides. */
-declare const BUILD_NUMBER: number | undefined;
-const buildNumber = typeof BUILD_NUMBER === 'undefined' ? 1 : BUILD_NUMBER;
 
 const mostAtOnce = 25;
 
@@ -13,6 +10,7 @@ export const documentation: Field = {
   name: 'documentation',
   migrations: [],
   routes(routes) {
+    // A number kept with the data could fall, and pages refuse older guides.
     const { etag, manifest, snippets } = publish(guides, buildNumber);
     routes.open('GET /api/docs/manifest', (_sent, request, reply) => {
       reply.header('etag', etag);
