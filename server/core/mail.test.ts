@@ -25,12 +25,13 @@ test('without a mail server a code is found in a private file, and nowhere in wh
   printed.forEach((spy) => spy.mockRestore());
 });
 
-test('messages to somebody who has left are removed, and no others', async () => {
+test('messages to and from somebody who has left are removed, and no others', async () => {
   const folder = join(mkdtempSync(join(tmpdir(), 'lumeto-outbox-')), 'outbox');
   const mail = outboxMail(folder, () => {});
   await mail.forget!('ada@example.org');
   for (const to of ['ada@example.org', 'ada@example.org.uk', 'ada@example.org'])
     await mail.send({ to, subject: 'Your May', text: 'To: you' });
+  await mail.send({ to: 'support@example.org', replyTo: 'ada@example.org', subject: 'Totals', text: 'They jump.' });
   await mail.forget!('ada@example.org');
   expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8').split('\n')[0])).toEqual(['To: ada@example.org.uk']);
 });

@@ -4,6 +4,8 @@ import { join } from 'node:path';
 
 export interface Message {
   to: string;
+  /** Who wrote it, where that isn't Lumeto. */
+  replyTo?: string;
   subject: string;
   text: string;
 }
@@ -15,7 +17,7 @@ export interface Mail {
   check?(): Promise<void>;
   /** The folder where messages stay, when none is sent to anybody. */
   folder?: string;
-  /** Removes what stayed there for somebody. */
+  /** Removes what stayed there to or from somebody. */
   forget?(address: string): Promise<void>;
 }
 
@@ -23,16 +25,19 @@ export interface Mail {
 export function outboxMail(folder: string, announce: (file: string) => void): Mail {
   return {
     folder,
-    async send({ to, subject, text }) {
+    async send({ to, replyTo, subject, text }) {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const file = join(folder, `${new Date().toISOString().replaceAll(':', '-')}-${randomBytes(3).toString('hex')}.txt`);
-      await writeFile(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flag: 'wx' });
+      const head = [`To: ${to}`, ...(replyTo ? [`Reply-To: ${replyTo}`] : []), `Subject: ${subject}`];
+      await writeFile(file, `${head.join('\n')}\n\n${text}\n`, { mode: 0o600, flag: 'wx' });
       announce(file);
     },
     async forget(address) {
       const names = await readdir(folder).catch(() => []);
-      for (const file of names.map((name) => join(folder, name)))
-        if ((await readFile(file, 'utf8')).startsWith(`To: ${address}\n`)) await rm(file);
+      for (const file of names.map((name) => join(folder, name))) {
+        const head = (await readFile(file, 'utf8')).split('\n', 2);
+        if (head.includes(`To: ${address}`) || head.includes(`Reply-To: ${address}`)) await rm(file);
+      }
     },
   };
 }

@@ -1,7 +1,9 @@
 import { BUG_REPORT_LIMITS } from '#domain/bugReports';
+import { findUser, type User } from '#server/accounts/users';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
+import { tellMakers } from './tellMakers';
 
 /** What users tell of faults, with what the page knows about its own state. */
 export const bugReports: Field = {
@@ -20,8 +22,9 @@ export const bugReports: Field = {
             CREATE INDEX bug_reports_by_user ON bug_reports (user_id);`,
     },
   ],
-  routes(routes, { store, now }) {
-    routes.write('POST /insert/bug-report', ({ user, body }) => {
+  routes(routes, context) {
+    const { store, now } = context;
+    routes.task('POST /insert/bug-report', async ({ user, body }) => {
       const [title, text] = [textOf(body.title).trim(), textOf(body.body).trim()];
       if (!title || !text) throw new Refusal('Add both a title and a message before sending your report.');
       const diagnostics = JSON.stringify(recordOf(body.diagnostics));
@@ -31,19 +34,13 @@ export const bugReports: Field = {
         diagnostics.length > BUG_REPORT_LIMITS.diagnostics
       )
         throw new Refusal('This report is too long. Shorten it and send it again.');
-      const report = { diagnostics, sentAt: now().toISOString(), userId: user.id, title, text };
       // The answer to the first may have been lost: the same words are the same report.
-      const { changes } = store
-        .prepare(
-          'UPDATE bug_reports SET diagnostics = @diagnostics, sent_at = @sentAt WHERE user_id = @userId AND title = @title AND body = @text',
-        )
-        .run(report);
-      if (changes > 0) return;
+      if (store.prepare('SELECT 1 FROM bug_reports WHERE user_id = ? AND title = ? AND body = ?').get(user.id, title, text)) return {};
+      const answer = await tellMakers(context, findUser(context, user) as User, `Bug report: ${title}`, `${text}\n\n${diagnostics}`);
       store
-        .prepare(
-          'INSERT INTO bug_reports (user_id, title, body, diagnostics, sent_at) VALUES (@userId, @title, @text, @diagnostics, @sentAt)',
-        )
-        .run(report);
+        .prepare('INSERT INTO bug_reports (user_id, title, body, diagnostics, sent_at) VALUES (?, ?, ?, ?, ?)')
+        .run(user.id, title, text, diagnostics, now().toISOString());
+      return answer;
     });
   },
 };

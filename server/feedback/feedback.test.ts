@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openTestApp } from '#server/testing/testApp';
+import { settings } from '#settings';
 
 const REVIEW = { title: ' Calm ', body: 'Exact to the penny.', rating: 4, consentToPublish: true };
 
@@ -21,6 +22,10 @@ test('a user has one review, and is asked for it once they know the application,
   expect(await ada.post('/api/reviews/mine', { ...REVIEW, rating: 5 })).toMatchObject({ success: true, review: { status: 'pending' } });
   expect(await ada.get('/api/reviews/mine')).toMatchObject({ review: { title: 'Calm', rating: 5 }, shouldPrompt: false });
   expect((await bob.get('/api/reviews/mine')).review).toBeNull();
+  expect(app.mails.map(({ subject, text }) => [subject, text])).toEqual([
+    ['Review: Calm', '4 of 5 stars\n\nExact to the penny.'],
+    ['Review: Calm', '5 of 5 stars\n\nExact to the penny.'],
+  ]);
 });
 
 test('a bug report needs a title and a message, and keeps within bounds', async () => {
@@ -31,7 +36,19 @@ test('a bug report needs a title and a message, and keeps within bounds', async 
     expect(await ada.post('/insert/bug-report', { ...report, ...change })).toMatchObject({ success: false });
   for (const time of ['first', 'second, as the answer was lost'])
     expect(await ada.post('/insert/bug-report', report), time).toMatchObject({ success: true });
-  expect(app.context.store.prepare('SELECT user_id, title, diagnostics FROM bug_reports').all()).toEqual([
-    { user_id: ada.id, title: 'Totals', diagnostics: '{"capturedAt":"now"}' },
+  expect(app.mails).toMatchObject([
+    { to: settings.supportEmail, subject: 'Bug report: Totals', text: expect.stringContaining('They jump.') },
   ]);
+});
+
+test('a report that no mail server takes is no report, and one that stays on the computer is said to', async () => {
+  const report = { title: 'Totals', body: 'They jump.', diagnostics: {} };
+  const refusing = { send: () => Promise.reject(new Error('550')) };
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  expect(await openTestApp({ mail: refusing }).addUser().post('/insert/bug-report', report)).toMatchObject({ success: false });
+  const keeping = { send: () => Promise.resolve(), folder: '/outbox' };
+  expect(await openTestApp({ mail: keeping }).addUser().post('/insert/bug-report', report)).toMatchObject({
+    success: true,
+    message: expect.stringContaining('/outbox'),
+  });
 });

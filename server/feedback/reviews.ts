@@ -6,6 +6,7 @@ import type { Field, ServerContext } from '#server/core/context';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { DAY, secondsNow } from '#server/core/time';
+import { tellMakers } from './tellMakers';
 
 /** Nobody is asked for an opinion on what they hardly know. */
 const SECONDS_BEFORE_PROMPT = 7 * DAY;
@@ -36,17 +37,19 @@ export const reviews: Field = {
       return { review, shouldPrompt: review === null && isReadyForPrompt(context, findUser(context, user) as User) };
     });
 
-    routes.write('POST /api/reviews/mine', ({ user, body }) => {
+    routes.task('POST /api/reviews/mine', async ({ user, body }) => {
       const [title, text] = [textOf(body.title).trim(), textOf(body.body).trim()];
       if (!title || title.length > REVIEW_LIMITS.title || !text || text.length > REVIEW_LIMITS.body)
         throw new Refusal('Add a title and a review of up to 4,000 characters.');
       const rating = Number(body.rating);
       if (!Number.isInteger(rating) || rating < 1 || rating > 5) throw new Refusal('Choose between one and five stars.');
       if (body.consentToPublish !== true) throw new Refusal('A review can only be saved when it may be published.');
+      const subject = `Review: ${title}`;
+      const answer = await tellMakers(context, findUser(context, user) as User, subject, `${rating} of 5 stars\n\n${text}`);
       store
         .prepare(`INSERT OR REPLACE INTO reviews (user_id, title, body, rating, status, written_at) VALUES (?, ?, ?, ?, 'pending', ?)`)
         .run(user.id, title, text, rating, now().toISOString());
-      return { review: { status: 'pending' } };
+      return { ...answer, review: { status: 'pending' } };
     });
   },
 };

@@ -54,7 +54,7 @@ export class BugReportTab implements SettingsTab {
       const reply = await this.panel.service.reportBug({ title, body, diagnostics });
       if (reply.success === true) {
         for (const field of [titleField, bodyField]) field.value('');
-        this.#setStatus('Report sent.', 'success');
+        this.#setStatus(reply.message || 'Report sent.', 'success');
       } else this.#setStatus(reply.message || notSent, 'error');
     } catch {
       this.#setStatus(notSent, 'error');

@@ -115,10 +115,8 @@ export class ReviewTab implements SettingsTab {
       this.#stored = JSON.stringify(review);
       this.#nameButton(true);
       const isPending = reply.review?.status === 'pending';
-      this.#setStatus(
-        isPending ? 'Your review has been saved and is awaiting publication.' : 'Your review has been saved. Thank you!',
-        'success',
-      );
+      const thanks = isPending ? 'Your review has been saved and is awaiting publication.' : 'Your review has been saved. Thank you!';
+      this.#setStatus(reply.message || thanks, 'success');
     } else {
       this.#setStatus(reply?.message || notSaved, 'error');
     }
