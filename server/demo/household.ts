@@ -216,9 +216,9 @@ export const demoFunds = [
 ] as const;
 
 export const demoBudgets = [
+  { name: 'Rent and Bills', amount: 2250, categories: ['Rent', 'Bills', 'Insurance', 'Subscription'] },
   { name: 'Groceries', amount: 520, categories: ['Groceries'] },
   { name: 'Transport', amount: 260, categories: ['Transport'] },
   { name: 'Eating Out', amount: 200, categories: ['Eating Out', 'Coffee & Snacks'] },
-  { name: 'Subscriptions', amount: 90, categories: ['Subscription'] },
   { name: 'Home', amount: 250, categories: ['Home'] },
 ] as const;

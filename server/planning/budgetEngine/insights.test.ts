@@ -29,7 +29,11 @@ function book(...rows: [date: string, amount: number, category: string, more?: P
 function openDemo(today: Day) {
   const demo = demoData(today);
   const ledger = demoLedger(demo);
-  return { ledger, cards: demo.cards, data: { book: bindBook(ledger), plan: demo.budgets, today } };
+  return {
+    ledger,
+    cards: demo.cards,
+    data: { book: bindBook(ledger), plan: demo.budgets, today, fixed: demo.config.spendingBuckets!.fixed },
+  };
 }
 
 test('to the penny, a budget has spent what the ledger shows of it', () => {
@@ -223,7 +227,7 @@ test('all years begin with the ledger and end with this year', () => {
   const plan = { ...data.plan, 2028: data.plan[2026] };
   const all = budgetInsights({ ...data, plan }, query([0], [1]));
   const { headline } = all.previewBurnInsights[ALL_BUDGETS].monthly!;
-  expect([all.scopeYears, all.totalBudget, headline]).toEqual([[2024, 2025, 2026], 26 * 1320, '£6,643.10 left to spend']);
+  expect([all.scopeYears, all.totalBudget, headline]).toEqual([[2024, 2025, 2026], 26 * 3480, '£20,995.87 left to spend']);
 });
 
 test('over the past two years of a household, the forecast names the day better than a straight line would', () => {
@@ -260,6 +264,6 @@ test('several years are read year by year or month by month, up to today', () =>
     ['2025', 12],
     ['2026', 11],
   ]);
-  expect([monthly!.chart!.actualLines!.length, monthly!.canToggleGranularity, yearly!.chart!.budget![0]]).toEqual([23, true, 1320 * 12]);
+  expect([monthly!.chart!.actualLines!.length, monthly!.canToggleGranularity, yearly!.chart!.budget![0]]).toEqual([23, true, 3480 * 12]);
   expect(budgetInsights(data, query([0], [2026])).previewBurnInsights[ALL_BUDGETS].yearly).toBeUndefined();
 });
