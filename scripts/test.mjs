@@ -21,6 +21,7 @@ const checks = [
   ['oxfmt/bin/oxfmt', '--check'],
   ['oxlint/bin/oxlint', '--deny-warnings', '--quiet'],
   ['../scripts/check-boundaries.mjs'],
+  ['../scripts/check-patterns.mjs'],
 ];
 
 try {
