@@ -16,7 +16,7 @@ test.runIf(display)("a bank's export reaches the workspace through the system's 
   const env = { PATH: `${folder}:${process.env.PATH}`, DBUS_SESSION_BUS_ADDRESS: '' };
   const application = await Application.start({ display, env });
   onTestFinished(() => application.stop());
-  const open = () => application.page.evaluate(() => window.bulkImportCsv?.open());
+  const open = () => application.page.evaluate(() => window.bulkImportCsv?.open(null));
   expect(await open()).toEqual({ file: { name: 'bank.csv', size: 12, text: 'Date,Amount\n' } });
   await open();
   expect(readFileSync(join(folder, 'told'), 'utf8')).toContain(`--filename=${folder}/`);

@@ -43,7 +43,7 @@ export function createBridge(host: HostConnection, system: HostSystem, isUserAct
         typeof callback === 'function' ? host.on('appearance:changed', (state) => callback(state as AppearanceState)) : () => {},
     },
     bulkImportCsv: {
-      open: () => host.invoke('bulk-import:open-csv'),
+      open: (region) => host.invoke('bulk-import:open-csv', region),
     },
     changelogUpdate: {
       getPending: (version) => host.invoke('changelog:pending-update', normaliseChangelogVersion(version)),

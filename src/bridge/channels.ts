@@ -26,7 +26,7 @@ export interface InvokeChannels {
   'app:get-version': () => string;
   'appearance:get': () => AppearanceState;
   'appearance:set': (preference: AppearancePreference) => AppearanceState;
-  'bulk-import:open-csv': () => BulkImportCsvResult;
+  'bulk-import:open-csv': (region: string | null) => BulkImportCsvResult;
   'changelog:mark-seen': (version: string) => boolean;
   'changelog:pending-update': (version: string) => PendingChangelogUpdate | null;
   'context-menu:action': (action: ContextMenuAction) => boolean;

@@ -56,7 +56,8 @@ export interface LumetoBridge {
     onChanged(callback: (state: AppearanceState) => void): Unsubscribe;
   };
   bulkImportCsv: {
-    open(): Promise<BulkImportCsvResult>;
+    /** Old files are read as those of the region. */
+    open(region: string | null): Promise<BulkImportCsvResult>;
   };
   changelogUpdate: {
     getPending(version: string): Promise<PendingChangelogUpdate | null>;

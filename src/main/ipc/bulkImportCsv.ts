@@ -3,6 +3,7 @@ import { access, stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { BulkImportCsvResult } from '#bridge/records';
+import { decodeFileText } from '#domain/fileText';
 import type { Platform } from '../platform/types.ts';
 import { getTrustedRendererWindow, registerPrivilegedIpcHandler } from '../security/trustedRenderer.ts';
 import type { SettingsStore } from '../utils/settingsStore.ts';
@@ -21,7 +22,7 @@ export function registerBulkImportCsvDialog(platform: Desktop, store: SettingsSt
   const lastFolder = new LastFolder(store);
   let isOpen = false;
 
-  const open = async (): Promise<BulkImportCsvResult> => {
+  const open = async (_event: unknown, region: unknown): Promise<BulkImportCsvResult> => {
     const window = getTrustedRendererWindow();
     // The dialog that is open already answers the call it was opened for.
     if (isOpen || !window) return { cancelled: true };
@@ -32,7 +33,7 @@ export function registerBulkImportCsvDialog(platform: Desktop, store: SettingsSt
         folder: await getBulkImportDefaultCsvDirectory(platform, lastFolder.path),
         kind: { name: 'CSV files', extension: 'csv' },
       });
-      return path ? await readCsvFile(path, lastFolder) : { cancelled: true };
+      return path ? await readCsvFile(path, lastFolder, typeof region === 'string' ? region : null) : { cancelled: true };
     } catch {
       return UNREADABLE;
     } finally {
@@ -75,7 +76,7 @@ async function pathExists(path: string): Promise<boolean> {
   );
 }
 
-async function readCsvFile(path: string, lastFolder: LastFolder): Promise<BulkImportCsvResult> {
+async function readCsvFile(path: string, lastFolder: LastFolder, region: string | null): Promise<BulkImportCsvResult> {
   // A dialog's filter can be switched off.
   if (extname(path).toLowerCase() !== '.csv') return NO_CSV_FILE;
   const details = await stat(path);
@@ -86,11 +87,5 @@ async function readCsvFile(path: string, lastFolder: LastFolder): Promise<BulkIm
   // The file may have grown since: one byte too many is enough to know.
   const content = await buffer(createReadStream(path, { end: BULK_IMPORT_MAX_CSV_BYTES }));
   if (content.length > BULK_IMPORT_MAX_CSV_BYTES) return TOO_LARGE;
-  return { file: { name: basename(path), size: content.length, text: decode(content) } };
-}
-
-/** As a dropped file is read: its byte-order mark says what it is written in, and would become part of a column's name. */
-function decode(content: Buffer): string {
-  const mark = content.subarray(0, 2).toString('hex');
-  return new TextDecoder(mark === 'fffe' ? 'utf-16le' : mark === 'feff' ? 'utf-16be' : 'utf-8').decode(content);
+  return { file: { name: basename(path), size: content.length, text: decodeFileText(content, region) } };
 }

@@ -183,8 +183,8 @@ export class LumetoService extends BankSyncService {
     return this.insert(report, 'bug-report');
   }
 
-  getBulkImportMappings() {
-    return this.send('GET /api/bulk-import/mappings');
+  getBulkImportMappings({ isLive = false } = {}) {
+    return this.send('GET /api/bulk-import/mappings', { isLive });
   }
 
   saveBulkImportMapping(mapping: BodyOf<'POST /api/bulk-import/mappings'>) {

@@ -4,7 +4,8 @@ export const bulkImport: Guide = {
   id: 'bulkImport',
   title: 'CSV Import',
   text: `
-    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download. Excel and PDF files can’t be read.</p>
+    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download. Excel and PDF files can’t be read: save an Excel file as CSV first.</p>
+    <p>The file needs a row that names its columns. What your bank writes above it, such as the account’s number, is passed over.</p>
     <h2>The way from file to ledger</h2>
     <ol>
       <li>Choose <strong>Import</strong> under <strong>Ledger</strong> in the tool bar and add a file of up to 10 MB.</li>
@@ -52,7 +53,7 @@ export const bulkImport: Guide = {
       title: 'Preview',
       text: `
         <p>The preview shows how your payments will look with the lines drawn so far. It follows every change.</p>
-        <p>An orange note says what you should know of the file, such as payments that stay out, amounts without a sign or in another currency, and days that could be read in two ways. It stays, in the review too, until that is put right.</p>`,
+        <p>An orange note says what you should know of the file, such as payments that stay out or aren’t booked yet, balances among them, amounts without a sign or in another currency, and days that could be read in two ways. It stays, in the review too, until that is put right.</p>`,
     },
     {
       id: 'bulkImportReview',

@@ -1,4 +1,6 @@
 import { bindBridge } from '#core/hostBridge';
+import { UserState } from '#core/state/userState';
+import { decodeFileText } from '#domain/fileText';
 import type { SavedMapping } from '#domain/savedMapping';
 import { readCsvTable } from '../reading/csvColumns';
 import { findDoubt, saveAsUtf8 } from '../reading/doubts';
@@ -56,7 +58,7 @@ export class FileIntake {
     this.#isChoosing = true;
     this.showBusy('Opening file picker');
     try {
-      const result = await open();
+      const result = await open(UserState.REGION);
       if ('error' in result) this.workspace.say(result.error, true);
       else if ('file' in result) await this.loadCsvFilePayload(result.file, mapping);
     } catch {
@@ -82,7 +84,8 @@ export class FileIntake {
     try {
       if (file && this.#accepts(file)) {
         const { name, size, type } = file;
-        await this.loadCsvFilePayload({ name, size, type, text: await file.text() }, mapping);
+        const text = decodeFileText(new Uint8Array(await file.arrayBuffer()), UserState.REGION);
+        await this.loadCsvFilePayload({ name, size, type, text }, mapping);
       }
     } catch {
       this.workspace.say('Unable to read this CSV file.', true);

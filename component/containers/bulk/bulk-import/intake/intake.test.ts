@@ -5,12 +5,12 @@ import { click, connect, container, drop, load, one, openImport, said, texts } f
 openImport();
 
 test.each([
-  ['Datum;Betrag\n1;2', 'parts its columns by ";"'],
-  ['Datum;Betrag, EUR;Saldo\n1;2,50;3,00', 'parts its columns by ";"'],
-  ['Account:,Current\nDate,Payee,Amount\n1,Shop,2', 'first row doesn’t name its columns'],
-  ['Account:,Current,\nDate,Payee,Amount\n1,Shop,2', 'first row doesn’t name its columns'],
+  ['Shop,1/12/2026,-5.00\nDate,Payee,Type,Amount\n1/12/2026,Shop,Card,2', 'first row doesn’t name its columns'],
   ['30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00', 'doesn’t name its columns, so its first payment is missing'],
+  ['30/12/2026;Shop;-2,00', 'doesn’t name its columns, so its first payment is missing'],
   ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
+  ['Datum;Wer;Betrag\n30.12.2026;Shop;Bar;2,50', 'Put quotes around values that hold ";"'],
+  ['Date,Payee,Amount\n30/12/2026,Shop,-2.50\n29/12/2026,Sho', 'The last row breaks off, so its payment is missing: "29/12/2026,Sho".'],
   ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
   ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', 'A quotation mark isn’t closed'],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],

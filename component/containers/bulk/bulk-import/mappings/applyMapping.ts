@@ -76,7 +76,11 @@ function leaveOut(session: ImportSession, { leftOut }: SavedMapping, missing: st
   recordChange(session, texts, () => {
     for (const { column, values } of leftOut) {
       const header = session.headers.find(({ label }) => normaliseCsvValueKey(label) === normaliseCsvValueKey(column));
-      if (!header) missing.push(`The column "${column}" is missing: rows with ${quoteValues(values)} are no longer left out.`);
+      if (!header) {
+        const lost = `The column "${column}" is missing: rows with ${quoteValues(values)} are no longer left out.`;
+        missing.push(lost);
+        session.doubt = `${session.doubt} ${lost}`.trim();
+      }
       const ids = new Map(header?.values.map(({ key, id }) => [key, id]));
       const idOf = (value: string) => ids.get(normaliseCsvValueKey(value));
       const [present, absent] = [values.filter(idOf), values.filter((value) => !idOf(value))];

@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { LumetoService } from '#core/service/lumetoService';
+import type { SavedMapping } from '#domain/savedMapping';
+import { describeMapping } from './mappingContent';
+import { SavedMappings } from './savedMappings';
 import { all, click, connect, container, lines, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
 openImport();
@@ -60,4 +64,18 @@ test('a refused save keeps the mapping and its title, and cards that can not be 
   server.isDown = false;
   click('#bulkImportSavedMappingsRetry');
   await vi.waitFor(() => expect(one('#bulkImportSavedMappingsProblem').hidden).toBe(true));
+});
+
+test('a save whose answer was lost is no change of another device', async () => {
+  await load();
+  const mapping = describeMapping(container.session);
+  const stored: SavedMapping = { ...mapping, id: '1', title: 'Monzo', savedAt: 'later' };
+  const save = vi.fn().mockRejectedValue(new Error('Silence'));
+  const getBulkImportMappings = async () => ({ success: true, mappings: [stored] });
+  const mappings = new SavedMappings({ saveBulkImportMapping: save, getBulkImportMappings } as unknown as LumetoService);
+  const replaced = { id: '1', savedAt: 'earlier' };
+  for (const _ of [1, 2]) await mappings.save('Monzo', mapping, replaced);
+  stored.csvFileName = 'other.csv';
+  await mappings.save('Monzo', mapping, replaced);
+  expect(save.mock.calls.map(([{ savedAt }]) => savedAt)).toEqual(['earlier', 'later', 'earlier']);
 });

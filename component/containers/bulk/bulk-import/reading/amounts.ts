@@ -18,7 +18,12 @@ interface NumberFormat {
   decimal: DecimalSign;
   /** False when no cell settles it and the region has to. */
   isCertain: boolean;
+  /** Digits behind it that count. */
+  places: number;
 }
+
+/** Where money has thousandths, which banks always write. */
+const regionsWithThousandths = new Set(['Kuwait', 'Bahrain', 'Oman', 'Jordan', 'Tunisia']);
 
 interface SignedDigits {
   isNegative: boolean;
@@ -35,7 +40,7 @@ const unreadable: AmountReading = { pence: null };
 export function readAmounts(cells: readonly string[], region: string | null): AmountReading[] {
   const parts = cells.map((cell) => splitAmount(cell, region));
   const format = findNumberFormat(parts, region);
-  // Card statements mark repayments alone, as "250.00 CR": everything else there was spent.
+  // Card statements mark repayments alone, as "250.00 CR" or "+ £250.00": everything else there was spent.
   if (parts.some((part) => part?.isCredit) && !parts.some((part) => part?.isNegative))
     for (const part of parts) if (part) part.isNegative = !part.isCredit;
   return parts.map((part) => (part ? readParts(part, format) : unreadable));
@@ -53,7 +58,7 @@ const plainAmount = /^([-+]?)(\d[\d.,]*)$/;
 
 function splitAmount(cell: string, region: string | null): SignedDigits | null {
   const [, sign, plainDigits] = plainAmount.exec(cell) ?? [];
-  if (plainDigits) return { isNegative: sign === '-', isCredit: false, digits: plainDigits, isForeign: false };
+  if (plainDigits) return { isNegative: sign === '-', isCredit: sign === '+', digits: plainDigits, isForeign: false };
   let text = withoutDirection(cell)
     .normalize('NFKC')
     .trim()
@@ -74,7 +79,7 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
   if (/[\s'’]/.test(joined)) return null;
   return {
     isNegative: isNegative || signs.includes('-'),
-    isCredit,
+    isCredit: isCredit || signs.includes('+'),
     digits: joined,
     isForeign: Boolean(currency) && !isOwnCurrency(currency, region),
   };
@@ -118,28 +123,29 @@ export function isOwnCurrency(text: string, region: string | null): boolean {
 
 function findNumberFormat(parts: readonly (SignedDigits | null)[], region: string | null): NumberFormat {
   const votes = { '.': 0, ',': 0 };
+  const places = regionsWithThousandths.has(region ?? '') ? 3 : 2;
   for (const part of parts) {
-    const decimal = part && tellDecimalSign(part.digits);
+    const decimal = part && tellDecimalSign(part.digits, places);
     if (decimal) votes[decimal] += 1;
   }
-  if (votes['.'] !== votes[',']) return { decimal: votes['.'] > votes[','] ? '.' : ',', isCertain: true };
-  return { decimal: takesDecimalComma(region) ? ',' : '.', isCertain: false };
+  if (votes['.'] !== votes[',']) return { decimal: votes['.'] > votes[','] ? '.' : ',', isCertain: true, places };
+  return { decimal: takesDecimalComma(region) ? ',' : '.', isCertain: false, places };
 }
 
 const other = (sign: DecimalSign): DecimalSign => (sign === '.' ? ',' : '.');
 
 /** Which sign parts pounds from pence, as far as one amount can tell. */
-function tellDecimalSign(digits: string): DecimalSign | null {
+function tellDecimalSign(digits: string, places: number): DecimalSign | null {
   const at = Math.max(digits.lastIndexOf('.'), digits.lastIndexOf(','));
   if (at < 0) return null;
   const last = digits[at] as DecimalSign;
   if (digits.includes(other(last))) return last;
   if (digits.indexOf(last) !== at) return other(last);
-  const couldBeThousands = digits.length - at === 4 && at >= 1 && at <= 3 && digits[0] !== '0';
+  const couldBeThousands = places === 2 && digits.length - at === 4 && at >= 1 && at <= 3 && digits[0] !== '0';
   return couldBeThousands ? null : last;
 }
 
-function readDigits(digits: string, { decimal, isCertain }: NumberFormat): Pence | null {
+function readDigits(digits: string, { decimal, isCertain, places }: NumberFormat): Pence | null {
   const [whole, fraction = '', ...rest] = digits.split(decimal);
   const thousands = other(decimal);
   const groups = whole.split(thousands);
@@ -147,8 +153,8 @@ function readDigits(digits: string, { decimal, isCertain }: NumberFormat): Pence
     (index === 0 ? /^\d{1,3}$/ : index === groups.length - 1 ? /^\d{3}$/ : /^\d{2,3}$/).test(group),
   );
   const isPlain = groups.length === 1 && /^\d*$/.test(whole) && whole + fraction !== '';
-  const hasPence = /^\d{0,2}0*$/.test(fraction) && (isCertain || fraction.length < 3);
+  const hasPence = /^0*$/.test(fraction.slice(places)) && /^\d*$/.test(fraction) && (isCertain || fraction.length < 3);
   if (rest.length || !hasPence || !(isGrouped || isPlain)) return null;
-  const pence = Number(groups.join('') + fraction.slice(0, 2).padEnd(2, '0'));
+  const pence = Math.round(Number(groups.join('') + fraction.slice(0, places).padEnd(places, '0')) / 10 ** (places - 2));
   return Number.isSafeInteger(pence) ? pence : null;
 }

@@ -1,41 +1,22 @@
 import type { CsvHeader, CsvValue } from '../session/importSession';
-import { CsvParser } from './csvParser';
+import { parseTable, type CsvRows } from './layout';
 import { blankLabel, normaliseCsvValueKey } from './valueKey';
 
 const byteOrderMark = /^\uFEFF/;
 
 /** What a bank's file holds, before anybody has said what its columns mean. */
-export interface CsvTable {
+export interface CsvTable extends CsvRows {
   headers: CsvHeader[];
   /** Rows below the header row. */
   rowCount: number;
-  /** All rows as they stand, the names of the columns first. */
-  rows: string[][];
 }
 
 /** The table in a file's text; without headers when there are none. */
 export function readCsvTable(text: string): CsvTable {
-  const rows = normaliseParsedCsvRows(new CsvParser().parseRows(text, getCsvDelimiter(text)));
-  const [headerRow = [], ...dataRows] = rows;
+  const table = parseTable(text);
+  const [headerRow = [], ...dataRows] = table.rows;
   const headers = extractHeadersFromRow(headerRow).map(({ index, label }, k) => createCsvHeader(`csv_${k}`, label, dataRows, index));
-  return { headers, rowCount: dataRows.length, rows };
-}
-
-/** Spreadsheets name any other sign than the comma in a line of its own, "sep=;". */
-function getCsvDelimiter(text: string): string {
-  return /^\s*sep=([^\r\n ]) *(?:[\r\n]|$)/i.exec(text)?.[1] ?? ',';
-}
-
-function normaliseParsedCsvRows(rows: readonly string[][]): string[][] {
-  const filled = rows.filter((row) => row.some((cell) => cell.trim() !== ''));
-  const first = filled.findIndex((row) => !isCsvSeparatorDirective(row));
-  return first < 0 ? [] : filled.slice(first);
-}
-
-/** The directive's own delimiter may have split it. */
-function isCsvSeparatorDirective(row: readonly string[]): boolean {
-  const [first = '', second = ''] = row.map((cell) => cell.trim());
-  return row.length === 1 ? /^sep=.+$/i.test(first) : row.length === 2 && first.toLowerCase() === 'sep=' && second === '';
+  return { ...table, headers, rowCount: dataRows.length };
 }
 
 function extractHeadersFromRow(row: readonly string[]): { index: number; label: string }[] {

@@ -4,7 +4,7 @@ import { addDays, addMonths, dayOf, daysBetween, daysInMonth, makeDay, monthName
 type DateOrder = 'dayFirst' | 'monthFirst' | 'yearFirst';
 
 /** Where 05/06 is the sixth of May. */
-const monthFirstRegions = new Set(['USA', 'Philippines', 'Puerto Rico']);
+const monthFirstRegions = new Set(['USA', 'Canada', 'Philippines', 'Puerto Rico']);
 
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})(?!\d)/;
 const separated = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
@@ -51,6 +51,7 @@ function spanOf(days: readonly Day[]): number {
 function tidy(cell: string): string {
   return cell
     .replace(/\b(\d{1,2})(?:st|nd|rd|th)\b/gi, '$1')
+    .replace(/^\d{1,2}:\d{2}(?::\d{2})?,? /, '')
     .replaceAll(',', '')
     .replace(/\s+/g, ' ')
     .trim();

@@ -2,12 +2,19 @@ const month =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
 const year = '(?:\\d{4}|\\d{2})';
 const date = '(?:0[1-9]|[12]\\d|3[01])';
-const day = new RegExp(
-  `(?<![\\w/.-])(?:on )?(?:\\d{1,2}[ -]?(?:${month})(?:[ -]?${year})?|\\d{1,2}([/.-])\\d{1,2}\\1${year}|\\d{4}-\\d{2}-\\d{2}|${date}/${date}$|2\\d(?:0[1-9]|1[0-2])${date})(?: \\d{1,2}:\\d{2}(?::\\d{2})?)?(?![\\w/])`,
-  'gi',
-);
+const time = '(?:\\d{1,2}:\\d{2}(?::\\d{2})?|kl\\.? \\d{1,2}[.:]\\d{2})';
+const days = [
+  `\\d{1,2}[ -]?(?:${month})(?:[ -]?${year})?`,
+  `\\d{1,2}([/.-])\\d{1,2}\\1${year}`,
+  '\\d{4}-\\d{2}-\\d{2}',
+  `2\\d(?:0[1-9]|1[0-2])${date}`,
+  // Without a year it must not be the name itself, such as "10/10 Optics".
+  `(?<=\\w )${date}/${date}`,
+  `${date}\\.\\d{2}\\.?(?= ${time})`,
+];
+const day = new RegExp(`(?<![\\w/.-])(?:on |dato |pos|atm)?(?:${days.join('|')})(?:[ T]${time})?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`, 'gi');
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
-const sum = /(?<!\w)(?:rate )?\d+\.\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
+const sum = /(?<!\w|\.|\d,)(?:rate )?\d[\d.,]*[.,]\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
 /** Names one payment alone. */
 const reference = /(?<!\w)\d{12,}(?!\w)/;
 const longNumber = /(?<!\w)\d{4,}(?!\w)/g;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { readAmounts } from './amounts';
 import { readCsvTable } from './csvColumns';
 import { readDays } from './days';
+import { tidyMerchantText } from './merchantText';
 import { formatColumnValue } from './valueKey';
 
 const columns = (text: string) => Object.fromEntries(readCsvTable(text).headers.map(({ label, rowValues }) => [label, rowValues]));
@@ -14,6 +15,18 @@ test.each([
   ['lone carriage returns, empty lines and a byte-order mark', '\uFEFF a ,b\r\r , \r1,\r\r', { a: ['1'], b: [''] }],
   ['another delimiter in a line of its own', 'SEP=;\na;b\n1,5;2', { a: ['1,5'], b: ['2'] }],
   ['tabs, and lone carriage returns', 'sep=\t\ra\tb\r1,5\t2', { a: ['1,5'], b: ['2'] }],
+  ['that line as spreadsheets save it', '"sep=;";;\na;b;c\n1,5;2;3', { a: ['1,5'], b: ['2'], c: ['3'] }],
+  [
+    'another delimiter that nothing names',
+    'a;b, EUR;c\n1;2,50;3,00\n4;5,10;6,00',
+    { a: ['1', '4'], 'b, EUR': ['2,50', '5,10'], c: ['3,00', '6,00'] },
+  ],
+  [
+    'commas although a text has many other signs',
+    'a,b\n1/12/2026,"x;y;z;w"\n2/12/2026,x;y;z;w',
+    { a: ['1/12/2026', '2/12/2026'], b: ['x;y;z;w', 'x;y;z;w'] },
+  ],
+  ['details of the account above the names', 'Account:,12\nFrom:,1/12/2026\n\na,b,c\n1,2,3', { a: ['1'], b: ['2'], c: ['3'] }],
   ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
   ['nothing', '\n \n', {}],
 ])('a file is read with %s', (_name, text, expected) => {
@@ -38,6 +51,7 @@ test.each([
     [-1250, -25000, 300, -123456, -100, -700, -500, 500],
   ],
   ['repayments marked on a card statement', ['12.50', '250.00CR', '3.20'], [-1250, 25000, -320]],
+  ['repayments marked by a plus', ['£18.89', '+ £1,100.00', '+3.00'], [-1889, 110000, 300]],
   ['a decimal comma', ['1.234,56', '12,50', '1.234'], [123456, 1250, 123400]],
   ['a decimal point', ['1,234.56', '12.5', '1,234', '1.234'], [123456, 1250, 123400, null]],
   ['a minority that is written otherwise', ['12.50', '3.20', '12,50'], [1250, 320, null]],
@@ -59,6 +73,7 @@ test('a long text among the amounts takes no time', () => {
 test('a single comma counts as the region has it, and other currencies are never taken for the own', () => {
   expect(pence(['1.234'], 'Germany')).toEqual([123400]);
   expect(pence(['-$12.50', 'C$3.00'], 'Canada')).toEqual([-1250, 300]);
+  expect(pence(['-12.455', '1,234.500', '3.000'], 'Kuwait')).toEqual([-1246, 123450, 300]);
   expect(readAmounts(['€100', '£5', '10.00 USD', 'GBP 3'], 'United Kingdom')).toEqual([
     { pence: null, foreign: 10000 },
     { pence: 500 },
@@ -76,7 +91,7 @@ test.each([
     ['3rd May, 2026', 'Sept 3 85', '3-May-2026', '2026-05-13T23:59:00Z', '20260513'],
     [20260503, 19850903, 20260503, 20260513, 20260513],
   ],
-  ['times behind them', ['13.05.2026 10:32', '13 May 2026 10:32'], [20260513, 20260513]],
+  ['times beside them', ['13.05.2026 10:32', '13 May 2026 10:32', '14:05, 13/05/2026'], [20260513, 20260513, 20260513]],
   ['what is none', ['31/04/2026', '29/02/2025', 'soon', '', '123456789'], [null, null, null, null, null]],
 ])('dates: %s', (_name, cells, expected) => {
   expect(readDays(cells, 'United Kingdom')).toEqual(expected);
@@ -84,9 +99,24 @@ test.each([
 
 test.each<[string, string[], string, number[]]>([
   ['as in the region without any hint', ['05/06/2026'], 'USA', [20260506]],
+  ['as Canada’s banks write them', ['5/6/2026'], 'Canada', [20260506]],
   ['otherwise than there when they would lie months ahead', ['02/01/2026', '02/09/2026'], 'United Kingdom', [20260201, 20260209]],
   ['as in the region although one is planned', ['01/06/2026', '12/06/2026'], 'United Kingdom', [20260601, 20260612]],
   ['with a short year in front', ['26-05-02', '26-04-30'], 'Sweden', [20260502, 20260430]],
 ])('dates are read %s', (_name, cells, region, expected) => {
   expect(readDays(cells, region, 20260606)).toEqual(expected);
+});
+
+test.each([
+  ['POS01SEP STATOIL', 'STATOIL'],
+  ['LIDL DANKT 0391 K2 16.09. 17:10', 'LIDL DANKT K2'],
+  ['SPAR 2018-03-01T11:33:59 KFN 0', 'SPAR KFN 0'],
+  ['MERCHANT NAME@12:34', 'MERCHANT NAME'],
+  ['Varekjøp KIWI Dato 02.11 kl. 12.34', 'Varekjøp KIWI'],
+  ['STARBUCKS 11/02 PURCHASE SEATTLE', 'STARBUCKS PURCHASE SEATTLE'],
+  ['PAGAMENTO DEL 02.11.2026 DI EUR 1.042,10 COOP', 'PAGAMENTO DEL DI EUR COOP'],
+  ['10/10 OPTICS', '10/10 OPTICS'],
+  ['STORE 24/7', 'STORE 24/7'],
+])('one shop is one merchant: %s', (text, name) => {
+  expect(tidyMerchantText(text)).toBe(name);
 });

@@ -80,7 +80,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
 28/12/2026,BANK GIRO CREDIT ACME,0.00,2400.00`,
     mapping: { merchant: 'Merchant', date: 'Date', amount: 'Money Out', ledger: 'ledgerSpending' },
     read: ['28/12/2026 COSTA COFFEE spending 340', '28/12/2026 BANK GIRO CREDIT ACME spending 0'],
-    notes: ['Delete "0.00" under View. 1 row has its amount in "Money In". Import this file once more for it.'],
+    notes: ['Delete "0.00" under View of "Money Out". 1 row has its amount in "Money In". Import this file once more for it.'],
   },
   {
     name: 'days without any sign, numbers of single payments and line ends in the text',
@@ -122,7 +122,7 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
 ,Hertz,-200.00,0.00,GBP,REVERTED`,
     mapping: { merchant: 'Description', date: 'Completed Date', amount: 'Amount' },
     read: ['28/12/2026 Costa spending -340', '28/12/2026 Café de Flore spending -1200 EUR', 'null Hertz spending -20000'],
-    notes: ['1 row has no date that can be read: delete "Blank" under View.'],
+    notes: ['1 row has no date that can be read: delete "Blank" under View of "Completed Date".'],
   },
   {
     name: 'payments that were never made',
@@ -130,6 +130,28 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     mapping: { merchant: 'Description', date: 'Started Date', amount: 'Amount' },
     read: ['28/12/2026 Costa spending -340', '27/12/2026 Hertz spending -20000'],
     notes: ['1 row isn’t paid, as "State" says: delete "REVERTED" under View.'],
+  },
+  {
+    name: 'details of the account, other signs and what isn’t booked yet',
+    text: `"Girokonto";"DE12 1203 0000"\n"Zeitraum:";"01.11.2026 - 30.11.2026"\n"Kontostand vom 30.11.2026:";"1.234,56 €"\n""
+"Buchungsdatum";"Info";"Zahlungsempfänger";"Betrag (€)"
+"30.11.26";"Umsatz vorgemerkt";"Shell";"-60,00"
+"27.11.26";"Umsatz gebucht";"Rewe";"-1.042,10"`,
+    mapping: { merchant: 'Zahlungsempfänger', date: 'Buchungsdatum', amount: 'Betrag (€)' },
+    read: ['30/11/2026 Shell spending -6000 €', '27/11/2026 Rewe spending -104210 €'],
+    notes: ['1 row isn’t paid, as "Info" says: delete "Umsatz vorgemerkt" under View.'],
+  },
+  {
+    name: 'balances as if they were payments',
+    text: `Date,Payee,Details,Amount\n01/12/2026,,Opening balance,100.00\n28/12/2026,Costa,Card,-3.40\n31/12/2026,,Turnover,3.40\n31/12/2026,,Closing balance,96.60`,
+    mapping: { merchant: 'Payee', date: 'Date', amount: 'Amount' },
+    read: [
+      '01/12/2026 Blank income 10000',
+      '28/12/2026 Costa spending -340',
+      '31/12/2026 Blank income 340',
+      '31/12/2026 Blank income 9660',
+    ],
+    notes: ['3 rows are no payments, as "Details" says: delete "Opening balance", "Turnover", "Closing balance" under View.'],
   },
   {
     name: 'the currency in the name of the column',
@@ -195,6 +217,12 @@ test.each<[string, string, Mapping, string]>([
     '2 rows stay out, £2,520.44 in all, as no condition asks for "Direct Debit", "Bacs". Add one, or delete the value under View.',
   ],
   [
+    'an amount that can’t be read',
+    'Date,Who,Amount\n1/12/2026,Costa,-3.40\n1/12/2026,Rent,-600.00\n2/12/2026,Acme,2400.00\n2/12/2026,Bus,-12.455',
+    { merchant: 'Who', date: 'Date', amount: 'Amount' },
+    '1 row stays out, as "-12.455" can’t be read as an amount. Write it as 1234.50 in the file and open it again, or delete it under View of "Amount".',
+  ],
+  [
     'money out among money in',
     'Date,Who,Type,Amount\n1/12/2026,Costa,Card,-3.40\n1/12/2026,Rent,Faster payment,-600.00',
     { merchant: 'Who', date: 'Date', amount: 'Amount', ask: ['Type', { Card: 'ledgerSpending', 'Faster payment': 'ledgerIncome' }] },
@@ -212,11 +240,11 @@ test('the last check advises the same where no day can be read', () => {
 test('a file with two columns of amounts comes in twice, and says so until it has', () => {
   const out = open(`${britishFile}\n,,Total,123.40,50.00,`, { ...britishColumns, amount: 'Debit Amount', ledger: 'ledgerSpending' });
   expect(out.notes).toEqual([
-    'Delete "Blank" under View. 1 row has its amount in "Credit Amount". Import this file once more for it.',
-    '1 row has no date that can be read: delete "Blank" under View.',
+    'Delete "Blank" under View of "Debit Amount". 1 row has its amount in "Credit Amount". Import this file once more for it.',
+    '1 row has no date that can be read: delete "Blank" under View of "Transaction Date".',
   ]);
   const paid = (date: string, amount: number): LedgerEntry => ({ ledger: 'Spending', date, amount, name: '', category: '' });
   FinancialState.TRANSACTION.LIST = [paid('28/12/2026', 3.4), paid('27/12/2026', 120)];
   const into = open(britishFile, { ...britishColumns, amount: 'Credit Amount', ledger: 'ledgerIncome' });
-  expect(into.notes).toEqual(['Delete "Blank" under View. 2 rows have no amount.']);
+  expect(into.notes).toEqual(['Delete "Blank" under View of "Credit Amount". 2 rows have no amount.']);
 });

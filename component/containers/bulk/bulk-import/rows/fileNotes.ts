@@ -7,12 +7,19 @@ import { isOwnCurrency } from '../reading/amounts';
 import { findDoubtfulDay } from '../reading/days';
 import { quoteValues } from '../reading/valueKey';
 import { findForeignCurrency } from '../session/amountCurrency';
-import { cellsOf } from '../session/columnReadings';
-import { assumesPurchases, describeUnaskedValue, getConditionBlockConditionConfig, getConditionBlockHeader } from '../session/conditions';
+import { cellsOf, getAmountReadings } from '../session/columnReadings';
+import {
+  assumesPurchases,
+  describeUnaskedValue,
+  getConditionBlockConditionConfig,
+  getConditionBlockHeader,
+  getSignedAmount,
+} from '../session/conditions';
 import type { ImportSession } from '../session/importSession';
-import { getVisibleConditionBlocks, getVisibleConditions, getVisibleHeaders } from '../session/items';
+import { getVisibleConditionBlocks, getVisibleConditions } from '../session/items';
 import { getImportRegions } from '../session/labels';
 import type { MappedRows } from './mappedRows';
+import { findMarkedRows } from './markedRows';
 import { findMixedSigns } from './mixedSigns';
 import { findFees, findOtherAmounts } from './otherAmounts';
 import type { UnaskedRow } from './sortedRows';
@@ -22,7 +29,7 @@ export function getFileNotes(session: ImportSession, rows: MappedRows): string[]
   const notes = [session.doubt, findOtherAmounts(session, rows), findCurrencyDoubt(session, rows), findDayProblem(session, rows)];
   return [
     ...notes,
-    findUnpaidRows(session, rows),
+    ...findMarkedRows(session, rows),
     findFees(session, rows),
     findAssumedPurchases(session),
     findUnaskedRows(session, rows),
@@ -48,7 +55,7 @@ function findDayProblem(session: ImportSession, rows: MappedRows): string {
   const missing = rows.visible.filter((row) => rows.getDay(row) === null);
   if (missing.length) {
     const texts = quoteValues([...new Set(missing.map((row) => rows.getText('date', row) || 'Blank'))]);
-    return `${missing.length === 1 ? '1 row has' : `${missing.length} rows have`} no date that can be read: delete ${texts} under View.`;
+    return `${missing.length === 1 ? '1 row has' : `${missing.length} rows have`} no date that can be read: delete ${texts} under View of "${header.label}".`;
   }
   const doubtful = findDoubtfulDay(cellsOf(header), getImportRegions(session)[0]);
   if (!doubtful) return '';
@@ -62,17 +69,6 @@ export function findUnreadableDays(rows: MappedRows): string {
   if (!header || !rows.visible.length || rows.visible.some((row) => rows.getDay(row) !== null)) return '';
   const texts = quoteValues([...new Set(rows.visible.map((row) => rows.getText('date', row) || 'Blank'))]);
   return `No dates can be read in "${header.label}": ${texts}. Write them as ${formatDay(20261231)} in the file and open it again.`;
-}
-
-const unpaid = /^(?:pending|reverted|declined|denied|rejected|failed|cancell?ed|expired)$/i;
-
-/** Some banks also list what was never paid, or isn't yet: that comes with the next file, often for another sum. */
-function findUnpaidRows(session: ImportSession, rows: MappedRows): string {
-  const header = getVisibleHeaders(session).find(({ label }) => /^(?:state|status)$/i.test(label));
-  const found = header ? rows.visible.filter((row) => unpaid.test(header.rowValues[row]) && rows.getDay(row) !== null) : [];
-  if (!header || !found.length) return '';
-  const texts = quoteValues([...new Set(found.map((row) => header.rowValues[row]))]);
-  return `${found.length === 1 ? '1 row isn’t' : `${found.length} rows aren’t`} paid, as "${header.label}" says: delete ${texts} under View.`;
 }
 
 /** Either nothing came back onto the card, or nothing was bought: the amounts look alike. */
@@ -91,6 +87,16 @@ function findUnaskedRows(session: ImportSession, rows: MappedRows): string {
   const configs = new Map(rows.unasked.map(({ block }) => [block, getConditionBlockConditionConfig(session, block)]));
   // Whoever names days from one to another means to leave the others out.
   const unasked = rows.unasked.filter((each) => configs.get(each.block)!.kind !== 'date' && isPayment(each));
+  const isUnreadable = ({ row, header, block }: UnaskedRow) =>
+    configs.get(block)!.kind === 'number' && getSignedAmount(getAmountReadings(header)[header.valueIndexes[row]]) === null;
+  const unreadable = unasked.find(isUnreadable);
+  if (unreadable) {
+    const { header } = unreadable;
+    const found = unasked.filter((each) => each.header === header && isUnreadable(each));
+    const texts = quoteValues([...new Set(found.map(({ row }) => header.rowValues[row]))]);
+    const which = found.length === 1 ? '1 row stays out' : `${found.length} rows stay out`;
+    return `${which}, as ${texts} can’t be read as an amount. Write it as 1234.50 in the file and open it again, or delete it under View of "${header.label}".`;
+  }
   if (!unasked.length) return '';
   const values = new Set(unasked.map(({ row, header, block }) => describeUnaskedValue(configs.get(block)!, header, row)));
   const pence = unasked.reduce((sum, { row }) => sum + Math.abs(rows.getAmount(row).pence ?? 0), 0);

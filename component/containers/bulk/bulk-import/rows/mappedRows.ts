@@ -1,5 +1,8 @@
+import { UserState } from '#core/state/userState';
+import { currencies } from '#domain/currencies';
 import type { Day } from '#domain/dates';
 import type { AmountReading } from '../reading/amounts';
+import { normaliseCsvValueKey } from '../reading/valueKey';
 import { findForeignCurrency } from '../session/amountCurrency';
 import { getTargetKeys, ledgerModes, transactionAttributes, type LedgerMode } from '../session/attributes';
 import { getAmountReadings, getDayReadings } from '../session/columnReadings';
@@ -22,6 +25,7 @@ interface Source {
   mode?: LedgerMode;
 }
 
+const regionsByKey = new Map(Object.keys(currencies).map((region) => [normaliseCsvValueKey(region), region]));
 const modesByTarget = new Map(Object.entries(ledgerModes).map(([mode, { target }]) => [target, mode as LedgerMode]));
 
 /** What the lines make of each row of the file. Made anew after every change, which takes milliseconds. */
@@ -59,11 +63,19 @@ export class MappedRows {
     if (attribute === 'category') return this.getCategory(row);
     if (attribute === 'card') return this.getCardMovement(row)?.card ?? this.getAccountCard(row);
     if (attribute === 'ledger') return ledgerModes[this.getLedgerMode(row)!]?.label ?? '';
+    if (attribute === 'region') return this.#getRegion(row);
     const source = this.#findSource(attribute, row);
     if (!source) return '';
     const { header, text } = source;
     if (text !== undefined || !header) return text ?? '';
     return attribute === 'merchant' ? getMerchantValueName(this.session, valueAt(header, row)) : header.rowValues[row];
+  }
+
+  /** Banks write countries in their own way, and fees have none. */
+  #getRegion(row: number): string {
+    if (!this.isConnected('region')) return '';
+    const { header, text } = this.#findSource('region', row) ?? {};
+    return text ?? regionsByKey.get(normaliseCsvValueKey(header?.rowValues[row])) ?? UserState.REGION ?? '';
   }
 
   getAmount(row: number): AmountReading {

@@ -26,7 +26,7 @@ export function findOtherAmounts(session: ImportSession, rows: MappedRows): stri
   const other = findOtherColumn(session, amounts, payments, empty);
   const coming = rows.visible.filter(isEmpty);
   const texts = new Set(coming.map((row) => amounts.values[amounts.valueIndexes[row]].label));
-  const advice = coming.length ? `Delete ${quoteValues([...texts])} under View.` : '';
+  const advice = coming.length ? `Delete ${quoteValues([...texts])} under View of "${amounts.label}".` : '';
   const left = other ? countMissing(rows, other, empty) : 0;
   if (!other || !left) return advice && `${advice} ${coming.length === 1 ? '1 row has' : `${coming.length} rows have`} no amount.`;
   const where = left === 1 ? `1 row has its amount` : `${left} rows have their amounts`;

@@ -42,6 +42,12 @@ test('every row says what the lines make of it, and IF blocks keep out what none
   expect([mapped.getAmount(9), mapped.getDay(9), mapped.getLedgerMode(0)]).toEqual([{ pence: 195000 }, 20261028, 'spending']);
 });
 
+test('a country counts as the region that reads alike, or else as the user’s own', () => {
+  session = sampleSession('Payee,Country\nCafé,FRANCE\nFee,\nShop,Elsewhere');
+  draw('Country', 'region');
+  expect([0, 1, 2].map((row) => rows().getText('region', row))).toEqual(['France', 'United Kingdom', 'United Kingdom']);
+});
+
 test('deleted rows and values are left out, also once their column is deleted', () => {
   session.deletedItems.add(getDeletedKey('previewRow', 1));
   session.deletedItems.add(getDeletedKey('csvValue', session.headers[1].values[0].id));

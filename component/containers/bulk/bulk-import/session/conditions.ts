@@ -82,7 +82,7 @@ function getColumnConditionConfig(session: ImportSession, header: CsvHeader, con
   const filled = header.values.flatMap(({ rawValue }, index) => (rawValue && !deleted.has(index) ? [index] : []));
   // One cell that says nothing doesn't make a column of amounts anything else.
   const areMost = (read: readonly unknown[]) => read.length * 2 > filled.length;
-  const amounts = getAmountReadings(header).map(signedAmount);
+  const amounts = getAmountReadings(header).map(getSignedAmount);
   const read = filled.map((index) => amounts[index]).filter((amount) => amount !== null);
   const has = (condition: AmountCondition) => read.some(amountConditions[condition].holds);
   const hasBothSigns = has('__condition:number:negative') && has('__condition:number:positive');
@@ -98,12 +98,12 @@ function getColumnConditionConfig(session: ImportSession, header: CsvHeader, con
 }
 
 /** What a payment cost may be open while it is clear that it was one. */
-const signedAmount = ({ pence, foreign }: AmountReading) => pence ?? foreign ?? null;
+export const getSignedAmount = ({ pence, foreign }: AmountReading) => pence ?? foreign ?? null;
 
 /** What a condition would have to ask for to hold for a row's cell. */
 export function describeUnaskedValue({ kind }: ConditionConfig, header: CsvHeader, row: number): string {
   const index = header.valueIndexes[row];
-  const amount = kind === 'number' ? signedAmount(getAmountReadings(header)[index]) : null;
+  const amount = kind === 'number' ? getSignedAmount(getAmountReadings(header)[index]) : null;
   const fitting = amount !== null && Object.values(amountConditions).find(({ holds }) => holds(amount));
   return fitting ? fitting.label : header.values[index].label;
 }
@@ -144,7 +144,7 @@ function getConditionDateRange({ from, to }: BlockCondition): DateRange | null {
 export function matchCondition(session: ImportSession, header: CsvHeader, condition: BlockCondition): boolean[] | null {
   if (!isAmountCondition(condition.value) || !listsPurchases(session, header)) return matchValues(session, header, condition);
   const isSpending = getConnectionTargets(session, condition.id).includes(ledgerModes.spending.target);
-  return getAmountReadings(header).map((reading) => isSpending && Boolean(signedAmount(reading)));
+  return getAmountReadings(header).map((reading) => isSpending && Boolean(getSignedAmount(reading)));
 }
 
 /** Whether a condition holds only because a file without any sign is taken for a list of purchases. */
@@ -174,7 +174,7 @@ export function matchValues(session: ImportSession, header: CsvHeader, condition
   if (isAmountCondition(value)) {
     const { holds } = amountConditions[value];
     return getAmountReadings(header).map((reading) => {
-      const amount = signedAmount(reading);
+      const amount = getSignedAmount(reading);
       return amount !== null && holds(amount);
     });
   }

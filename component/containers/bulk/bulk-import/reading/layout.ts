@@ -1,0 +1,81 @@
+import { CsvParser } from './csvParser';
+import { readDays } from './days';
+
+export type CsvRow = readonly string[];
+
+export interface CsvRows {
+  /** What parts the columns. */
+  sign: string;
+  /** Without empty ones; the names of the columns first. */
+  rows: string[][];
+}
+
+const usualSign = ',';
+const otherSigns = [';', '\t', '|'];
+/** Enough to see how a file is laid out. */
+const sampleLength = 20_000;
+
+export const isFilled = (cell: string | undefined) => cell !== undefined && cell.trim() !== '';
+export const hasDay = (cells: CsvRow) => readDays(cells, null).some((day) => day !== null);
+
+/** The table in a file's text. Half of all banks part its columns by another sign than the comma, or write of the account above it. */
+export function parseTable(text: string): CsvRows {
+  const sign = getCsvDelimiter(text);
+  const rows = parseRows(text, sign);
+  const start = findNames(rows);
+  // What looks like a payment is never passed over.
+  return { sign, rows: rows.slice(0, start).some(isPayment) ? rows : rows.slice(start) };
+}
+
+/** The comma, or what a spreadsheet's own line names, "sep=;", unless another sign evidently parts more columns. */
+function getCsvDelimiter(text: string): string {
+  const [, declared] = /^\s*"?sep=([^\r\n "])"?(?:\1| )*(?:[\r\n]|$)/i.exec(text) ?? [];
+  const sample = text.slice(0, sampleLength);
+  const tables = [declared ?? usualSign, ...otherSigns].map((sign) => {
+    const rows = parseRows(sample, sign);
+    const [names = [], ...others] = rows.slice(findNames(rows));
+    const isEven = areMost(others.filter(hasDay), ({ length }) => Math.abs(length - names.length) < 2);
+    return { sign, columns: names.filter(isFilled).length, isEven };
+  });
+  const [first, ...others] = tables;
+  if (declared && first.columns > 1) return declared;
+  return others.reduce((best, each) => (each.isEven && each.columns > best.columns ? each : best), first).sign;
+}
+
+function parseRows(text: string, sign: string): string[][] {
+  return normaliseParsedCsvRows(new CsvParser().parseRows(text, sign));
+}
+
+function normaliseParsedCsvRows(rows: readonly string[][]): string[][] {
+  const filled = rows.filter((row) => row.some(isFilled));
+  const first = filled.findIndex((row) => !isCsvSeparatorDirective(row));
+  return first < 0 ? [] : filled.slice(first);
+}
+
+/** The directive's own delimiter may have split it, and spreadsheets put empty cells behind it. */
+function isCsvSeparatorDirective([first = '', ...others]: CsvRow): boolean {
+  return (others.length ? /^sep=.?$/i : /^sep=.+$/i).test(first.trim()) && !others.some(isFilled);
+}
+
+/** Where the names of the columns stand: in the first row, unless there are more of them in a later one. */
+export function findNames(rows: readonly CsvRow[]): number {
+  let [start, most] = [0, rows[0]?.filter(isFilled).length ?? 0];
+  rows.forEach((row, index) => {
+    if (row.length <= most || row.some(startsWithDigit)) return;
+    const count = row.filter(isFilled).length;
+    if (count > most && !hasDay(row)) [start, most] = [index, count];
+  });
+  return start;
+}
+
+const startsWithDigit = (cell: string) => /^[^\p{L}\d]*\d/u.test(cell);
+
+/** A day beside an amount with pence. */
+function isPayment(row: CsvRow): boolean {
+  const others = row.filter((cell) => !hasDay([cell]));
+  return others.length < row.length && others.some((cell) => /^[^\p{L}\d]*\d[\d.,\s'’]*[.,]\d\d(?!\d)/u.test(cell));
+}
+
+export function areMost(rows: readonly CsvRow[], holds: (row: CsvRow) => boolean): boolean {
+  return rows.filter(holds).length * 2 >= rows.length;
+}
