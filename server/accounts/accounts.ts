@@ -1,5 +1,6 @@
 import type { Field } from '#server/core/context';
 import { deletionMigrations, deletionRoutes } from './deletion';
+import { leftDeviceMigrations } from './leftDevices';
 import { eventRoutes } from './eventRoutes';
 import { profileRoutes } from './profileRoutes';
 import { recoveryRoutes } from './recoveryRoutes';
@@ -8,7 +9,7 @@ import { accountMigrations } from './tables';
 
 export const accounts: Field = {
   name: 'accounts',
-  migrations: [...accountMigrations, ...deletionMigrations],
+  migrations: [...accountMigrations, ...deletionMigrations, ...leftDeviceMigrations],
   routes(routes, context) {
     signInRoutes(routes, context);
     recoveryRoutes(routes, context);

@@ -7,6 +7,7 @@ import type { Routes } from '#server/core/routes';
 import { randomToken, tokenHash } from '#server/core/secrets';
 import { forgetUsage } from '#server/usage/usageEvents';
 import { expireCookie } from './cookies';
+import { noteLeftDevices } from './leftDevices';
 import { requirePassword } from './profileRoutes';
 import { endSessions } from './sessions';
 import { forgetDevices } from './trustedDevices';
@@ -35,6 +36,7 @@ export function deletionRoutes(routes: Routes, context: ServerContext): void {
     await requirePassword(context, findUser(context, session) as User, textOf(body.currentPassword), 'The password is not correct.');
     const receipt = randomToken();
     store.prepare('INSERT OR REPLACE INTO account_deletions (user_id, receipt_hash) VALUES (?, ?)').run(session.id, tokenHash(receipt));
+    noteLeftDevices(context, session.id);
     endSessions(context, session.id);
     forgetDevices(context, session.id);
     for (const name of ['lumeto_auth', 'lumeto_trust_token', 'lumeto_trust_user'] as const) expireCookie(reply, name);

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { seedDemo } from '#server/demo/seed';
 import { openTestApp } from '#server/testing/testApp';
 import { hashPassword } from './credentials';
+import { addTrust } from './trustedDevices';
 
 const PASSWORD = 'Countess1815';
 const SAME = { username: 'ada', email: 'ada@example.org', currentPassword: '', newPassword: '' };
@@ -114,12 +115,16 @@ test('a deleted account is gone with everything in it, and others stay', async (
   expect(await ada.post('/account/delete', { currentPassword: 'Wrong1234', confirmation: 'DELETE' })).toMatchObject({ success: false });
   expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: 'delete' })).toMatchObject({ success: false });
   const kept = rowsOf(bob.id);
+  const [otherDevice, trust] = [app.signIn('ada'), addTrust(app.context, ada.id, null)];
   await app.server.inject({ method: 'POST', url: '/auth', payload: { email: 'ada@example.org', password: 'Wrong1234', hwid: 'a' } });
   expect(await ada.post('/account/delete', { currentPassword: PASSWORD, confirmation: ' DELETE ' })).toMatchObject({ success: true });
   expect(rowsOf(ada.id)).toEqual([]);
   expect(app.context.store.serialize().includes('ada@example.org')).toBe(false);
   expect(rowsOf(bob.id)).toEqual(kept);
-  expect(await ada.get('/account')).toMatchObject({ success: false, message: 'Unauthorized' });
+  // Other devices still hold the ledger: they learn why they are signed out.
+  expect(await otherDevice.get('/account')).toMatchObject({ message: 'Unauthorized', code: 'ACCOUNT_DELETED' });
+  const resume = { method: 'POST', url: '/auth', headers: { cookie: `lumeto_trust_token=${trust}` }, payload: { hwid: 'a' } } as const;
+  expect((await app.server.inject(resume)).json()).toMatchObject({ success: false, code: 'ACCOUNT_DELETED' });
 });
 
 test('a deletion goes on while a bank does not answer, and the receipt tells how far it is', async () => {

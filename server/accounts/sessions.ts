@@ -1,10 +1,12 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerContext } from '#server/core/context';
+import { Refusal } from '#server/core/refusal';
 import type { Authenticate, SessionUser } from '#server/core/routes';
 import { keyedHash, randomToken, tokenHash } from '#server/core/secrets';
 import { SpareWrites } from '#server/core/spareWrites';
 import { DAY, secondsNow } from '#server/core/time';
 import { readCookie, setCookie } from './cookies';
+import { ACCOUNT_DELETED, isLeftDevice } from './leftDevices';
 
 const SESSION_SECONDS = 30 * DAY;
 
@@ -18,6 +20,7 @@ export function authenticate(context: ServerContext): Authenticate {
     if (!token) return null;
     const now = secondsNow(context);
     const session = find.get(tokenHash(token)) as { id: number; user_id: number; expires_at: number } | undefined;
+    if (!session && isLeftDevice(context, request)) throw new Refusal('Unauthorized', { status: 401, code: ACCOUNT_DELETED });
     if (!session) return null;
     if (session.expires_at <= now) {
       // A window that stayed open over a long sleep learns by its stream that it has to sign in again.

@@ -10,6 +10,7 @@ import { hasLiveCode, tryToSendCode, type CodeNotice } from './codes';
 import { expireCookie } from './cookies';
 import { hashPassword, isEmail, isPassword, isStrongPassword, isUsername } from './credentials';
 import { isLeaving } from './deletion';
+import { ACCOUNT_DELETED, isLeftDevice } from './leftDevices';
 import { loginPayload } from './loginPayload';
 import { endSessionOf, startSession } from './sessions';
 import { endTrustOf, forgetDevice, forgetTrust, prolongTrust, trustDevice, trustedUserOf } from './trustedDevices';
@@ -24,7 +25,7 @@ export function signInRoutes(routes: Routes, context: ServerContext): void {
       const user = trustedUser(context, body, request);
       if (!user) {
         forgetTrust(context, request, reply);
-        throw new Refusal('Access denied');
+        throw new Refusal('Access denied', isLeftDevice(context, request) ? { code: ACCOUNT_DELETED } : {});
       }
       await requireVerifiedAddress(context, user);
       prolongTrust(context, user.id, request, reply);

@@ -62,4 +62,5 @@ export const stepOrder = [
   'sinking-funds-3',
   'banks-13-trouble',
   'core-4-build',
+  'accounts-4-left-devices',
 ] as const;

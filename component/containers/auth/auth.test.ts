@@ -258,6 +258,16 @@ test.each<[string, Start]>([
     'a reload after the session has run out',
     { isReload: true, answers: { '/account': unauthorised }, asks: ['/account'], says: 'Your session has expired. Please log in again.' },
   ],
+  [
+    'a reload after the account was deleted on another device',
+    {
+      isReload: true,
+      stored: { 'cache.bootstrap.transactions': 'the whole ledger' },
+      answers: { '/account': { ...unauthorised, code: 'ACCOUNT_DELETED' } },
+      asks: ['/account'],
+      says: 'This account was deleted on another device, and nothing of it is left on this one.',
+    },
+  ],
 ])('starts for %s', async (_, { stored = {}, isReload, trust, answers, asks, says }) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   if (isReload) sessionStorage.setItem('lumeto:active-session', 'true');
@@ -269,6 +279,7 @@ test.each<[string, Start]>([
     if (says) await hears(says);
     else expect(said).toEqual([]);
     expect(signedIn).toHaveLength(0);
+    expect(localStorage.getItem('cache.bootstrap.transactions')).toBeNull();
     expect(sessionStorage.getItem('lumeto:active-session')).toBeNull();
   }
   expect(sent.map(({ path }) => path)).toEqual(asks);

@@ -5,6 +5,7 @@ import { getStored } from '#core/state/storage';
 import type { PendingVerification } from './codes/pendingVerification';
 import { handleLoginSuccess, removeTokenCaches, ResumeFlags, type AuthReply } from './signedIn';
 import { wantsVerification } from './signIn';
+import { clearUser } from './signOut';
 
 interface SessionResume {
   success: boolean;
@@ -25,6 +26,7 @@ const isTrustedDevice = async () => (await readTrustState()).hasTrustUser;
 
 const wasSignedIn = () => ResumeFlags.isSet('settingsReload') || ResumeFlags.isSet('activeSession');
 
+const deletedElsewhere = 'This account was deleted on another device, and nothing of it is left on this one.';
 const unsuccessful = 'Auto sign-in was unsuccessful. Please log in again.';
 const notRestored = 'Unable to restore your session. Please try again.';
 const lookAgainMs = 5000;
@@ -41,6 +43,12 @@ async function askTwice<Reply>(ask: () => Promise<Reply>): Promise<Reply> {
   } catch {
     return ask();
   }
+}
+
+/** The ledger that this device still holds goes with the account. */
+function isDeleted({ code }: AuthReply): boolean {
+  if (code === 'ACCOUNT_DELETED') clearUser();
+  return code === 'ACCOUNT_DELETED';
 }
 
 /** Signs in without a password where it can: after a reload, or on a trusted device. */
@@ -140,6 +148,7 @@ export class AutomaticSignIn {
       });
       return { success: true, shouldFallbackToTrustedResume: false, message: '' };
     }
+    if (isDeleted(reply)) return { success: false, shouldFallbackToTrustedResume: false, message: deletedElsewhere };
     if (reply.message !== 'Unauthorized') return { success: false, shouldFallbackToTrustedResume: false, message: notRestored };
     removeTokenCaches();
     ResumeFlags.clear('activeSession');
@@ -162,6 +171,7 @@ export class AutomaticSignIn {
       this.pages.showEmailVerificationStep(reply);
       return null;
     }
+    if (isDeleted(reply)) return deletedElsewhere;
     if (reply.code !== 'SERVER_TROUBLE') return unsuccessful;
     this.tryAgainAfter(reply.message ?? unsuccessful);
     return null;

@@ -19,10 +19,15 @@ export async function signOut(service: LumetoService): Promise<void> {
 /** Leaves nothing of the user on this computer. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
 export function forgetUser(): void {
   uncoverLocalStore();
+  clearUser();
+  sealLocalStore();
+}
+
+/** The same before anybody is signed in: whoever comes next is remembered. */
+export function clearUser(): void {
   clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');
-  sealLocalStore();
 }
 
 /** Forgets the user and returns to the sign-in page. */
