@@ -51,11 +51,20 @@ export interface KnownPayment {
   isPaidIn?: true;
 }
 
-/** What came back of a purchase by a bank's feed, which made its row cost less; the bank's file tells of both whole. */
-export interface RefundOfPurchase {
-  entryId: number;
-  date: string;
-  amount: number;
+/** What the review says of a payment, where that differs from the file. */
+export interface ReviewedRow extends Partial<Omit<FilePayment, 'originalMerchant'>> {
+  /** Which of its equals it is, from 0. */
+  number: number;
+  /** The card of the account that tells of it: a bill is mostly told by another one than its card's. */
+  account?: string;
+}
+
+/** A payment of a file, of which the ledger may have some. */
+export interface AskedPayment extends FilePayment {
+  /** How many equal ones the file has. */
+  count: number;
+  /** Those that are to come in, unless it is all of them as the file has them. */
+  rows?: ReviewedRow[];
 }
 
 export interface ImportResult {

@@ -1,4 +1,4 @@
-import type { AliasResolution, AliasRow, FilePayment, ImportedRow, ImportResult, KnownPayment, RefundOfPurchase } from '../bulkImport';
+import type { AliasResolution, AliasRow, AskedPayment, ImportedRow, ImportResult, KnownPayment } from '../bulkImport';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
 
@@ -23,11 +23,11 @@ export const bulkImport = {
     body: form<{ csvFileName: string; transactions: ImportedRow[]; comparedTo?: number }>(),
     answers: form<ImportResult>(),
   },
-  /** Which payments of a file earlier ones have brought; `count` is how many equal ones it has. `entries` are all rows from files. */
+  /** Which payments of a file are counted already, and which others look like one that the ledger has. */
   'POST /api/bulk-import/known': {
     isQuery: true,
-    body: form<{ payments: (FilePayment & { count: number })[] }>(),
-    answers: form<{ known: KnownPayment[]; entries: number[]; refunds: RefundOfPurchase[] }>(),
+    body: form<{ payments: AskedPayment[] }>(),
+    answers: form<{ known: KnownPayment[]; inLedger: Pick<KnownPayment, 'index' | 'numbers'>[] }>(),
   },
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,

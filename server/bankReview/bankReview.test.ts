@@ -213,8 +213,14 @@ test('a refund takes something off its purchase, and gives it back when it is re
   says.credit = [...says.credit, pay('IKEA LIMITED', 2500)];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 75]]);
-  const { refunds } = await user.post('/api/bulk-import/known', { payments: [] });
-  expect(refunds, 'by which a file’s purchase of 100 is known').toEqual([{ entryId: expect.any(Number), date: '06/05/2026', amount: 25 }]);
+  const ofFile = { originalMerchant: 'IKEA LIMITED', card: 'Amex', count: 1 };
+  const payments = [
+    { ...ofFile, ledger: 'Spending', date: '05/05/2026', amount: '100.00' },
+    { ...ofFile, ledger: 'Income', date: '06/05/2026', amount: '25.00' },
+    { ...ofFile, ledger: 'Spending', date: '05/05/2026', amount: '75.00' },
+  ];
+  const { inLedger } = await user.post('/api/bulk-import/known', { payments });
+  expect(inLedger, 'a file has both whole').toEqual([0, 1].map((index) => ({ index, numbers: [0] })));
   says.credit = [says.credit[0], { ...says.credit[1], amount: 3000 }];
   await sync();
   expect(await rows()).toEqual([['Spending', 'IKEA', 70]]);

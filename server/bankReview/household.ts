@@ -42,7 +42,7 @@ export class Household {
   private readonly spendingCategories: readonly string[];
   readonly creditCards: readonly string[];
   readonly debitCards: readonly string[];
-  readonly accounts: ReadonlyMap<string, HouseholdAccount>;
+  private readonly knownAccounts: Map<string, HouseholdAccount>;
   readonly brokerages: readonly Brokerage[];
   private knownNames?: NamedCard[];
   private knownLoans?: Loan[];
@@ -69,7 +69,7 @@ export class Household {
          WHERE bank_accounts.user_id = ? ORDER BY bank_accounts.rowid`,
       )
       .all(userId) as AccountRow[];
-    this.accounts = new Map(accounts.map((account) => [account.id, this.describeAccount(account)]));
+    this.knownAccounts = new Map(accounts.map((account) => [account.id, this.describeAccount(account)]));
     this.brokerages = store
       .prepare(
         `SELECT brokerage_accounts.id AS accountId, label, ifnull(brokerage_links.name, label) AS brokerageName
@@ -77,6 +77,19 @@ export class Household {
          WHERE brokerage_accounts.user_id = ? ORDER BY brokerage_accounts.rowid`,
       )
       .all(userId) as Brokerage[];
+  }
+
+  get accounts(): ReadonlyMap<string, HouseholdAccount> {
+    return this.knownAccounts;
+  }
+
+  /** The account behind a card. Where its bank isn't linked, its files may still tell of it. */
+  accountOf(card: string): HouseholdAccount {
+    const linked = [...this.accounts.values()].find((account) => account.card === card);
+    const [label, institutionName, name, isCredit] = ['', '', '', this.creditCards.includes(card)];
+    const account = linked ?? { id: card, label, institutionName, name, card, isCredit, importsByItself: false, isConnected: false };
+    this.knownAccounts.set(account.id, account);
+    return account;
   }
 
   /** The user's own word for a category of the catalogue: "Health & Beauty" for "Health". */

@@ -86,8 +86,9 @@ function readTyped({ store, userId, currency }: Household, record: StoredRecord)
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
              WHERE ledger_entries.user_id = @userId AND day BETWEEN @monthBefore AND @monthAfter) AS entry
        WHERE (isInstalment OR (ifnull(spread_part, 1) = 1 AND (NOT @hasAmount OR total IN (@pence, @pendingPence))
-                               -- A loan's payment is typed for its month, and collected on another day of that.
-                               AND (day BETWEEN @from AND @to OR loan_id IS NOT NULL)))
+                               -- A loan's payment is typed for its month, and collected on another day of that. A bill reaches
+                               -- its card some days after it was paid, and that day may stand in the ledger.
+                               AND (day BETWEEN @from AND iif(ledger = 'CreditRepay', @billsTo, @to) OR loan_id IS NOT NULL)))
          AND brokerage IS NULL AND lower(category) != 'baseline'
          AND NOT EXISTS (SELECT 1 FROM bank_records WHERE entry_id = entry.id)
          AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = entry.id)
@@ -101,6 +102,7 @@ function readTyped({ store, userId, currency }: Household, record: StoredRecord)
     hasAmount: hasAmount ? 1 : 0,
     from: addDays(first, -TYPED_BEFORE_DAYS),
     to: addDays(last, TYPED_AFTER_DAYS),
+    billsTo: addDays(last, TYPED_BEFORE_DAYS),
     monthBefore: addDays(first, -HALF_A_MONTH),
     monthAfter: addDays(last, HALF_A_MONTH),
   }) as (TypedRow & { action: CreditAction | null })[];

@@ -92,16 +92,6 @@ test('says which payments earlier files brought, and under which number another 
   ]);
   expect(await upload(rowsOf({ before: 2 }))).toMatchObject({ insertedCount: 1 });
   expect(await ask(3)).toEqual([{ index: 0, numbers: [0, 1, 2], next: 3 }]);
-  const typed = await user.post('/insert/income', {
-    entryKey: 'typed',
-    amount: 5,
-    date: '02/10/2026',
-    name: 'Studio',
-    category: 'Pay',
-    region: 'USA',
-  });
-  expect(typed.success).toBe(true);
-  expect((await user.post('/api/bulk-import/known', { payments: [] })).entries).toHaveLength(4);
 });
 
 test('what went to a linked brokerage is counted by it, unless the person adds it', async () => {

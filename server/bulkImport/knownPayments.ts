@@ -1,11 +1,8 @@
 import { createHash } from 'node:crypto';
-import type { KnownPayment, RefundOfPurchase } from '#domain/bulkImport';
-import { formatDay } from '#domain/dates';
+import type { KnownPayment } from '#domain/bulkImport';
 import { mentions } from '#domain/ledger/bankPayments';
-import { fromPence } from '#domain/money';
-import { dayOfIso } from '#server/bankReview/days';
 import { Household } from '#server/bankReview/household';
-import { selectRecords } from '#server/banks/records';
+import { findInLedger, type ReviewedPayment } from '#server/bankReview/inLedger';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 
@@ -28,38 +25,65 @@ export function findDeposits(store: Store, userId: number): (payment: Record<str
   return ({ ledger, originalMerchant }) => ledger === 'Spending' && names.some((name) => mentions(textOf(originalMerchant), name));
 }
 
-interface CountedAlready {
-  known: KnownPayment[];
-  entries: number[];
-  refunds: RefundOfPurchase[];
-}
+type Place = Pick<KnownPayment, 'index' | 'numbers'>;
 
-export function findKnownPayments(store: Store, userId: number, asked: unknown): CountedAlready {
+/** Which payments of a file are counted already, by their own names, and which others look like one that the ledger has. */
+export function findKnownPayments(store: Store, userId: number, sent: unknown): { known: KnownPayment[]; inLedger: Place[] } {
+  const asked = Array.isArray(sent) ? sent.map(recordOf) : [];
   const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
   const isDeposit = findDeposits(store, userId);
-  const known = (Array.isArray(asked) ? asked.map(recordOf) : []).flatMap((payment, index): KnownPayment[] => {
+  const known = asked.flatMap((payment, index): KnownPayment[] => {
     const isKnown = (before: number) => isStored.get(userId, keyOfPayment(payment, before)) !== undefined;
-    const count = Math.min(Number(payment.count) || 1, MOST_EQUALS);
-    const all = Array.from({ length: count }, (_, number) => number);
+    const all = numbersOf(payment);
     const isPaidIn = isDeposit(payment);
     const numbers = isPaidIn ? all : all.filter(isKnown);
     if (!numbers.length) return [];
-    let next = count;
+    let next = all.length;
     while (isKnown(next)) next += 1;
     return [{ index, numbers, next, ...(isPaidIn && { isPaidIn }) }];
   });
-  const entries = store
-    .prepare(`SELECT id FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`)
-    .pluck()
-    .all(userId) as number[];
-  const refunds = selectRecords(store, "WHERE user_id = ? AND role = 'refund' AND entry_id IS NOT NULL", userId);
-  return {
-    known,
-    entries,
-    refunds: refunds.map(({ entryId, bookedOn, amount }) => ({
-      entryId: entryId!,
-      date: formatDay(dayOfIso(bookedOn)),
-      amount: fromPence(amount),
-    })),
-  };
+  return { known, inLedger: compareWithLedger(store, userId, asked, known) };
+}
+
+function numbersOf({ count }: Record<string, unknown>): number[] {
+  return Array.from({ length: Math.min(Number(count) || 1, MOST_EQUALS) }, (_, number) => number);
+}
+
+/** Those that no file has brought under their own name, one by one and as the review has them. */
+function compareWithLedger(
+  store: Store,
+  userId: number,
+  asked: readonly Record<string, unknown>[],
+  known: readonly KnownPayment[],
+): Place[] {
+  const numbers = new Map(known.map((each) => [each.index, each.numbers]));
+  const left = asked.flatMap((payment, index) =>
+    (Array.isArray(payment.rows) ? payment.rows.map(recordOf) : numbersOf(payment).map((number) => ({ number })))
+      .filter(({ number }) => !numbers.get(index)?.includes(Number(number)))
+      .map((row) => ({ index, number: Number(row.number), payment: readReviewed(payment, row) })),
+  );
+  if (!left.length) return [];
+  const named = new Set(known.flatMap((each) => each.numbers.map((number) => keyOfPayment(asked[each.index], number))));
+  const keys = new Map(store.prepare(FROM_FILES).raw().all(userId) as [number, string][]);
+  const found = findInLedger(
+    new Household(store, userId),
+    left.map(({ payment }) => payment),
+    ({ id, isCardBill, isOfItsDays }) => {
+      const key = keys.get(id);
+      // What another file brought for other days is something else: yesterday's fare, say. A card's bill stands in two files.
+      return key === undefined || (!named.has(key) && (isCardBill || isOfItsDays));
+    },
+  );
+  const places = new Map<number, number[]>();
+  for (const place of found) places.set(left[place].index, [...(places.get(left[place].index) ?? []), left[place].number]);
+  return [...places].map(([index, each]) => ({ index, numbers: each }));
+}
+
+const FROM_FILES = `SELECT id, entry_key FROM ledger_entries WHERE user_id = ? AND entry_key >= '${PREFIX}' AND entry_key < '${PREFIX}g'`;
+
+function readReviewed(payment: Record<string, unknown>, row: Record<string, unknown>): ReviewedPayment {
+  const { originalMerchant, date, amount, card, ledger, account } = recordOf({ account: payment.card, ...payment, ...row });
+  const kind = (['Income', 'CreditRepay'] as const).find((each) => each === ledger) ?? 'Spending';
+  const texts = { originalMerchant: textOf(originalMerchant), date: textOf(date), amount: textOf(amount) };
+  return { ...texts, card: textOf(card), account: textOf(account), ledger: kind };
 }

@@ -1,66 +1,118 @@
 import type { LumetoService } from '#core/service/lumetoService';
-import type { KnownPayment, RefundOfPurchase } from '#domain/bulkImport';
+import type { AskedPayment, KnownPayment, ReviewedRow } from '#domain/bulkImport';
+import { fromPence } from '#domain/money';
 import type { ImportSession } from '../session/importSession';
-import type { EqualPayments } from './filePayments';
+import { ledgers, type EqualPayments } from './filePayments';
 import type { ReviewTransaction } from './reviewRows';
-
-type Answer = Omit<KnownPayment, 'index'>;
 
 /** Why a payment stays out of the ledger. */
 export type Reason = 'file' | 'ledger' | 'brokerage' | 'otherAccount';
 
-/** Which payments of a file are counted already, as far as the server and the ledger say so. */
+/** Which payments of a file are counted already, as far as the server says so. */
 export class KnownPayments {
-  /** Null for those that are new, and while the answer is on its way. */
-  readonly #answers = new Map<string, Answer | null>();
-  #bills: ReadonlyMap<number, Reason> = new Map();
-  /** Rows of the ledger that came from files. */
-  entries: ReadonlySet<number> = new Set();
-  refunds: readonly RefundOfPurchase[] = [];
+  /** By the text of equal payments: those that are counted already, and the numbers of others that look like one in the ledger. */
+  #known: ReadonlyMap<string, KnownPayment> = new Map();
+  #inLedger: ReadonlyMap<string, readonly number[]> = new Map();
+  /** Bills of which another row of the file tells as well. */
+  #toldTwice: ReadonlySet<number> = new Set();
+  #asked = '';
+  #answer: Promise<boolean> | null = null;
 
   constructor(private readonly session: ImportSession) {}
 
   /** Why it stays out, unless the person says that it is another one; null when it comes in. */
-  findReason({ rowIndex, inFile: { equals, before } }: ReviewTransaction): Reason | null {
+  findReason(transaction: ReviewTransaction): Reason | null {
+    const { rowIndex, mode, inFile } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
-    const answer = this.#answers.get(equals.text);
-    if (answer?.numbers.includes(before)) return answer.isPaidIn ? 'brokerage' : 'file';
-    return this.#bills.get(rowIndex) ?? null;
+    const known = this.#known.get(inFile.equals.text);
+    if (known?.numbers.includes(inFile.before)) return known.isPaidIn ? 'brokerage' : 'file';
+    // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
+    if (mode === 'creditRepayment' && this.#isInLedger(transaction)) return 'ledger';
+    return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
   }
 
-  /** A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out. */
-  keepBills(found: readonly ReviewTransaction[], toldTwice: readonly ReviewTransaction[]): void {
-    const inLedger = found.filter(({ mode }) => mode === 'creditRepayment');
-    this.#bills = new Map([
-      ...toldTwice.map(({ rowIndex }) => [rowIndex, 'otherAccount'] as const),
-      ...inLedger.map(({ rowIndex }) => [rowIndex, 'ledger'] as const),
-    ]);
+  /** It comes in, though it looks like one that the ledger has. */
+  looksKnown(transaction: ReviewTransaction): boolean {
+    const isOther = this.session.otherPayments.has(transaction.rowIndex);
+    return !isOther && this.#isInLedger(transaction) && this.findReason(transaction) === null;
+  }
+
+  #isInLedger({ inFile: { equals, before } }: ReviewTransaction): boolean {
+    return this.#inLedger.get(equals.text)?.includes(before) === true;
+  }
+
+  keepToldTwice(bills: readonly ReviewTransaction[]): void {
+    this.#toldTwice = new Set(bills.map(({ rowIndex }) => rowIndex));
   }
 
   /** From now on it counts behind all its equals, those of the ledger and those of the file. */
   takeAsAnother({ rowIndex, inFile: { equals, before } }: ReviewTransaction): void {
-    const answer = this.#answers.get(equals.text);
-    this.session.otherPayments.set(rowIndex, answer?.numbers.includes(before) ? answer.next + before : before);
+    const known = this.#known.get(equals.text);
+    this.session.otherPayments.set(rowIndex, known?.numbers.includes(before) ? known.next + before : before);
   }
 
-  /** Asks about those that it doesn't know yet. False when it has learnt nothing: the upload finds what came in before, too. */
-  async ask(service: LumetoService, transactions: readonly ReviewTransaction[]): Promise<boolean> {
-    const asked = [...new Set(transactions.map(({ inFile }) => inFile.equals))].filter(({ text }) => !this.#answers.has(text));
-    if (!asked.length) return false;
-    for (const { text } of asked) this.#answers.set(text, null);
-    const payments = asked.map(({ payment, count }: EqualPayments) => ({ ...payment, count }));
+  async answered(): Promise<void> {
+    while (this.#answer) await this.#answer;
+  }
+
+  /**
+   * Asks about all of them, as the review has them by now. False when it has learnt nothing: the upload finds what came in
+   * before, too.
+   */
+  async ask(service: LumetoService, transactions: readonly ReviewTransaction[], hasLedgerChanged = false): Promise<boolean> {
+    const equals = [...new Set(transactions.map(({ inFile }) => inFile.equals))];
+    const payments = describePayments(equals, transactions);
+    const question = JSON.stringify(payments);
+    if (!payments.length || (question === this.#asked && !hasLedgerChanged)) return false;
+    this.#asked = question;
+    const answer = this.#learn(service, equals, payments, question);
+    this.#answer = answer;
+    const hasLearnt = await answer;
+    if (this.#answer === answer) this.#answer = null;
+    return hasLearnt;
+  }
+
+  async #learn(service: LumetoService, equals: readonly EqualPayments[], payments: AskedPayment[], question: string): Promise<boolean> {
     const reply = await service.ask('POST /api/bulk-import/known', { body: { payments } }).catch(() => null);
+    // Something was edited meanwhile, and asked about.
+    if (question !== this.#asked) return false;
     if (!reply?.success) {
-      for (const { text } of asked) this.#answers.delete(text);
+      this.#asked = '';
       return false;
     }
-    // The server may count those that have just been uploaded.
-    if (this.session.upload !== 'open') return false;
-    for (const { index, ...answer } of reply.known ?? []) this.#answers.set(asked[index].text, answer);
-    this.entries = new Set(reply.entries);
-    this.refunds = reply.refunds ?? [];
+    this.#known = new Map((reply.known ?? []).map((known) => [equals[known.index].text, known]));
+    this.#inLedger = new Map((reply.inLedger ?? []).map(({ index, numbers }) => [equals[index].text, numbers]));
     return true;
   }
+}
+
+/** Nearly all are as the file has them, and a request holds only so much. */
+function describePayments(equals: readonly EqualPayments[], transactions: readonly ReviewTransaction[]): AskedPayment[] {
+  const reviewed = new Map<EqualPayments, ReviewedRow[]>();
+  for (const transaction of transactions) {
+    const row = describeRow(transaction);
+    const rows = reviewed.get(transaction.inFile.equals);
+    if (rows) rows.push(row);
+    else reviewed.set(transaction.inFile.equals, [row]);
+  }
+  return equals.map((each) => {
+    const rows = reviewed.get(each)!;
+    const isAsInFile = rows.length === each.count && rows.every((row) => Object.keys(row).length === 1);
+    return { ...each.payment, count: each.count, ...(!isAsInFile && { rows }) };
+  });
+}
+
+function describeRow({ pence, date, card, mode, accountCard, inFile: { equals, before } }: ReviewTransaction): ReviewedRow {
+  // A bill names the card that it pays, and any other payment the one that it was made with.
+  const account = mode === 'creditRepayment' ? accountCard : card;
+  const now = { amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
+  const { payment } = equals;
+  const changed = (['amount', 'date', 'card', 'ledger'] as const).filter((field) => now[field] !== payment[field]);
+  return {
+    number: before,
+    ...Object.fromEntries(changed.map((field) => [field, now[field]])),
+    ...(account !== payment.card && { account }),
+  };
 }
 
 const reasons: Record<Reason, [one: string, many: string]> = {

@@ -74,7 +74,8 @@ test('payments at one shop can have two categories, and another ledger takes non
 });
 
 test('a card chosen for one payment of an account counts for all of it', async () => {
-  FinancialState.TRANSACTION.LIST = [{ ledger: 'Spending', date: '01/10/2026', amount: 1, name: 'A', category: '', card: 'Monzo' }];
+  // The ledger has the first one, once its card is known.
+  server.findInLedger = ([first]) => (first.rows?.[0].account === 'Monzo' ? [0] : []);
   await load('Account,Date,Payee,Amount\n1111,1/10/2026,A,-1\n2222,1/10/2026,A,-2\n1111,2/10/2026,B,-3\n1111,3/10/2026,B,4\n');
   map();
   connect('csv_0', 'card');
@@ -91,7 +92,7 @@ test('a card chosen for one payment of an account counts for all of it', async (
   choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
   click('[data-bulk-import-review-row-save]');
   const looksKnown = one('#bulkImportReviewKnown');
-  expect(looksKnown.hidden).toBe(false);
+  await vi.waitFor(() => expect(looksKnown.hidden).toBe(false));
   click('#bulkImportUpload');
   click('#bulkImportLeaveKnownOut');
   expect(said.at(-1)).toBe('Wait until the upload is through.');
@@ -99,10 +100,10 @@ test('a card chosen for one payment of an account counts for all of it', async (
   await vi.waitFor(() => expect(looksKnown.hidden).toBe(true));
 });
 
-test('a bill that the ledger has stays out, and can be added', async () => {
-  FinancialState.TRANSACTION.LIST = [
-    { ledger: 'CreditRepay', date: '30/09/2026', amount: 24.99, name: 'Amex', category: '', card: 'Amex', action: 'repayment', id: 3 },
-  ];
+test('a bill that the ledger has stays out, also right after an edit, and can be added', async () => {
+  const bill = /^(?:AMEX PAYMENT|VINTED)$/;
+  server.findInLedger = (payments) =>
+    payments.flatMap(({ originalMerchant, rows }, index) => (bill.test(originalMerchant) && rows?.[0].card === 'Amex' ? [index] : []));
   await load(sampleStatement.replace('PUREGYM LTD', 'AMEX PAYMENT').replace('-€12.00', '-12.00'));
   map();
   await categorise();
@@ -110,9 +111,17 @@ test('a bill that the ledger has stays out, and can be added', async () => {
   await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['9 transactions, 1 stays out']));
   expect(texts('#bulkImportReviewNote')[0]).toContain('Transaction 4 (AMEX PAYMENT) stands in your ledger already and stays out.');
   click('[data-bulk-import-review-row-add="3"]');
+  const vinted = [...document.querySelectorAll('[data-import-review-row]')].findIndex((row) => row.textContent.includes('VINTED'));
+  click(`[data-bulk-import-review-row-edit="${vinted}"]`);
+  choose('[data-bulk-import-review-edit-field="mode"]', 'creditRepayment');
+  choose('[data-bulk-import-review-edit-field="card"]', 'Amex');
+  click('[data-bulk-import-review-row-save]');
   click('#bulkImportUpload');
-  await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(10));
-  expect(server.uploads[0][3]).toMatchObject({ ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Monzo' } });
+  await vi.waitFor(() => expect(server.uploads.flat()).toHaveLength(9));
+  expect(server.uploads[0].some(({ rowIndex }) => rowIndex === vinted)).toBe(false);
+  expect(server.uploads[0].find(({ rowIndex }) => rowIndex === 3)).toMatchObject({
+    ...{ ledger: 'CreditRepay', card: 'Amex', inFile: { ledger: 'Spending', card: 'Monzo' } },
+  });
 });
 
 test('a card’s bill that the ledger has as spending at its bank is named, until that is deleted', async () => {
@@ -170,9 +179,8 @@ test('what the ledger gets from elsewhere during the review isn’t uploaded uns
   click('[data-bulk-import-review-row-edit="1"]');
   const merchant = one<HTMLInputElement>('[data-bulk-import-review-edit-field="merchant"]');
   await userEvent.fill(merchant, 'Gym');
-  FinancialState.TRANSACTION.LIST = [
-    { ledger: 'Spending', date: '07/10/2026', amount: 11.5, name: 'Vinted', category: 'Shopping', card: 'Monzo', id: 3 },
-  ];
+  server.findInLedger = () => [0];
+  FinancialState.TRANSACTION.LIST = [...FinancialState.TRANSACTION.LIST];
   EventBus.emit('Financial:SpendingList');
   await vi.waitFor(() => expect(texts('#bulkImportReviewKnown p')[0]).toContain('looks like a payment that your ledger has'));
   expect([document.activeElement, merchant.value]).toEqual([merchant, 'Gym']);

@@ -13,7 +13,7 @@ import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
 import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
-import { findBillsToldTwice, findInLedger, withRefunds } from './inLedger';
+import { findBillsToldTwice } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
 import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
@@ -126,14 +126,20 @@ export class ReviewPage implements ImportPage {
     if (hasLearnt && this.workspace.session === session && session.step === 'review') this.#show(session);
   }
 
+  /** Whoever uploads right after an edit gets no bill twice either. */
+  async findNew(transactions: readonly ReviewTransaction[]): Promise<readonly ReviewTransaction[]> {
+    const known = this.#known;
+    await known?.answered();
+    return transactions.filter((transaction) => !known?.findReason(transaction));
+  }
+
   /** A linked bank or another device may have brought some of the payments since the review began. */
   async followLedger(): Promise<void> {
     const { session, service } = this.workspace;
     const mayCompare = () => this.workspace.session === session && session.step === 'review' && session.upload === 'open';
     if (isTourActive() || !mayCompare() || this.#ledger === FinancialState.TRANSACTION.LIST) return;
     this.#ledger = FinancialState.TRANSACTION.LIST;
-    const known = new KnownPayments(session);
-    if (await known.ask(service, this.#transactions)) this.#known = known;
+    await this.#known?.ask(service, this.#transactions, true);
     if (!mayCompare()) return;
     this.#compare(session);
     // Whoever types in a row goes on; it is drawn once they are done.
@@ -149,20 +155,18 @@ export class ReviewPage implements ImportPage {
   }
 
   /** Finds which payments are counted already, and says so above the rows. */
-  #compare({ upload, otherPayments }: ImportSession): void {
+  #compare({ upload }: ImportSession): void {
     const isUploaded = upload === 'uploaded';
     this.#ledger = FinancialState.TRANSACTION.LIST;
-    // By then all of them are there.
-    const ledger = withRefunds(this.#ledger, this.#known?.refunds);
-    const found = isUploaded ? [] : findInLedger(this.#transactions, ledger, this.#known?.entries);
-    if (upload === 'open') this.#known?.keepBills(found, findBillsToldTwice(this.#transactions));
+    this.#known?.keepToldTwice(findBillsToldTwice(this.#transactions));
     this.#knownOnes = new Map(
       this.#transactions.flatMap((transaction) => {
         const reason = this.#known?.findReason(transaction);
         return reason ? [[transaction, reason]] : [];
       }),
     );
-    const alike = found.filter((transaction) => !this.#knownOnes.has(transaction) && !otherPayments.has(transaction.rowIndex));
+    // By then all of them are there.
+    const alike = isUploaded ? [] : this.#transactions.filter((transaction) => this.#known?.looksKnown(transaction));
     this.#inLedger = new Set(alike);
     showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: this.#knownOnes, alike, isUploaded });
   }

@@ -3,7 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { ImportedRow, KnownPayment } from '#domain/bulkImport';
+import type { AskedPayment, ImportedRow, KnownPayment } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from '../bulk-import';
 import page from '../bulk-import.html?raw';
@@ -22,6 +22,8 @@ export const server = {
   /** Until then it answers no upload. */
   isBusy: Promise.resolve(),
   known: [] as KnownPayment[],
+  /** The places of payments that look like one in the ledger. */
+  findInLedger: (_payments: AskedPayment[]): number[] => [],
 };
 let unsubscribe: () => void;
 
@@ -89,14 +91,26 @@ export function openImport(): void {
     UserState.CATEGORIES.SPENDING = ['Shopping', 'Transport'];
     UserState.CATEGORIES.INCOME = ['Sales'];
     said.length = 0;
-    Object.assign(server, { uploads: [], saved: [], saveKeys: [], isDown: false, isBusy: Promise.resolve(), known: [] });
+    Object.assign(server, {
+      uploads: [],
+      saved: [],
+      saveKeys: [],
+      isDown: false,
+      isBusy: Promise.resolve(),
+      known: [],
+      findInLedger: () => [],
+    });
     unsubscribe = EventBus.subscribe('Notification:Show', ({ message = '' }) => said.push(message));
     answerRequests(async (path, options) => {
       if (path.includes('resolve-aliases')) {
         const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
         return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
       }
-      if (path.includes('bulk-import/known')) return { body: { success: true, known: server.known, entries: [], refunds: [] } };
+      if (path.includes('bulk-import/known')) {
+        const { payments } = JSON.parse(String((options as { body: string }).body));
+        const inLedger = server.findInLedger(payments).map((index) => ({ index, numbers: [0] }));
+        return { body: { success: true, known: server.known, inLedger } };
+      }
       if (path.includes('bulk-import/mappings')) {
         const { title, mapping, key } = JSON.parse(String((options as { body?: string }).body ?? '{}'));
         if (mapping) server.saveKeys.push(key);

@@ -15,39 +15,63 @@ const unanswered = new WeakSet<ImportSession>();
 /** What one request may carry, with some room for what goes around it. */
 const maxBytes = 5 * 1024 * 1024 - 4096;
 
+interface Review {
+  readonly transactions: readonly ReviewTransaction[];
+  readonly knownCount: number;
+  show(transaction: ReviewTransaction): void;
+  /** Those that come in, once the server has told what the ledger has of them. */
+  findNew(transactions: readonly ReviewTransaction[]): Promise<readonly ReviewTransaction[]>;
+}
+
+const allKnown = 'All of these transactions are counted already.';
+
 /** Sends all reviewed payments to the ledger in one go. */
-export async function uploadReviewTransactions(
-  workspace: ImportWorkspace,
-  review: { transactions: readonly ReviewTransaction[]; knownCount: number; show(transaction: ReviewTransaction): void },
-): Promise<void> {
-  const { session, service } = workspace;
-  const { transactions, knownCount, show } = review;
+export async function uploadReviewTransactions(workspace: ImportWorkspace, review: Review): Promise<void> {
+  const { session } = workspace;
+  const { transactions, knownCount } = review;
   if (session.upload !== 'open') return;
-  if (!transactions.length)
-    return workspace.say(knownCount ? 'All of these transactions are counted already.' : 'No transactions to upload.', true);
+  const problem = findProblem(session, review);
+  if (problem) return workspace.say(problem, true);
+  session.upload = 'uploading';
+  workspace.refresh();
+  workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
+  const coming = await review.findNew(transactions);
+  if (coming.length) return send(workspace, session, coming, knownCount + transactions.length - coming.length);
+  session.upload = 'open';
+  workspace.refresh();
+  workspace.say(allKnown, true);
+}
+
+function findProblem(session: ImportSession, { transactions, knownCount, show }: Review): string {
+  if (!transactions.length) return knownCount ? allKnown : 'No transactions to upload.';
   for (const transaction of transactions) {
     const problem = findUploadProblem(transaction);
     if (!problem) continue;
     show(transaction);
-    return workspace.say(`Transaction ${transaction.index}: ${problem}`, true);
+    return `Transaction ${transaction.index}: ${problem}`;
   }
-  const body = { csvFileName: session.csvFileName, transactions: transactions.map((transaction) => toImportedRow(session, transaction)) };
-  const size = new TextEncoder().encode(JSON.stringify(body)).length;
-  if (size > maxBytes) {
-    const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
-    return workspace.say(
-      `One upload holds about ${most} of these ${transactions.length} transactions. Split the file, or leave some out.`,
-      true,
-    );
-  }
+  const size = new TextEncoder().encode(JSON.stringify(toRequest(session, transactions))).length;
+  const most = Math.floor((transactions.length * maxBytes) / size / 100) * 100;
+  return size > maxBytes
+    ? `One upload holds about ${most} of these ${transactions.length} transactions. Split the file, or leave some out.`
+    : '';
+}
 
-  session.upload = 'uploading';
-  workspace.refresh();
-  workspace.say(transactions.length === 1 ? 'Uploading 1 transaction...' : `Uploading ${transactions.length} transactions...`);
+function toRequest(session: ImportSession, transactions: readonly ReviewTransaction[]) {
+  return { csvFileName: session.csvFileName, transactions: transactions.map((transaction) => toImportedRow(session, transaction)) };
+}
+
+async function send(
+  workspace: ImportWorkspace,
+  session: ImportSession,
+  transactions: readonly ReviewTransaction[],
+  knownCount: number,
+): Promise<void> {
+  const body = toRequest(session, transactions);
   let isSentAgain = unanswered.has(session);
   const comparedTo = getAppliedVersion('transactions');
   // Sent again, it may have changed the ledger itself.
-  const request = () => service.importBulkTransactions({ ...body, ...(!isSentAgain && { comparedTo }) });
+  const request = () => workspace.service.importBulkTransactions({ ...body, ...(!isSentAgain && { comparedTo }) });
   let answer: ReturnType<typeof request> | undefined;
   let isAnswered = false;
   const finish = (stored: object) => {

@@ -1,0 +1,149 @@
+import type { FilePayment } from '#domain/bulkImport';
+import { formatIsoDay, parseDay } from '#domain/dates';
+import { toPence } from '#domain/money';
+import { pairUp, type Pair } from '#domain/pairing';
+import { payeeKey } from '#server/banks/payees';
+import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { statementOf } from '#server/core/database';
+import { dayOfIso, daysFrom } from './days';
+import { areSides, daysApart, isNamedAlike, type Look, type TypedRow } from './engine';
+import type { Household } from './household';
+import { isOpen } from './sort';
+import { lookAround } from './surroundings';
+
+/** A file may date a payment by its booking, or by the day for which it counts. */
+const DATED_WITHIN_DAYS = 4;
+
+/** A payment of a file as the review has it, and the card of the account that tells of it. */
+export interface ReviewedPayment extends FilePayment {
+  account: string;
+}
+
+/** A ledger row that no bank has told of, as far as it decides whether a file does. */
+export interface RowOfFile {
+  id: number;
+  isCardBill: boolean;
+  /** The file has payments from before and after. */
+  isOfItsDays: boolean;
+}
+
+type Told = Pair & { one: StoredRecord; isKnown?: boolean };
+
+/**
+ * Which payments of a file the ledger has already, by their places. A file is one more reading of its account: what the feed
+ * has told of is known by its words, and the rest is compared as the feed's payments are, with what was typed or came from
+ * other files (`mayTellOf`), and with what other accounts tell.
+ */
+export function findInLedger(
+  household: Household,
+  payments: readonly ReviewedPayment[],
+  mayTellOf: (row: RowOfFile) => boolean,
+): ReadonlySet<number> {
+  const left = new Map(payments.flatMap((payment, place) => readAs(household, payment, place)));
+  const dates = [...left.keys()].map(({ bookedOn }) => bookedOn).toSorted();
+  if (dates.length === 0) return new Set();
+  const [first, last] = [dates[0], dates.at(-1)!];
+  const found = new Set<number>();
+  const taken = new Set<unknown>();
+  const take = (pairs: readonly Told[]) => {
+    for (const { one, other, isKnown = true } of pairUp(pairs.filter((pair) => left.has(pair.one) && !taken.has(pair.other)))) {
+      taken.add(other);
+      if (!isKnown) continue;
+      found.add(left.get(one)!.place);
+      left.delete(one);
+    }
+  };
+
+  const told = selectRecords(household.store, TOLD, household.userId, first, last);
+  take(findTold([...left.keys()], told, ({ accountId, amount, payeeKey: payee }) => [accountId, amount, payee]));
+  // A bank's file often calls a shop otherwise than its feed does.
+  take(findTold([...left.keys()], told, ({ accountId, amount }) => [accountId, amount]));
+
+  const isSumThere = readSums(household, first, last);
+  const looks = [...left.keys()].filter(isSumThere).map((one) => lookAround(household, one));
+  const rows = looks.flatMap((look) =>
+    look.typed.flatMap((row) => {
+      const isCardBill = row.ledger === 'CreditRepay';
+      const isOfItsDays = row.day >= dayOfIso(first) && row.day <= dayOfIso(last);
+      const isAlike = tellsOf(row, look, left.get(look.record)!.payment);
+      if (isAlike === null || !mayTellOf({ id: row.id, isCardBill, isOfItsDays })) return [];
+      return [{ one: look.record, other: row.id, distance: daysApart(row, look.record), isAlike }];
+    }),
+  );
+  take(rows.filter(({ isAlike }) => isAlike));
+  take(rows);
+  take(looks.flatMap(findOtherSides));
+  return found;
+}
+
+/** A payment of a bank's file as the feed of its account would tell of it. */
+function readAs(
+  household: Household,
+  payment: ReviewedPayment,
+  place: number,
+): [StoredRecord, { payment: ReviewedPayment; place: number }][] {
+  const { account: card, ledger, date, amount, originalMerchant } = payment;
+  const day = parseDay(date);
+  if (day === null) return [];
+  const on = formatIsoDay(day);
+  const account = household.accountOf(card);
+  const isOut = ledger === 'Spending' || (ledger === 'CreditRepay' && !account.isCredit);
+  const record: StoredRecord = {
+    ...{ importId: `${place}`, accountId: account.id, bankId: null, status: 'booked', bookedOn: on, valuedOn: on },
+    ...{ amount: toPence(Number(amount)) * (isOut ? -1 : 1), currency: household.currency, cardScheme: null },
+    ...{ counterparty: originalMerchant, payeeKey: payeeKey(originalMerchant), reference: '' },
+    ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, isManual: 0, agreedAmount: null },
+    ...{ pendingAmount: null, pendingOn: null, confirmedOn: null, goneAt: null, dismissed: null, keptApart: [] },
+  };
+  return [[record, { payment, place }]];
+}
+
+/** What the feed has told of in the same words. What still waits comes in with the file and is asked about in the review. */
+function findTold(payments: readonly StoredRecord[], told: readonly StoredRecord[], wordsOf: (record: StoredRecord) => unknown[]): Told[] {
+  const byWords = new Map<string, StoredRecord[]>(payments.map((one) => [wordsOf(one).join('\n'), []]));
+  for (const record of told) byWords.get(wordsOf(record).join('\n'))?.push(record);
+  return payments.flatMap((one) =>
+    byWords
+      .get(wordsOf(one).join('\n'))!
+      .map((other) => ({ one, other, distance: daysBetweenRecords(one, other), isKnown: isSettled(other) }))
+      .filter(({ distance }) => distance <= DATED_WITHIN_DAYS),
+  );
+}
+
+/** What the user has left out may be just what the file is to bring. */
+function isSettled(record: StoredRecord): boolean {
+  if (isOpen(record)) return record.question !== null;
+  return record.state !== 'ignored' || record.mateId !== null;
+}
+
+function daysBetweenRecords({ bookedOn }: StoredRecord, other: StoredRecord): number {
+  return Math.min(...[other.bookedOn, other.valuedOn].map((date) => Math.abs(daysFrom(date, bookedOn))));
+}
+
+/** Whether a row bears the payment's name; null if it can't stand for it. A bill only lowers what is owed as a repayment. */
+function tellsOf(row: TypedRow, look: Look, { ledger, card }: ReviewedPayment): boolean | null {
+  if (ledger !== 'CreditRepay') return isNamedAlike(row, look);
+  return row.ledger === 'CreditRepay' && row.card === card ? true : null;
+}
+
+/** A card's bill that the other account has told of. */
+function findOtherSides({ record: one, records, accounts }: Look): Told[] {
+  return records
+    .filter((other) => other.entryId !== null && areSides(one, other, accounts))
+    .map((other) => ({ one, other: other.importId, distance: daysBetweenRecords(one, other) }));
+}
+
+/** Of a long file most has nothing of its sum in the ledger. */
+function readSums({ store, userId }: Household, first: string, last: string): (payment: StoredRecord) => boolean {
+  const days = { userId, from: dayOfIso(first), to: dayOfIso(last) };
+  const sums = new Set(statementOf(store, SUMS).pluck().all(days));
+  return ({ amount }) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
+}
+
+/** A month more on either side, as an instalment may be booked on another day of its month. */
+const SUMS = `
+  SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from - 100 AND @to + 100
+  UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
+
+const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND status = 'booked'
+                AND import_state NOT IN ('baseline', 'held', 'superseded') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
