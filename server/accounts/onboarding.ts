@@ -2,7 +2,7 @@ import { isRegion } from '#domain/currencies';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { configureCard } from '#server/banks/accounts';
-import { adoptCurrency } from '#server/brokerage/exchange';
+import { adoptCurrency } from '#server/brokerage/accountCurrency';
 import { firstConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';

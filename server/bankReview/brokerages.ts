@@ -3,7 +3,7 @@ import { addDays } from '#domain/dates';
 import { mentions } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
-import { exchangeRate } from '#server/brokerage/exchange';
+import { exchangeRate } from '#server/brokerage/exchangeRates';
 import type { Suggestion } from './classify';
 import { dayOfIso } from './days';
 import type { Household } from './household';
@@ -32,7 +32,9 @@ export function findBrokerages(household: Household, record: StoredRecord, { isS
   }[];
   return household.brokerages.filter(({ accountId }) =>
     moved.some(
-      (each) => each.accountId === accountId && Math.round(each.pence * exchangeRate(each.currency, record.currency)) === -record.amount,
+      (each) =>
+        each.accountId === accountId &&
+        Math.round(each.pence * exchangeRate(household.store, each.currency, record.currency)) === -record.amount,
     ),
   );
 }

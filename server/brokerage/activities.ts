@@ -3,7 +3,8 @@ import type { Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import type { Migration, Store } from '#server/core/database';
 import type { BrokerageActivity } from './aggregator';
-import { exchangeRate } from './exchange';
+import { exchangeRate } from './exchangeRates';
+import { chooseLater } from './settledDay';
 
 /**
  * `history` was there when the account was linked. `open` waits for the user's review; money that moved between the
@@ -46,6 +47,12 @@ export const activityMigrations: Migration[] = [
           -- The figures of that day, and what has been told of since.
           ALTER TABLE brokerage_accounts ADD COLUMN explained_pence INTEGER;`,
   },
+  {
+    name: 'brokerage-activities-3',
+    sql: `-- Rows about accounts that aren't linked any more are the user's own.
+          UPDATE ledger_entries SET brokerage = NULL
+          WHERE brokerage IS NOT NULL AND brokerage ->> 'id' NOT IN (SELECT id FROM brokerage_activities);`,
+  },
 ];
 
 interface KnownAccount {
@@ -54,8 +61,15 @@ interface KnownAccount {
   currency: string;
 }
 
-interface StoredActivity extends Omit<BrokerageActivity, 'id'> {
+interface StoredActivity {
+  id: string;
   sourceId: string;
+  type: BrokerageActivity['type'] | 'correction';
+  day: Day;
+  pence: Pence;
+  currency: string;
+  state: ActivityState;
+  kind: string | null;
 }
 
 /** Keeps an account's whole history as what was there before. */
@@ -63,110 +77,125 @@ export function keepHistory(store: Store, account: KnownAccount, activities: rea
   for (const activity of activities) add(store, account, activity, 'history');
 }
 
-interface Figures {
-  change: Pence | null;
+interface Settlement {
+  settledOn: Day;
   isConfirmed: boolean;
-  today: Day;
-  settledOn?: Day;
-  /** Since then, beyond what has been told. */
-  grown?: Pence;
+  /** By how much the account has grown since, beyond what has been told of. */
+  grown: Pence;
 }
 
-/** Money that has moved between the main account and the brokerage since the last reading, and whether anything else has happened. */
 interface News {
-  transferred: Pence;
-  /** By how much all that is new has changed the figures. */
+  /** What has moved between the main account and the brokerage, by day. */
+  moved: { day: Day; pence: Pence }[];
+  /** By how much all that is new has changed the account. */
   explained: Pence;
   isNew: boolean;
 }
 
 /**
- * Keeps what is new or was corrected. `change` is how much the brokerage counts more than at the last reading: what
- * no activity explains becomes a correction of its own. Null before there was one: then nothing is missing.
- * What happened up to `settledOn` and is told of only now was in the figures by then, unless they have `grown` by it since.
+ * Keeps what a brokerage tells for the first time, or otherwise than before. It may tell of it days after the account
+ * has changed: what happened before it was settled what had been paid in is part of that amount.
  */
 export function keepActivities(
   store: Store,
   account: KnownAccount,
-  activities: readonly BrokerageActivity[],
-  { change, isConfirmed, today, settledOn = 0, grown = 0 }: Figures,
+  told: readonly BrokerageActivity[],
+  { settledOn, isConfirmed, grown }: Settlement,
+  today: Day,
 ): News {
+  const worthOf = ({ pence, currency = account.currency }: Pick<BrokerageActivity, 'pence' | 'currency'>) =>
+    Math.round(pence * exchangeRate(store, currency, account.currency));
+  const stateOf = ({ type }: BrokerageActivity): ActivityState => (!isTransfer(type) ? 'open' : isConfirmed ? 'settled' : 'waiting');
+  const news: News = { moved: [], explained: 0, isNew: false };
+  const added: BrokerageActivity[] = [];
+  const update = store.prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?');
+
+  for (const [activity, before] of recognise(store, account, told)) {
+    if (!before) {
+      added.push(activity);
+      continue;
+    }
+    const isSame = activity.type === before.type && activity.pence === before.pence;
+    if (isSame && activity.day === before.day && activity.id === before.sourceId) continue;
+    const isKept = isSame || before.state === 'history' || before.kind !== null;
+    const state = isKept ? before.state : stateOf(activity);
+    update.run(activity.id, activity.type, activity.day, activity.pence, state, before.id);
+    if (isSame || before.state === 'history') continue;
+    news.isNew = true;
+    news.explained += worthOf(activity) - worthOf(before);
+    // The ledger has a row about it already, which is the user's.
+    if (before.kind !== null) add(store, account, correctionOf(today, worthOf(activity) - worthOf(before)), 'open');
+    else {
+      if (before.state === 'settled') news.moved.push({ day: before.day, pence: -worthOf(before) });
+      if (state === 'settled') news.moved.push({ day: activity.day, pence: worthOf(activity) });
+    }
+  }
+
+  const after = added.filter(({ day }) => day > settledOn);
+  const unexplained = grown - news.explained - sumOf(after.map(worthOf));
+  const ofThatDay = added.filter(({ day }) => day === settledOn);
+  const later = chooseLater(ofThatDay, worthOf, unexplained, today);
+  const fresh = [...after, ...(later ?? [])];
+  for (const activity of added) {
+    // It is told again at the next reading.
+    if (later === null && ofThatDay.includes(activity)) continue;
+    const isFresh = fresh.includes(activity);
+    add(store, account, activity, isFresh ? stateOf(activity) : 'history');
+    if (isFresh && isConfirmed && isTransfer(activity.type)) news.moved.push({ day: activity.day, pence: worthOf(activity) });
+  }
+  news.explained += sumOf(fresh.map(worthOf));
+  news.isNew ||= fresh.length > 0;
+  return news;
+}
+
+/** Pairs what is told with what is known of it. Whoever reads a brokerage's records anew may give them other ids: no deposit may count again for that. */
+function recognise(
+  store: Store,
+  { accountId }: KnownAccount,
+  told: readonly BrokerageActivity[],
+): [told: BrokerageActivity, known: StoredActivity | undefined][] {
   const stored = store
-    .prepare('SELECT source_id AS sourceId, type, day, pence, symbol FROM brokerage_activities WHERE account_id = ?')
-    .all(account.accountId) as StoredActivity[];
+    .prepare('SELECT id, source_id AS sourceId, type, day, pence, currency, state, kind FROM brokerage_activities WHERE account_id = ?')
+    .all(accountId) as StoredActivity[];
   const known = new Map(stored.map((activity) => [activity.sourceId, activity]));
-  const told = new Set(activities.map(({ id }) => id));
-  const missing = stored.filter(({ sourceId }) => !told.has(sourceId));
-  const rename = store.prepare('UPDATE brokerage_activities SET source_id = ? WHERE account_id = ? AND source_id = ?');
-  const added = activities.filter((activity) => {
-    if (known.has(activity.id)) return false;
-    // Whoever reads a brokerage's records anew may give them other ids: no deposit may count again for that.
-    const same = missing.findIndex(({ type, day, pence }) => type === activity.type && day === activity.day && pence === activity.pence);
-    if (same < 0) return true;
-    for (const { sourceId } of missing.splice(same, 1)) rename.run(activity.id, account.accountId, sourceId);
-    return false;
-  });
-  const corrected = activities.filter(({ id, ...said }) => {
-    const before = known.get(id);
-    return before && JSON.stringify([before.type, before.day, before.pence]) !== JSON.stringify([said.type, said.day, said.pence]);
-  });
-  const worthOf = ({ pence, currency = account.currency }: BrokerageActivity) =>
-    Math.round(pence * exchangeRate(currency, account.currency));
-  // On that very day nobody knows what came first: the figures tell.
-  let unexplained = grown - sumOf(added.filter(({ day }) => day > settledOn).map(worthOf));
-  const fresh = added.filter((activity) => {
-    if (activity.day !== settledOn) return activity.day > settledOn;
-    const rest = unexplained - worthOf(activity);
-    if (Math.abs(rest) >= Math.abs(unexplained)) return false;
-    unexplained = rest;
-    return true;
-  });
-  const transfers = fresh.filter(isTransfer);
-  const stateOf = (activity: BrokerageActivity): ActivityState => {
-    if (!fresh.includes(activity)) return 'history';
-    if (!isTransfer(activity)) return 'open';
-    return isConfirmed ? 'settled' : 'waiting';
+  const ids = new Set(told.map(({ id }) => id));
+  const missing = stored.filter(({ sourceId }) => !ids.has(sourceId));
+  const takeSame = ({ type, day, pence }: BrokerageActivity) => {
+    const place = missing.findIndex((each) => each.type === type && each.day === day && each.pence === pence);
+    return place < 0 ? undefined : missing.splice(place, 1)[0];
   };
-  for (const activity of added) add(store, account, activity, stateOf(activity));
-  for (const { id, type, day, pence } of corrected)
-    store
-      .prepare('UPDATE brokerage_activities SET type = ?, day = ?, pence = ? WHERE account_id = ? AND source_id = ?')
-      .run(type, day, pence, account.accountId, id);
-  const correction = change === null ? 0 : change - sumOf(added.map(worthOf));
-  if (correction !== 0 || corrected.length > 0)
-    add(store, account, { id: `correction ${randomUUID()}`, type: 'correction', day: today, pence: correction, symbol: '' }, 'open');
-  return {
-    transferred: sumOf(transfers.map(worthOf)),
-    explained: sumOf(fresh.map(worthOf)),
-    isNew: added.length + corrected.length > 0 || correction !== 0,
-  };
+  return told.map((activity) => [activity, known.get(activity.id) ?? takeSame(activity)]);
 }
 
 /** Takes what has waited for the confirmation of the account, and answers how much that was in the user's currency. */
 export function settleWaiting(store: Store, accountId: string, currency: string): Pence {
-  const waiting = store
-    .prepare("UPDATE brokerage_activities SET state = 'settled' WHERE account_id = ? AND state = 'waiting' RETURNING pence, currency")
-    .all(accountId) as { pence: Pence; currency: string }[];
-  return sumOf(waiting.map((moved) => Math.round(moved.pence * exchangeRate(moved.currency, currency))));
+  const waiting = worthIn(store, accountId, 'waiting', currency);
+  store.prepare("UPDATE brokerage_activities SET state = 'settled' WHERE account_id = ? AND state = 'waiting'").run(accountId);
+  return waiting;
 }
 
-/** What still waits for the user's review, in the user's currency. */
-export function openIn(store: Store, accountId: string, currency: string): Pence {
-  const open = store.prepare("SELECT pence, currency FROM brokerage_activities WHERE account_id = ? AND state = 'open'").all(accountId) as {
-    pence: Pence;
-    currency: string;
-  }[];
-  return sumOf(open.map((each) => Math.round(each.pence * exchangeRate(each.currency, currency))));
+/** What all activities in a state come to, in the user's currency. */
+export function worthIn(store: Store, accountId: string, state: ActivityState, currency: string): Pence {
+  const activities = store
+    .prepare('SELECT pence, currency AS own FROM brokerage_activities WHERE account_id = ? AND state = ?')
+    .all(accountId, state) as { pence: Pence; own: string }[];
+  return sumOf(activities.map(({ pence, own }) => Math.round(pence * exchangeRate(store, own, currency))));
 }
 
-function isTransfer({ type }: Pick<BrokerageActivity, 'type'>): boolean {
-  return type === 'deposit' || type === 'withdrawal';
-}
+const isTransfer = (type: StoredActivity['type']): boolean => type === 'deposit' || type === 'withdrawal';
+
+const correctionOf = (day: Day, pence: Pence) => ({
+  id: `correction ${randomUUID()}`,
+  type: 'correction' as const,
+  day,
+  pence,
+  symbol: '',
+});
 
 function add(
   store: Store,
   { userId, accountId, currency }: KnownAccount,
-  { id: sourceId, ...said }: Omit<BrokerageActivity, 'type'> & { type: BrokerageActivity['type'] | 'correction' },
+  { id: sourceId, ...said }: Omit<BrokerageActivity, 'type'> & Pick<StoredActivity, 'type'>,
   state: ActivityState,
 ): void {
   store

@@ -12,7 +12,8 @@ import { Refusal } from '#server/core/refusal';
 import { addEntry } from '#server/ledger/entries';
 import { readCategory } from '#server/ledger/entryRules';
 import type { BrokerageActivity } from './aggregator';
-import { currencyOf, exchangeRate } from './exchange';
+import { currencyOf } from './accountCurrency';
+import { exchangeRate } from './exchangeRates';
 import { moveGains } from './portfolio';
 
 const PAGE = 50;
@@ -63,16 +64,16 @@ export function readActivity(
   const currency = currencyOf(store, userId);
   const last = page.at(-1);
   return {
-    activities: page.map((activity) => describe(activity, currency)),
+    activities: page.map((activity) => describe(store, activity, currency)),
     nextCursor: rows.length > PAGE && last ? `${last.day}.${last.id}` : null,
     reviewKey: open.length === 0 ? '' : digest(open),
     total: open.length,
   };
 }
 
-function describe(activity: StoredActivity, currency: string): BrokerageActivityItem {
+function describe(store: Store, activity: StoredActivity, currency: string): BrokerageActivityItem {
   const isApplied = activity.state === 'settled';
-  const amount = knownAmount(activity, currency);
+  const amount = knownAmount(store, activity, currency);
   return {
     id: activity.id,
     fingerprint: fingerprintOf(activity),
@@ -90,9 +91,9 @@ function describe(activity: StoredActivity, currency: string): BrokerageActivity
 }
 
 /** In the user's currency. What a payment abroad came to stands on the statement alone; a correction is the server's own sum. */
-function knownAmount({ type, pence, currency: own }: StoredActivity, currency: string): Pence | null {
+function knownAmount(store: Store, { type, pence, currency: own }: StoredActivity, currency: string): Pence | null {
   if (own === currency) return pence;
-  return type === 'correction' ? Math.round(pence * exchangeRate(own, currency)) : null;
+  return type === 'correction' ? Math.round(pence * exchangeRate(store, own, currency)) : null;
 }
 
 function usualKind({ type, pence }: StoredActivity): BrokerageActivityKind {
@@ -140,7 +141,7 @@ export function reviewActivity(
   const kind = kinds.find((each) => each === request.kind);
   if (!kind) throw new Refusal('Choose what kind of activity this is.');
   const pence = kind === 'transfer' && request.amount === '' ? 0 : readAmount(request.amount);
-  if (activity.type === 'correction' && pence !== knownAmount(activity, currency))
+  if (activity.type === 'correction' && pence !== knownAmount(store, activity, currency))
     throw new Refusal('The amount of a correction can’t be changed. Refresh, and check it again.');
   const settle = store.prepare("UPDATE brokerage_activities SET state = 'settled', kind = ?, category = ?, entry_id = ? WHERE id = ?");
   if (kind === 'transfer') return void settle.run(kind, textOf(request.category).trim().slice(0, 100), null, activity.id);

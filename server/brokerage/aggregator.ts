@@ -6,33 +6,34 @@ import type { BrokerageAccount } from './portfolio';
 /** What the server needs of a brokerage aggregator: a portal where the user grants reading, and then the accounts. */
 export interface BrokerageAggregator {
   /** What it shows is made up. */
-  readonly isForPractice?: boolean;
+  readonly isForPractice: boolean;
   brokerages(): Promise<readonly BrokerageOption[]>;
   /** Opens a portal; without a brokerage the user chooses one there. `renews` is an earlier one whose access was lost. */
   openPortal(slug: string | null, renews: string | null): Promise<{ id: string; url: string }>;
-  /** Where a portal stands and, behind a granted one, what its accounts hold now. Fails when that can't be told. */
-  readPortal(id: string): Promise<PortalState>;
+  /** Begins a reading of one portal or more, which asks only once for what they have in common. */
+  read(): PortalReading;
   endAccess(portalId: string): Promise<void>;
 }
 
-export type PortalState =
-  | { state: 'open' | 'declined' | 'ended' }
-  | {
-      state: 'granted';
-      brokerage: BrokerageOption;
-      accounts: readonly GrantedAccount[];
-      /** All that are still there, also those that can't be read just now: others have been closed. */
-      listed?: readonly string[];
-    };
+/** Tells where a portal stands and, behind a granted one, what its accounts hold now. Fails when that can't be told. */
+export type PortalReading = (portalId: string) => Promise<PortalState>;
+
+export type PortalState = { state: 'open' | 'declined' | 'ended' } | GrantedPortal;
+
+export interface GrantedPortal {
+  state: 'granted';
+  brokerage: BrokerageOption;
+  accounts: readonly GrantedAccount[];
+  /** The ids of all accounts that are still there, also of those that can't be read just now. The others have been closed. */
+  listed: readonly string[];
+}
 
 /** An account as the brokerage keeps it, in its own currency. The id is the same through every portal. */
 export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
   /** The history reaches back far enough to tell what was paid in, so nobody need be asked. */
   isHistoryComplete: boolean;
-  /** What has happened in it, as far back as the brokerage tells. */
+  /** What has happened in it, as far back as the brokerage tells; the latest may be missing for some days. */
   activities: readonly BrokerageActivity[];
-  /** Activities are told of a day after the figures have changed, so that a difference between them means nothing. */
-  isLate?: boolean;
 }
 
 export interface BrokerageActivity {

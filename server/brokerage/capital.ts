@@ -7,7 +7,7 @@ import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { openIn, settleWaiting } from './activities';
+import { settleWaiting, worthIn } from './activities';
 import {
   forgetGains,
   investedIn,
@@ -22,34 +22,32 @@ import {
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
   const origin = store.prepare('SELECT link_id AS link, earlier_pence AS earlier FROM brokerage_accounts WHERE id = ?');
+  const hasOpen = store.prepare("SELECT 1 FROM brokerage_activities WHERE account_id = ? AND state = 'open' LIMIT 1");
   return readAccounts(store, userId).map((account) => {
-    const { link, earlier } = origin.get(account.id) as { link: string | null; earlier: Pence | null };
+    const { id, label, currency, appliedPence: applied } = account;
+    const { link, earlier } = origin.get(id) as { link: string | null; earlier: Pence | null };
     const invested = investedIn(account);
     // What waits for its review is in the account already, and counts as paid in only then.
-    const stated = account.appliedPence === null ? null : account.appliedPence + openIn(store, account.id, account.currency);
-    const proposed = stated ?? earlier ?? invested;
+    const stated = applied === null ? null : applied + worthIn(store, id, 'open', currency);
+    const isRestored = applied === null && earlier !== null;
     return {
-      accountId: account.id,
+      accountId: id,
       connectionId: link ?? '',
-      label: account.label,
-      currency: account.currency,
+      label,
+      currency,
       fingerprint: fingerprintOf(account),
       ready: true,
-      confirmationRequired: account.appliedPence === null,
-      reviewRequired: false,
+      confirmationRequired: applied === null,
+      // Before the amount is confirmed nothing can be reviewed.
+      reviewRequired: applied !== null && hasOpen.get(id) !== undefined,
       method: 'invested-cash',
-      reconnectionRequired: account.appliedPence === null && earlier !== null,
-      source: sourceOf(stated, earlier, invested),
-      amount: fromPence(proposed).toFixed(2),
-      appliedAmount: fromPence(account.appliedPence ?? 0).toFixed(2),
-      reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency: account.currency },
+      reconnectionRequired: isRestored,
+      source: isRestored ? 'previous-confirmation' : stated === null || stated === invested ? 'history' : 'user',
+      amount: fromPence(stated ?? earlier ?? invested).toFixed(2),
+      appliedAmount: fromPence(applied ?? 0).toFixed(2),
+      reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency },
     };
   });
-}
-
-function sourceOf(applied: Pence | null, earlier: Pence | null, invested: Pence): string {
-  if (applied === null && earlier !== null) return 'previous-confirmation';
-  return applied === null || applied === invested ? 'history' : 'user';
 }
 
 /** The confirmed amount leaves the main account. */
@@ -63,24 +61,28 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   if (!/^-?(0|[1-9]\d{0,12})(\.\d{1,3})?$/.test(text)) throw new Refusal('Enter the amount as a number with up to two decimals.');
   const confirmed = toPence(Number(text));
   const earlier = store.prepare('SELECT earlier_pence FROM brokerage_accounts WHERE id = ?').pluck().get(account.id) as Pence | null;
+  const open = worthIn(store, account.id, 'open', account.currency);
   const waiting = settleWaiting(store, account.id, account.currency);
-  // The amount from before a reconnection knows nothing of what has moved since.
-  const amount = earlier === confirmed ? confirmed + waiting : confirmed - openIn(store, account.id, account.currency);
+  const before = account.appliedPence;
+  // An amount from before knows nothing of what has moved since, or is told of later.
+  const isKnown = confirmed === (before === null ? earlier : before + open);
+  const amount = isKnown && before === null ? confirmed + waiting : confirmed - open;
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
-  if (account.appliedPence === null) forgetGains(store, userId);
-  else moveGains(store, userId, account.appliedPence - amount);
-  if (earlier !== confirmed)
+  if (before === null) forgetGains(store, userId);
+  else moveGains(store, userId, before - amount);
+  if (!isKnown) {
     store
       .prepare('UPDATE brokerage_accounts SET settled_on = ?, explained_pence = reported_pence WHERE id = ?')
       .run(dayOf(context.now()), account.id);
-  settleCosts(store, account, confirmed);
+    settleCosts(store, account, confirmed);
+  }
   recordActivity(context, userId, {
     title: `Edited brokerage capital: ${account.label}`,
     summary: 'Brokerage',
     amount,
     entityType: 'brokerage_capital',
     operation: 'updated',
-    metadata: { before: { amount: fromPence(account.appliedPence ?? 0) }, after: { amount: fromPence(amount) } },
+    metadata: { before: { amount: fromPence(before ?? 0) }, after: { amount: fromPence(amount) } },
   });
 }
 

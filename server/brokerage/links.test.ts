@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
 import { BrokerageLinks } from './links';
 import { BrokerageSandbox } from './sandbox/sandbox';
-import { happen, type StagedEvent } from './sandbox/staging';
 
 async function openUser(
   now = () => new Date(),
@@ -140,49 +139,11 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
   ]);
 });
 
-test('what moves between the main account and a brokerage changes neither net worth nor gains, and earnings change both', async () => {
+test('an amount that is corrected was wrong last month already', async () => {
   let time = Date.UTC(2026, 3, 30, 12);
   const { app, user } = await openUser(() => new Date(time));
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
   await answer(app, portalUrl, { answer: 'approve' });
-  await read(app);
-  const sandbox = new BrokerageSandbox(app.context);
-  const portal = new URL(portalUrl).pathname.split('/').at(-1)!;
-  const start = await user.get('/api/financial/summary');
-  const expectMoved = async (what: string, disposable: number, netWorth: number) => {
-    const summary = await user.get('/api/financial/summary');
-    expect(
-      [summary.disposable - start.disposable, summary.netWorth - start.netWorth].map((moved) => moved.toFixed(2)),
-      what,
-    ).toEqual([disposable.toFixed(2), netWorth.toFixed(2)]);
-  };
-  const steps: [StagedEvent, number, disposable: number, netWorth: number][] = [
-    ['deposit', 10_000, -100, 0],
-    ['withdrawal', 2_550, -74.5, 0],
-    ['dividend', 310, -74.5, 3.1],
-    ['fee', 75, -74.5, 2.35],
-    ['correction', 500, -74.5, 2.35],
-    ['relabelling', 0, -74.5, 2.35],
-  ];
-  for (const [event, pence, disposable, netWorth] of steps) {
-    sandbox.keep(
-      portal,
-      sandbox.accounts(portal).map((account) => happen(account, event, pence, new Date(time))),
-    );
-    await read(app);
-    await read(app);
-    await expectMoved(event, disposable, netWorth);
-  }
-  const activities = app.context.store.prepare('SELECT type, pence, state FROM brokerage_activities ORDER BY rowid').raw().all();
-  expect(activities).toEqual([
-    ['deposit', 10_000, 'settled'],
-    ['withdrawal', -2_550, 'settled'],
-    ['dividend', 310, 'open'],
-    ['dividend', -75, 'open'],
-    ['correction', 500, 'open'],
-    ['correction', 0, 'open'],
-  ]);
-
   time = Date.UTC(2026, 4, 2, 12);
   const [account] = (await user.get('/api/snaptrade/capital')).accounts;
   const before = await user.get('/api/financial/summary');

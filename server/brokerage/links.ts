@@ -3,9 +3,9 @@ import { tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
-import type { BrokerageAggregator } from './aggregator';
+import type { BrokerageAggregator, GrantedPortal, PortalReading } from './aggregator';
 import { recordMovedCapital } from './capital';
-import { forgetGains, readAccounts } from './portfolio';
+import { readAccounts, removeAccounts } from './portfolio';
 import { takeOverAccounts } from './reading';
 
 export const MOST_LINKS = 5;
@@ -68,17 +68,14 @@ export class BrokerageLinks {
     const portal = await this.aggregator.openPortal(slug, repairs?.portalId ?? null);
     const { result: replaced } = this.context.changes.commit(userId, (raise) => {
       const old = this.unanswered(userId, slug, repairs);
-      if (old) this.drop(old.id);
+      if (old) this.drop(old);
       this.context.store
         .prepare("INSERT INTO brokerage_links (id, user_id, portal_id, state, slug, repairs, at) VALUES (?, ?, ?, 'reserved', ?, ?, ?)")
         .run(randomUUID(), userId, portal.id, slug ?? '', repairs?.id ?? null, this.context.now().toISOString());
       raise('portfolio');
       return old;
     });
-    if (replaced)
-      await this.aggregator
-        .endAccess(replaced.portalId)
-        .catch((error: unknown) => console.error('An unanswered portal could not be closed; it runs out by itself:', error));
+    if (replaced) await this.close(replaced.portalId);
     return portal.url;
   }
 
@@ -88,57 +85,71 @@ export class BrokerageLinks {
     return this.open(userId, link.slug, link);
   }
 
-  /** The confirmed capital of its accounts goes back to the main account with them. */
+  /** What was paid into its accounts goes back to the main account with them. */
   async remove(userId: number, id: string): Promise<object> {
     const link = this.own(userId, id);
     await this.aggregator.endAccess(link.portalId);
-    return this.commit(link, () => {
-      this.drop(link.id);
-      forgetGains(this.context.store, userId);
-    });
+    return this.commit(link, () => this.drop(link));
   }
 
   /** Brings a link to where its portal is. One at a time: an older answer would take back a newer one. */
-  settle(portalId: string): Promise<void> {
-    const settled = this.lastReading.then(() => this.settleNext(portalId));
+  settle(portalId: string, read: PortalReading = this.aggregator.read()): Promise<void> {
+    const settled = this.lastReading.then(() => this.settleNext(portalId, read));
     this.lastReading = settled.catch(() => {});
     return settled;
   }
 
-  private async settleNext(portalId: string): Promise<void> {
-    const portal = await this.aggregator.readPortal(portalId);
+  private async settleNext(portalId: string, read: PortalReading): Promise<void> {
+    const portal = await read(portalId);
     const link = this.context.store.prepare(`${SELECT} WHERE portal_id = ?`).get(portalId) as Link | undefined;
     if (!link) return;
+    if (portal.state === 'granted') return this.takeOver(link, portal);
+    if (link.state === 'reserved' && portal.state !== 'open') this.commit(link, () => this.drop(link));
+    if (link.state === 'connected')
+      this.commit(link, () => this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
+  }
+
+  /** Access may also come back by itself, when somebody has let Lumeto in again elsewhere. */
+  private async takeOver(link: Link, portal: GrantedPortal): Promise<void> {
+    const { slug, name } = portal.brokerage;
+    const replaced: Link[] = [];
+    this.commit(link, () => {
+      this.context.store
+        .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
+        .run(slug, name, link.id);
+      for (const other of this.list(link.userId)) if (this.inherit(link, other, portal)) replaced.push(other);
+      return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0;
+    });
+    for (const { portalId } of replaced) await this.close(portalId);
+  }
+
+  /**
+   * An account that can be read through several links belongs to the one that was granted last, or that still works.
+   * Answers whether nothing is left of the other link. What was confirmed before access was lost is for the user to restore.
+   */
+  private inherit(link: Link, other: Link, { accounts }: GrantedPortal): boolean {
+    const isRepaired = other.id === link.repairs;
+    const isLost = other.state === 'attention';
+    if (other.id === link.id || (link.state !== 'reserved' && !isLost)) return false;
     const { store } = this.context;
-    if (link.state === 'reserved' && portal.state === 'granted') {
-      const { slug, name } = portal.brokerage;
-      this.commit(link, () => {
-        store
-          .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
-          .run(slug, name, link.id);
-        // The same accounts through another portal are no second ones.
-        const before = store
-          .prepare(
-            `SELECT link_id FROM brokerage_accounts WHERE user_id = ? AND link_id <> ?
-             GROUP BY link_id HAVING min(source_id IN (SELECT value FROM json_each(?)))`,
-          )
-          .pluck()
-          .all(link.userId, link.id, JSON.stringify(portal.accounts.map(({ id }) => id))) as string[];
-        for (const old of new Set([...(link.repairs ? [link.repairs] : []), ...before])) this.moveAccounts(old, link.id);
-        takeOverAccounts(this.context, link, portal.accounts, portal.listed);
+    const { changes } = store
+      .prepare(
+        `UPDATE brokerage_accounts
+         SET link_id = @to, earlier_pence = iif(@isLost, coalesce(applied_pence, earlier_pence), earlier_pence),
+             applied_pence = iif(@isLost, NULL, applied_pence)
+         WHERE link_id = @from AND (@isRepaired OR source_id IN (SELECT value FROM json_each(@seen)))`,
+      )
+      .run({
+        from: other.id,
+        to: link.id,
+        isLost: Number(isLost),
+        isRepaired: Number(isRepaired),
+        seen: JSON.stringify(accounts.map(({ id }) => id)),
       });
-    }
-    if (link.state === 'connected' && portal.state === 'granted')
-      this.commit(link, () => takeOverAccounts(this.context, link, portal.accounts, portal.listed));
-    // Somebody has let Lumeto in again elsewhere.
-    if (link.state === 'attention' && portal.state === 'granted')
-      this.commit(link, () => {
-        store.prepare("UPDATE brokerage_links SET state = 'connected' WHERE id = ?").run(link.id);
-        takeOverAccounts(this.context, link, portal.accounts, portal.listed);
-      });
-    if (link.state === 'reserved' && (portal.state === 'declined' || portal.state === 'ended')) this.commit(link, () => this.drop(link.id));
-    if (link.state === 'connected' && portal.state !== 'granted')
-      this.commit(link, () => store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
+    const isEmpty = !store.prepare('SELECT 1 FROM brokerage_accounts WHERE link_id = ?').get(other.id);
+    if (!isRepaired && (changes === 0 || !isEmpty)) return false;
+    this.drop(other);
+    return true;
   }
 
   /** Portals that nobody answers free their place again. */
@@ -153,15 +164,11 @@ export class BrokerageLinks {
 
   /** Ends links to made-up brokerages that aren't on offer any more: those that bear a real name, and all once there are keys for real ones. */
   endPractice(offered: readonly string[]): void {
-    const { store } = this.context;
-    const links = store
+    const links = this.context.store
       .prepare(`${SELECT} WHERE portal_id IN (SELECT id FROM sandbox_portals) AND slug NOT IN (SELECT value FROM json_each(?))`)
       .all(JSON.stringify(offered)) as Link[];
     for (const link of links) {
-      this.commit(link, () => {
-        this.drop(link.id);
-        forgetGains(store, link.userId);
-      });
+      this.commit(link, () => this.drop(link));
       if (link.state !== 'reserved')
         tellPracticeEnded(this.context, link, 'brokerage', 'and what it held no longer counts in your net worth.');
     }
@@ -172,8 +179,11 @@ export class BrokerageLinks {
       .prepare('SELECT portal_id FROM brokerage_links WHERE state IN (SELECT value FROM json_each(?))')
       .pluck()
       .all(JSON.stringify(states)) as string[];
+    const read = this.aggregator.read();
     for (const portalId of portals)
-      await this.settle(portalId).catch((error: unknown) => console.error('A brokerage could not be read; it is tried again:', error));
+      await this.settle(portalId, read).catch((error: unknown) =>
+        console.error('A brokerage could not be read; it is tried again:', error),
+      );
   }
 
   /** Work that answers false has changed nothing but prices. */
@@ -192,19 +202,17 @@ export class BrokerageLinks {
     ).resourceVersions;
   }
 
-  /** What was confirmed for them is for the user to restore. */
-  private moveAccounts(from: string, to: string): void {
-    this.context.store
-      .prepare(
-        `UPDATE brokerage_accounts SET link_id = ?, earlier_pence = coalesce(applied_pence, earlier_pence), applied_pence = NULL
-         WHERE link_id = ?`,
-      )
-      .run(to, from);
-    this.drop(from);
+  private drop({ id, userId }: Pick<Link, 'id' | 'userId'>): void {
+    const { store } = this.context;
+    removeAccounts(store, userId, store.prepare('SELECT id FROM brokerage_accounts WHERE link_id = ?').pluck().all(id) as string[]);
+    store.prepare('DELETE FROM brokerage_links WHERE id = ?').run(id);
   }
 
-  private drop(id: string): void {
-    this.context.store.prepare('DELETE FROM brokerage_links WHERE id = ?').run(id);
+  /** Nothing depends on it any more. */
+  private async close(portalId: string): Promise<void> {
+    await this.aggregator
+      .endAccess(portalId)
+      .catch((error: unknown) => console.error('Access that is of no use any more could not be ended:', error));
   }
 
   private own(userId: number, id: string): Link {

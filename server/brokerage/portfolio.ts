@@ -66,6 +66,20 @@ export function replaceHoldings(store: Store, accountId: string, holdings: reado
   }
 }
 
+/** What was paid into them is back in the main account, and the rows about what they earned are the user's own from now on. */
+export function removeAccounts(store: Store, userId: number, ids: readonly string[]): void {
+  if (ids.length === 0) return;
+  const list = JSON.stringify(ids);
+  store
+    .prepare(
+      `UPDATE ledger_entries SET brokerage = NULL
+       WHERE id IN (SELECT entry_id FROM brokerage_activities WHERE account_id IN (SELECT value FROM json_each(?)))`,
+    )
+    .run(list);
+  store.prepare('DELETE FROM brokerage_accounts WHERE id IN (SELECT value FROM json_each(?))').run(list);
+  forgetGains(store, userId);
+}
+
 /** What the holdings cost, and the cash beside them. */
 export function investedIn(account: Pick<BrokerageAccount, 'cashPence' | 'holdings'>): Pence {
   return account.holdings.reduce((sum, { costPence }) => sum + costPence, account.cashPence);

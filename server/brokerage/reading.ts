@@ -3,24 +3,31 @@ import { dayOf, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
+import { convertAccount, currencyOf } from './accountCurrency';
 import { keepActivities, keepHistory } from './activities';
-import type { GrantedAccount } from './aggregator';
-import { convertAccount, currencyOf, exchangeRate } from './exchange';
+import type { GrantedAccount, GrantedPortal } from './aggregator';
+import { exchangeRate } from './exchangeRates';
 import {
-  investedIn,
   addAccount,
   forgetGains,
+  investedIn,
+  moveGains,
   noteGain,
   portfolioWorth,
   readAccounts,
+  removeAccounts,
   replaceHoldings,
   type BrokerageAccount,
 } from './portfolio';
 
+interface Link {
+  id: string;
+  userId: number;
+}
+
 interface KnownAccount {
   id: string;
   applied: Pence | null;
-  reported: Pence | null;
   settledOn: Day;
   explained: Pence | null;
 }
@@ -29,74 +36,70 @@ interface KnownAccount {
  * Takes over what a brokerage's accounts hold now. Answers whether anything but prices has changed.
  * Belongs into a transaction that raises `portfolio`.
  */
-export function takeOverAccounts(
-  context: ServerContext,
-  link: { id: string; userId: number },
-  granted: readonly GrantedAccount[],
-  listed?: readonly string[],
-): boolean {
+export function takeOverAccounts(context: ServerContext, link: Link, { accounts, listed }: GrantedPortal): boolean {
   const { store, now } = context;
-  const { userId } = link;
-  // An account from before ids were kept is known by its name.
-  const find = store.prepare(
-    `SELECT id, applied_pence AS applied, reported_pence AS reported, settled_on AS settledOn, explained_pence AS explained
-     FROM brokerage_accounts
-     WHERE link_id = ? AND (source_id = ? OR (source_id IS NULL AND label = ?))`,
-  );
-  const update = store.prepare(
-    `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, label = @label, currency = @currency, cash_pence = @cash,
-                                   reported_pence = @reported, explained_pence = @explained, applied_pence = @applied WHERE id = @id`,
-  );
+  const closed = store
+    .prepare('SELECT id FROM brokerage_accounts WHERE link_id = ? AND source_id NOT IN (SELECT value FROM json_each(?))')
+    .pluck()
+    .all(link.id, JSON.stringify(listed)) as string[];
+  removeAccounts(store, link.userId, closed);
   // A joint account is seen through the logins of both its holders, and counts once.
   const elsewhere = store.prepare('SELECT 1 FROM brokerage_accounts WHERE user_id = ? AND source_id = ? AND link_id <> ?');
-  const before = readAccounts(store, userId);
-  let isNews = listed !== undefined && dropClosed(store, link.id, listed);
-  if (isNews) forgetGains(store, userId);
-  for (const told of granted) {
-    if (elsewhere.get(userId, told.id, link.id)) continue;
-    const account = keepCosts(
-      told,
-      before.find(({ id }) => id === (find.get(link.id, told.id, told.label) as KnownAccount | undefined)?.id),
-    );
-    const { currency, holdings, cashPence, label } = convertAccount(account, currencyOf(store, userId));
-    const reported = investedIn(account);
-    const known = find.get(link.id, account.id, label) as KnownAccount | undefined;
-    const id = known?.id ?? randomUUID();
-    const named = { userId, accountId: id, currency: account.currency };
-    let applied = known?.applied ?? null;
-    let explained = known?.explained ?? reported;
-    if (known) {
-      const change = known.reported === null || account.isLate ? null : reported - known.reported;
-      const news = keepActivities(store, named, account.activities, {
-        change,
-        isConfirmed: applied !== null,
-        today: dayOf(now()),
-        ...(account.isLate ? { settledOn: known.settledOn, grown: reported - explained } : {}),
-      });
-      explained += news.explained;
-      // What was paid in left the main account, and what was paid out is back in it.
-      if (applied !== null) applied += Math.round(news.transferred * exchangeRate(account.currency, currency));
-      isNews ||= news.isNew;
-      replaceHoldings(store, id, holdings);
-    } else {
-      applied = account.isHistoryComplete ? investedIn({ cashPence, holdings }) : null;
-      addAccount(store, userId, { id, label, currency, cashPence, appliedPence: applied, holdings });
-      store.prepare('UPDATE brokerage_accounts SET settled_on = ? WHERE id = ?').run(dayOf(now()), id);
-      keepHistory(store, named, account.activities);
-      if (applied !== null) forgetGains(store, userId);
-      isNews = true;
+  const news = accounts.filter(({ id }) => !elsewhere.get(link.userId, id, link.id)).map((told) => takeOver(context, link, told));
+  const { value, applied, confirmationRequired } = portfolioWorth(readAccounts(store, link.userId));
+  if (!confirmationRequired) noteGain(store, link.userId, dayOf(now()), value - applied);
+  return closed.length > 0 || news.includes(true);
+}
+
+function takeOver({ store, now }: ServerContext, { id: linkId, userId }: Link, told: GrantedAccount): boolean {
+  // An account from before ids were kept is known by its name.
+  const known = store
+    .prepare(
+      `SELECT id, applied_pence AS applied, settled_on AS settledOn, explained_pence AS explained FROM brokerage_accounts
+       WHERE link_id = ? AND (source_id = ? OR (source_id IS NULL AND label = ?))`,
+    )
+    .get(linkId, told.id, told.label) as KnownAccount | undefined;
+  const before = readAccounts(store, userId).find(({ id }) => id === known?.id);
+  const account = convertAccount(store, before ? keepCosts(store, told, before) : told, currencyOf(store, userId));
+  const { label, currency, cashPence, holdings } = account;
+  // What nobody tells the cost of says nothing about money that came or went.
+  const reported = investedIn({ cashPence: told.cashPence, holdings: told.holdings.filter(({ isCostGuessed }) => !isCostGuessed) });
+  const today = dayOf(now());
+  const named = { userId, accountId: known?.id ?? randomUUID(), currency: told.currency };
+  let applied = known ? known.applied : told.isHistoryComplete ? investedIn(account) : null;
+  let explained = known?.explained ?? reported;
+  let isNews = !known;
+  if (known) {
+    const settlement = { settledOn: known.settledOn, isConfirmed: applied !== null, grown: reported - explained };
+    const { moved, ...news } = keepActivities(store, named, told.activities, settlement, today);
+    for (const { day, pence } of moved) {
+      const own = Math.round(pence * exchangeRate(store, told.currency, currency));
+      applied = (applied ?? 0) + own;
+      // What is told of late has looked like a gain until now.
+      moveGains(store, userId, -own, day);
     }
-    update.run({ id, linkId: link.id, sourceId: account.id, label, currency, cash: cashPence, reported, explained, applied });
+    explained += news.explained;
+    ({ isNew: isNews } = news);
+    replaceHoldings(store, known.id, holdings);
+  } else {
+    addAccount(store, userId, { ...account, id: named.accountId, appliedPence: applied });
+    store.prepare('UPDATE brokerage_accounts SET settled_on = ? WHERE id = ?').run(today, named.accountId);
+    keepHistory(store, named, told.activities);
+    forgetGains(store, userId);
   }
-  const { value, applied, confirmationRequired } = portfolioWorth(readAccounts(store, userId));
-  if (!confirmationRequired) noteGain(store, userId, dayOf(now()), value - applied);
+  store
+    .prepare(
+      `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, label = @label, currency = @currency, cash_pence = @cashPence,
+                                     reported_pence = @reported, explained_pence = @explained, applied_pence = @applied
+       WHERE id = @id`,
+    )
+    .run({ id: named.accountId, linkId, sourceId: told.id, label, currency, cashPence, reported, explained, applied });
   return isNews;
 }
 
 /** What nobody tells the cost of keeps the one it had. */
-function keepCosts(told: GrantedAccount, before: BrokerageAccount | undefined): GrantedAccount {
-  if (!before) return told;
-  const rate = exchangeRate(before.currency, told.currency);
+function keepCosts(store: Store, told: GrantedAccount, before: BrokerageAccount): GrantedAccount {
+  const rate = exchangeRate(store, before.currency, told.currency);
   const holdings = told.holdings.map((holding) => {
     const known = holding.isCostGuessed ? before.holdings.find(({ instrumentId }) => instrumentId === holding.instrumentId) : null;
     if (!known?.quantity) return holding;
@@ -104,12 +107,4 @@ function keepCosts(told: GrantedAccount, before: BrokerageAccount | undefined): 
     return { ...holding, costPence, isCostGuessed: known.isCostGuessed };
   });
   return { ...told, holdings };
-}
-
-/** What the brokerage no longer lists goes, and what was paid in is back in the main account. */
-function dropClosed(store: Store, linkId: string, listed: readonly string[]): boolean {
-  const { changes } = store
-    .prepare('DELETE FROM brokerage_accounts WHERE link_id = ? AND source_id NOT IN (SELECT value FROM json_each(?))')
-    .run(linkId, JSON.stringify(listed));
-  return changes > 0;
 }

@@ -63,4 +63,6 @@ export const stepOrder = [
   'banks-13-trouble',
   'core-4-build',
   'accounts-4-left-devices',
+  'exchange-rates-1',
+  'brokerage-activities-3',
 ] as const;

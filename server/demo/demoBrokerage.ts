@@ -19,4 +19,12 @@ export function linkDemoAccount(context: ServerContext, userId: number): void {
   store
     .prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id, reported_pence = ? WHERE user_id = ?')
     .run(linkId, investedIn(account), userId);
+  // What the household has earned there is in its ledger already.
+  store
+    .prepare(
+      `INSERT INTO brokerage_activities (id, user_id, account_id, source_id, type, day, pence, currency, symbol, state, kind, category, entry_id)
+       SELECT brokerage ->> 'id', user_id, ?, brokerage ->> 'id', 'dividend', day, pence, ?, '', 'settled', 'income', category, id
+       FROM ledger_entries WHERE user_id = ? AND brokerage IS NOT NULL`,
+    )
+    .run(id, currency, userId);
 }

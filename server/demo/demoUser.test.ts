@@ -22,5 +22,7 @@ test('a dividend at the demo’s brokerage is one activity, and no second one ma
   const paid = sandbox.accounts(portal).map((account) => happen(account, 'dividend', 2500, context.now()));
   sandbox.keep(portal, paid);
   await new BrokerageLinks(context, sandbox).readLinked();
-  expect(context.store.prepare('SELECT type, pence FROM brokerage_activities').raw().all()).toEqual([['dividend', 2500]]);
+  expect(context.store.prepare("SELECT type, pence FROM brokerage_activities WHERE state = 'open'").raw().all()).toEqual([
+    ['dividend', 2500],
+  ]);
 });

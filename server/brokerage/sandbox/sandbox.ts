@@ -4,8 +4,8 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { randomToken } from '#server/core/secrets';
 import { apiOrigin } from '#settings';
-import type { BrokerageAggregator, GrantedAccount, PortalState } from '../aggregator';
-import { slotOf } from '../readings';
+import type { BrokerageAggregator, GrantedAccount, PortalReading } from '../aggregator';
+import { slotOf } from '../schedule';
 import { holdingOf, movePrices } from './shares';
 
 /** An open portal nobody answers frees its place again. */
@@ -76,11 +76,14 @@ export class BrokerageSandbox implements BrokerageAggregator {
     return { id, url: `${apiOrigin}/consent/brokerages/${id}` };
   }
 
-  async readPortal(id: string): Promise<PortalState> {
-    const portal = this.question(id);
-    const brokerage = brokerages.find(({ slug }) => slug === portal?.slug);
-    if (portal?.state === 'granted' && brokerage) return { state: 'granted', brokerage, accounts: this.accounts(id) };
-    return { state: portal && portal.state !== 'granted' ? portal.state : 'ended' };
+  read(): PortalReading {
+    return async (id) => {
+      const portal = this.question(id);
+      const brokerage = brokerages.find(({ slug }) => slug === portal?.slug);
+      if (portal?.state !== 'granted' || !brokerage) return { state: portal && portal.state !== 'granted' ? portal.state : 'ended' };
+      const accounts = this.accounts(id);
+      return { state: 'granted', brokerage, accounts, listed: accounts.map((account) => account.id) };
+    };
   }
 
   async endAccess(portalId: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { GrantedAccount } from '../aggregator';
-import { exchangeRate } from '../exchange';
+import { firstRate } from '../exchangeRates';
 import type { Holding } from '../portfolio';
 
 /** Half a per cent up or down at the most. */
@@ -23,7 +23,7 @@ export function holdingOf(ticker: keyof typeof shares, quantity: number, costPen
     ticker,
     ...share,
     quantity,
-    exchangeRate: exchangeRate(share.currency, 'GBP'),
+    exchangeRate: firstRate(share.currency, 'GBP'),
     costPence,
   };
 }

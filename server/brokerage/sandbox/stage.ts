@@ -29,12 +29,17 @@ ${readPortals(context).map((portal) => sandbox.accounts(portal).map((account) =>
 
     pages.post(path, async (request, reply) => {
       const form = formOf(request);
-      const [portal, event] = [form.get('portal') ?? '', form.get('event') as StagedEvent | 'loss' | null];
+      const [portal, event] = [form.get('portal') ?? '', form.get('event') as StagedEvent | 'loss' | 'closure' | null];
+      const isMeant = ({ id }: GrantedAccount) => id === form.get('account');
       if (event === 'loss') await sandbox.endAccess(portal);
+      else if (event === 'closure')
+        sandbox.keep(
+          portal,
+          sandbox.accounts(portal).filter((account) => !isMeant(account)),
+        );
       else if (event && Object.hasOwn(events, event)) {
         const pence = toPence(Math.abs(Number(form.get('amount'))) || 0);
-        const change = (account: GrantedAccount) =>
-          account.id === form.get('account') ? happen(account, event, pence, context.now()) : account;
+        const change = (account: GrantedAccount) => (isMeant(account) ? happen(account, event, pence, context.now()) : account);
         sandbox.keep(portal, sandbox.accounts(portal).map(change));
       }
       await read();
@@ -54,5 +59,5 @@ function accountMarkup(portal: string, account: GrantedAccount): Markup {
 <p>${currency} ${fromPence(investedIn(account)).toFixed(2)} invested and in cash, ${fromPence(cashPence).toFixed(2)} of it in cash</p>
 <form method="post"><input type="hidden" name="portal" value="${portal}"><input type="hidden" name="account" value="${id}">
 <input type="number" name="amount" min="0" step="0.01" value="25" aria-label="Amount" required>
-<div class="buttons">${buttons}<button name="event" value="loss">End access</button></div></form></section>`;
+<div class="buttons">${buttons}<button name="event" value="closure">Close the account</button><button name="event" value="loss">End access</button></div></form></section>`;
 }

@@ -9,29 +9,27 @@ export const events = {
   withdrawal: 'Pay it out',
   dividend: 'Pay a dividend',
   fee: 'Charge a fee',
-  correction: 'Find out that shares cost more',
+  correction: 'Add it to the last payment',
   relabelling: 'Call the last payment something else',
 } as const;
 export type StagedEvent = keyof typeof events;
 
 /** The account after one more event. */
 export function happen(account: GrantedAccount, event: StagedEvent, pence: Pence, now: Date): GrantedAccount {
-  const { activities, holdings } = account;
-  const [first, ...others] = holdings;
+  const { activities, holdings, cashPence } = account;
+  const earlier = activities.slice(0, -1);
+  const last = activities.at(-1);
   if (event === 'correction')
-    return first ? { ...account, holdings: [{ ...first, costPence: first.costPence + pence }, ...others] } : account;
-  if (event === 'relabelling') {
-    const last = activities.at(-1);
-    if (!last) return account;
-    return { ...account, activities: [...activities.slice(0, -1), { ...last, type: last.type === 'dividend' ? 'interest' : 'dividend' }] };
-  }
+    return last ? { ...account, cashPence: cashPence + pence, activities: [...earlier, { ...last, pence: last.pence + pence }] } : account;
+  if (event === 'relabelling')
+    return last ? { ...account, activities: [...earlier, { ...last, type: last.type === 'dividend' ? 'interest' : 'dividend' }] } : account;
   const isOut = event === 'withdrawal' || event === 'fee';
   const activity: BrokerageActivity = {
     id: randomUUID(),
     type: event,
     day: dayOf(now),
     pence: isOut ? -pence : pence,
-    symbol: event === 'dividend' ? (first?.ticker ?? '') : '',
+    symbol: event === 'dividend' ? (holdings[0]?.ticker ?? '') : '',
   };
-  return { ...account, cashPence: account.cashPence + activity.pence, activities: [...activities, activity] };
+  return { ...account, cashPence: cashPence + activity.pence, activities: [...activities, activity] };
 }

@@ -1,7 +1,6 @@
 import { sumOf, toPence, type Pence } from '#domain/money';
 import type { BrokerageActivity, GrantedAccount } from '../aggregator';
-import { exchangeRate } from '../exchange';
-import { investedIn, type Holding } from '../portfolio';
+import { investedIn, portfolioWorth, type Holding } from '../portfolio';
 import { readCurrency } from './currencies';
 
 /** What the service tells of an account, beside much else. */
@@ -11,7 +10,7 @@ export interface ToldAccount {
   institution_account_id?: string | null;
   name: string | null;
   institution_name: string;
-  balance: { total: { currency?: string } | null };
+  balance: { total: { amount?: number; currency?: string } | null };
   status?: string | null;
   account_category?: string | null;
   is_paper: boolean;
@@ -71,61 +70,84 @@ export function isComplete({ sync_status: { holdings, transactions } }: ToldAcco
   return holdings?.initial_sync_completed !== false && transactions?.initial_sync_completed !== false;
 }
 
-export function describeAccount(
-  told: ToldAccount,
-  balances: readonly ToldBalance[],
-  positions: readonly ToldPosition[],
-  activities: readonly BrokerageActivity[],
-): GrantedAccount {
+interface Told {
+  account: ToldAccount;
+  balances: readonly ToldBalance[];
+  positions: readonly ToldPosition[];
+  activities: readonly BrokerageActivity[];
+}
+
+/** Units of the second currency for one of the first. */
+type Rate = (from: string, to: string) => number;
+
+/** London quotes in pence, and not every brokerage says so: then what the whole account is worth tells. */
+export function describeAccount(told: Told, rate: Rate): GrantedAccount {
+  const asTold = describe(told, rate, 1);
+  const { amount, currency } = told.account.balance.total ?? {};
+  const total = readCurrency(currency);
+  if (!amount || !total) return asTold;
+  const worth = toPence(amount * total.unit * rate(total.code, asTold.currency));
+  const missing = (account: GrantedAccount) => Math.abs(worth - portfolioWorth([{ ...account, appliedPence: null }]).value);
+  const inPence = describe(told, rate, 0.01);
+  return missing(inPence) < missing(asTold) ? inPence : asTold;
+}
+
+function describe({ account: told, balances, positions, activities }: Told, rate: Rate, londonUnit: number): GrantedAccount {
   const { name, institution_name: institution, balance } = told;
   const currency = readCurrency(balance.total?.currency ?? balances[0]?.currency.code)?.code ?? 'USD';
-  const into = (amount: number, from: string): Pence => toPence(amount * exchangeRate(from, currency));
+  const into = (amount: number, from: string): Pence => toPence(amount * rate(from, currency));
   const cash = balances.map((each) => ({ amount: each.cash ?? 0, in: readCurrency(each.currency.code) }));
   const cashPence = sumOf(cash.map((each) => (each.in ? into(each.amount * each.in.unit, each.in.code) : 0)));
   const holdings = new Map<string, Holding>();
-  let isCostKnown = true;
   for (const { instrument, cash_equivalent: isCash, units, price: lastPrice, cost_basis: paid = null, ...position } of positions) {
     const quote = readCurrency(position.currency ?? instrument.currency ?? currency);
     // What counts as cash stands among the balances.
     if (isCash || contracts.includes(instrument.kind) || !quote) continue;
-    const quoted = quote.code;
     const quantity = Number(units ?? 0);
-    const size = quote.unit * Number(instrument.multiplier ?? 1);
+    const isLondon = quote.code === 'GBP' && quote.unit === 1 && instrument.exchange === 'XLON';
+    const size = quote.unit * (isLondon ? londonUnit : 1) * Number(instrument.multiplier ?? 1);
     const price = Number(lastPrice ?? paid ?? 0) * size;
     // Shares that came from elsewhere without a price cost what they are worth until the user knows better.
     const cost = paid === null ? price : Number(paid) * size;
-    isCostKnown &&= paid !== null;
     const known = holdings.get(instrument.id);
-    const shown = quoted in markets ? quoted : 'EUR';
-    const shownPrice = price * exchangeRate(quoted, shown);
-    // The page takes what costs more in London for pence, as it mostly is there.
-    const isInPence = shown === 'GBP' && shownPrice > 1000;
     holdings.set(instrument.id, {
       instrumentId: instrument.id,
       ticker: instrument.raw_symbol ?? instrument.symbol.replaceAll(/ +/g, ' '),
       exchange: instrument.exchange ?? '',
       mic: instrument.exchange ?? '',
-      market: markets[shown],
-      currency: isInPence ? 'GBX' : shown,
       type: instrument.kind === 'stock' ? 'equity' : instrument.kind,
       quantity: quantity + (known?.quantity ?? 0),
-      price: isInPence ? shownPrice * 100 : shownPrice,
-      exchangeRate: exchangeRate(isInPence ? 'GBX' : shown, currency),
-      costPence: into(quantity * cost, quoted) + (known?.costPence ?? 0),
-      isCostGuessed: Number(paid === null),
+      ...showPrice(price, quote.code, currency, rate),
+      costPence: into(quantity * cost, quote.code) + (known?.costPence ?? 0),
+      isCostGuessed: Number(paid === null || known?.isCostGuessed === 1),
     });
   }
   const account = { cashPence, holdings: [...holdings.values()] };
   const explained = sumOf(activities.map((each) => into(each.pence / 100, each.currency ?? currency)));
   const invested = investedIn(account);
+  const isCostKnown = !account.holdings.some(({ isCostGuessed }) => isCostGuessed);
   return {
     id: idOf(told),
     label: name || `${institution} account`,
     currency,
     ...account,
     activities,
-    isLate: true,
     // Where all that has happened adds up to what is there, nothing is missing.
     isHistoryComplete: isCostKnown && Math.abs(explained - invested) <= Math.abs(invested) * LARGEST_DOUBT,
   };
+}
+
+/** In a currency whose sign the page has for a market. */
+function showPrice(
+  price: number,
+  quoted: string,
+  own: string,
+  rate: Rate,
+): Pick<Holding, 'market' | 'currency' | 'price' | 'exchangeRate'> {
+  const shown = quoted in markets ? quoted : 'EUR';
+  const shownPrice = price * rate(quoted, shown);
+  // The page takes what costs more in London for pence, as it mostly is there.
+  const isInPence = shown === 'GBP' && shownPrice > 1000;
+  const currency = isInPence ? 'GBX' : shown;
+  return { market: markets[shown], currency, price: isInPence ? shownPrice * 100 : shownPrice, exchangeRate: rate(currency, own) };
 }

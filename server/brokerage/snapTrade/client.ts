@@ -19,23 +19,35 @@ export const brokerageKeyPlace = {
   find: findKeys,
 };
 
-/** Whoever has withdrawn the keys has ended all access. */
-export class KeysRefused extends Refusal {}
+/** Fit for the user. */
+export class SnapTradeRefusal extends Refusal {
+  /** Without one the service couldn't be reached. */
+  constructor(readonly status: number) {
+    super(explain(status));
+  }
+
+  /** Whoever has withdrawn the keys has ended all access. */
+  get isAboutKeys(): boolean {
+    return this.status === 401 || this.status === 403;
+  }
+}
 
 const ADDRESS = 'https://api.snaptrade.com';
 /** Whoever waits for a portal gives up after 15 seconds. */
 const PATIENCE_MS = 12_000;
 
-/** Signed requests. What they fail with is fit for the user, and names neither keys nor addresses. */
+/** Signed requests. What they fail with names neither keys nor addresses. */
 export class SnapTradeClient {
   constructor(
     private readonly keys: SnapTradeKeys,
     private readonly now: () => Date,
   ) {}
 
-  /** Null for what isn't there. */
-  get<Reply>(path: string, query: Record<string, string> = {}): Promise<Reply | null> {
-    return this.send('GET', path, query);
+  /** What isn't there may be on its way in, or out: that is no empty answer. */
+  async get<Reply>(path: string, query: Record<string, string> = {}): Promise<Reply> {
+    const reply = await this.send<Reply>('GET', path, query);
+    if (reply === null) throw new Refusal('SnapTrade is just changing this connection. Try again in a minute.');
+    return reply;
   }
 
   post<Reply>(path: string, body: Record<string, string | boolean>): Promise<Reply | null> {
@@ -43,10 +55,14 @@ export class SnapTradeClient {
     return this.send('POST', path, {}, JSON.stringify(body, Object.keys(body).sort()));
   }
 
-  delete(path: string): Promise<unknown> {
-    return this.send('DELETE', path, {});
+  /** What is gone, or closed to these keys, needs no ending. */
+  async delete(path: string): Promise<void> {
+    await this.send('DELETE', path, {}).catch((error: unknown) => {
+      if (!(error instanceof SnapTradeRefusal && error.isAboutKeys)) throw error;
+    });
   }
 
+  /** Null for what isn't there. */
   private async send<Reply>(method: string, path: string, query: Record<string, string>, body?: string): Promise<Reply | null> {
     const { clientId, consumerKey } = this.keys;
     const timestamp = String(Math.floor(this.now().getTime() / 1000));
@@ -68,9 +84,8 @@ export class SnapTradeClient {
       // What it says could hold the address, and with it the keys' owner.
       status = 0;
     }
-    const isRefused = status === 401 || status === 403;
-    if (status === 404 || (isRefused && method === 'DELETE')) return null;
-    throw isRefused ? new KeysRefused(explain(status)) : new Refusal(explain(status));
+    if (status === 404) return null;
+    throw new SnapTradeRefusal(status);
   }
 }
 

@@ -1,4 +1,4 @@
-import { isKnownCurrency } from '../exchange';
+import { isKnownCurrency } from '../exchangeRates';
 
 /** Coins that are kept at a dollar. */
 const dollars = ['USDT', 'USDC'];

@@ -36,8 +36,8 @@ const splits = ['SPLIT', 'REVERSE_SPLIT', 'STOCK_DIVIDEND'];
 
 interface Held {
   units: number;
-  /** Not a number where shares came without a price. */
-  cost: number;
+  /** Null where shares came without a price. */
+  cost: number | null;
 }
 
 /** Purchases change nothing but what is held. A sale earns what it brings beyond the average cost; where nobody knows that, it isn't told. */
@@ -46,39 +46,41 @@ export function readHistory(told: readonly ToldActivity[]): BrokerageActivity[] 
   return told.toReversed().flatMap((each) => {
     const day = parseIsoDay((each.trade_date ?? each.settlement_date ?? '').slice(0, 10));
     const currency = readCurrency(each.currency?.code);
-    const earned = tradeShares(held, each) ?? each.amount ?? 0;
-    const pence = toPence((earned || 0) * (currency?.unit ?? 0));
-    const type = typeOf(each, pence);
+    const share = each.option_symbol ?? each.symbol;
+    const isTrade = Boolean(share && each.units) && !earnings.has(each.type);
+    const earned = isTrade ? trade(held, `${share!.id} ${each.currency?.code}`, each) : each.amount;
+    const pence = toPence((earned ?? 0) * (currency?.unit ?? 0));
+    const type = isTrade ? 'sale' : typeOf(each, pence);
     if (!day || !currency || !type || pence === 0) return [];
     const symbol = each.option_symbol?.ticker ?? each.symbol?.symbol ?? '';
     return [{ id: each.id, type, day, pence, currency: currency.code, symbol }];
   });
 }
 
-function typeOf({ type, units, symbol }: ToldActivity, pence: number): BrokerageActivity['type'] | null {
-  if (type === 'SELL') return units ? 'sale' : null;
-  if (transfers.test(type) && !units && !symbol) return pence > 0 ? 'deposit' : 'withdrawal';
+function typeOf({ type, symbol }: ToldActivity, pence: number): BrokerageActivity['type'] | null {
+  if (transfers.test(type) && !symbol) return pence > 0 ? 'deposit' : 'withdrawal';
   const earning = earnings.get(type) ?? null;
   // A fee that comes back is none.
   return earning === 'fee' && pence > 0 ? 'interest' : earning;
 }
 
-/** Notes what is held now, and answers what that has earned; null for what moves no shares. */
-function tradeShares(held: Map<string, Held>, { type, units, amount, currency, ...each }: ToldActivity): number | null {
-  if (!units || earnings.has(type)) return null;
-  const share = each.option_symbol ?? each.symbol;
-  if (!share) return 0;
-  const key = `${share.id} ${currency?.code}`;
-  const before = held.get(key) ?? { units: 0, cost: 0 };
-  const left = before.units + units;
-  if (units > 0 || splits.includes(type)) {
-    const cost = purchases.includes(type) ? -(amount ?? NaN) : splits.includes(type) ? 0 : NaN;
-    held.set(key, { units: left, cost: before.cost + cost });
-    return 0;
+/** Notes what is held now, and answers what a sale has earned; null for whatever isn't one, or where that is unknown. */
+function trade(held: Map<string, Held>, share: string, { type, units, amount }: ToldActivity): number | null {
+  const moved = units ?? 0;
+  const before = held.get(share) ?? { units: 0, cost: 0 };
+  const left = before.units + moved;
+  if (moved > 0 || splits.includes(type)) {
+    const paid = splits.includes(type) ? 0 : purchases.includes(type) && amount !== null ? -amount : null;
+    held.set(share, { units: left, cost: before.cost === null || paid === null ? null : before.cost + paid });
+    return null;
   }
   // Fractions of shares don't add up to the last decimal.
   const isAll = Math.abs(left) < before.units * 1e-6;
-  const cost = isAll ? before.cost : before.cost * (-units / before.units);
-  held.set(key, isAll ? { units: 0, cost: 0 } : { units: left, cost: before.cost - cost });
-  return isAll || left > 0 ? (amount ?? 0) - cost : NaN;
+  if (isAll) held.set(share, { units: 0, cost: 0 });
+  // More than there was: its purchase is older than the history.
+  else if (left < 0) held.set(share, { units: left, cost: null });
+  else held.set(share, { units: left, cost: before.cost && (before.cost * left) / before.units });
+  const sold = held.get(share)!;
+  if (type !== 'SELL' || before.cost === null || sold.cost === null) return null;
+  return (amount ?? 0) - (before.cost - sold.cost);
 }

@@ -5,11 +5,12 @@ import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { randomToken } from '#server/core/secrets';
-import type { BrokerageActivity, BrokerageAggregator, GrantedAccount, PortalState } from '../aggregator';
+import type { BrokerageActivity, BrokerageAggregator, GrantedAccount, PortalReading, PortalState } from '../aggregator';
+import { exchangeRate } from '../exchangeRates';
 import { describeAccount, idOf, isClosed, isComplete, isReadable, type ToldAccount, type ToldBalance, type ToldPosition } from './accounts';
-import { KeysRefused, SnapTradeClient, type SnapTradeKeys } from './client';
+import { SnapTradeClient, SnapTradeRefusal, type SnapTradeKeys } from './client';
+import { DailyRates } from './dailyRates';
 import { readHistory, type ToldActivity } from './history';
-import { DailyRates } from './rates';
 
 /** An open portal nobody answers frees its place again. */
 const PORTAL_MS = 30 * 60_000;
@@ -54,10 +55,14 @@ interface Connection {
   brokerage: ToldBrokerage;
 }
 
+const DAY_MS = 24 * 3_600_000;
+
 /** Real brokerages, read through SnapTrade with the keys of the person whose accounts they are. */
 export class SnapTrade implements BrokerageAggregator {
+  readonly isForPractice = false;
   private readonly client: SnapTradeClient;
   private readonly rates: DailyRates;
+  private offer: { until: number; brokerages: readonly BrokerageOption[] } | null = null;
   /** Histories grow once a day, and may be asked for only then. */
   private readonly histories = new Map<string, { until: string; activities: BrokerageActivity[] }>();
 
@@ -66,25 +71,27 @@ export class SnapTrade implements BrokerageAggregator {
     keys: SnapTradeKeys,
   ) {
     this.client = new SnapTradeClient(keys, context.now);
-    this.rates = new DailyRates(context.now);
+    this.rates = new DailyRates(context);
   }
 
   async brokerages(): Promise<readonly BrokerageOption[]> {
-    const { allowed_brokerages: all } = await this.need<{ allowed_brokerages: ToldBrokerage[] }>('/snapTrade/partners');
-    const offered = all.filter(({ slug, enabled }) => enabled !== false && slug !== TRIAL);
-    return offered.map(describeBrokerage).toSorted((one, other) => one.name.localeCompare(other.name, 'en'));
+    if (this.offer && this.now() < this.offer.until) return this.offer.brokerages;
+    const { allowed_brokerages: all } = await this.client.get<{ allowed_brokerages: ToldBrokerage[] }>('/snapTrade/partners');
+    const offered = all.filter(({ slug, enabled }) => enabled !== false && slug !== TRIAL).map(describeBrokerage);
+    this.offer = { until: this.now() + DAY_MS, brokerages: offered.toSorted((one, other) => one.name.localeCompare(other.name, 'en')) };
+    return this.offer.brokerages;
   }
 
   async openPortal(slug: string | null, renews: string | null): Promise<{ id: string; url: string }> {
     const id = randomToken();
     const connections = await this.connections();
     const lost = connections.find((each) => each.id === (renews && this.find(renews)?.connection_id));
-    const portal = await this.client.post<{ redirectURI?: string }>('/snapTrade/login', {
-      ...(lost ? { reconnect: lost.id } : slug ? { broker: slug } : {}),
-      connectionType: 'read',
-      immediateRedirect: true,
-      // Any browser finds the way back.
-      customRedirect: await returnAddress(this.context, 'brokerage', id),
+    const request = { ...(lost ? { reconnect: lost.id } : slug ? { broker: slug } : {}), connectionType: 'read', immediateRedirect: true };
+    const open = (more = {}) => this.client.post<{ redirectURI?: string }>('/snapTrade/login', { ...request, ...more });
+    // Any browser finds the way back. Where the service doesn't take the address, what is new is found a minute later.
+    const portal = await open({ customRedirect: await returnAddress(this.context, 'brokerage', id) }).catch((error: unknown) => {
+      if (error instanceof SnapTradeRefusal && error.status === 400) return open();
+      throw error;
     });
     if (!portal?.redirectURI) throw new Refusal('SnapTrade has opened no portal. Try again later.');
     this.context.store
@@ -93,21 +100,30 @@ export class SnapTrade implements BrokerageAggregator {
     return { id, url: portal.redirectURI };
   }
 
-  async readPortal(id: string): Promise<PortalState> {
-    const portal = this.find(id);
-    if (!portal) return { state: 'ended' };
+  read(): PortalReading {
+    let connections: Promise<readonly Connection[]> | undefined;
+    return async (id) => {
+      const portal = this.find(id);
+      if (!portal) return { state: 'ended' };
+      connections ??= this.connections().catch((error: unknown) => {
+        if (!(error instanceof SnapTradeRefusal && error.isAboutKeys)) throw error;
+        console.error('No brokerage can be read:', error);
+        return [];
+      });
+      return this.readPortal(portal, await connections);
+    };
+  }
+
+  private async readPortal(portal: Portal, connections: readonly Connection[]): Promise<PortalState> {
+    const { id } = portal;
     const isWaiting = portal.ends_at !== null && this.now() < portal.ends_at;
-    const connections = await this.connections().catch((error: unknown) => {
-      if (!(error instanceof KeysRefused)) throw error;
-      console.error('No brokerage can be read:', error);
-      return [];
-    });
     const connection = this.choose(portal, connections);
-    if (!connection || connection.disabled) {
+    const all = connection && !connection.disabled ? await this.client.get<ToldAccount[]>(`/authorizations/${connection.id}/accounts`) : [];
+    // A connection without any account shows nothing that could be read, or closed.
+    if (!connection || all.length === 0) {
       if (!isWaiting && portal.ends_at !== null) this.forget(id);
       return { state: isWaiting ? 'open' : 'ended' };
     }
-    const all = await this.need<ToldAccount[]>(`/authorizations/${connection.id}/accounts`);
     const accounts = all.filter(isReadable);
     // The service needs a moment to read a new brokerage itself.
     if (isWaiting && !(accounts.length > 0 && accounts.every(isComplete))) return { state: 'open' };
@@ -119,7 +135,7 @@ export class SnapTrade implements BrokerageAggregator {
       state: 'granted',
       brokerage: describeBrokerage(connection.brokerage),
       accounts: granted,
-      ...(all.length > 0 ? { listed: all.filter((each) => !isClosed(each)).map(idOf) } : {}),
+      listed: all.filter((each) => !isClosed(each)).map(idOf),
     };
   }
 
@@ -140,15 +156,8 @@ export class SnapTrade implements BrokerageAggregator {
     return id;
   }
 
-  private connections(): Promise<Connection[]> {
-    return this.need('/authorizations');
-  }
-
-  /** What was listed and isn't there may be on its way out: that is no empty account. */
-  private async need<Reply>(path: string, query?: Record<string, string>): Promise<Reply> {
-    const reply = await this.client.get<Reply>(path, query);
-    if (reply === null) throw new Refusal('SnapTrade is just changing this connection. Try again in a minute.');
-    return reply;
+  private connections(): Promise<readonly Connection[]> {
+    return this.client.get('/authorizations');
   }
 
   /** Whoever closes the portal early doesn't come back here: then it is the one that is new. */
@@ -162,9 +171,10 @@ export class SnapTrade implements BrokerageAggregator {
 
   private async readAccount(account: ToldAccount): Promise<GrantedAccount> {
     const path = `/accounts/${account.id}`;
-    const balances = await this.need<ToldBalance[]>(`${path}/balances`);
-    const { results } = await this.need<{ results: ToldPosition[] }>(`${path}/positions/all`);
-    return describeAccount(account, balances, results, await this.readActivities(account));
+    const balances = await this.client.get<ToldBalance[]>(`${path}/balances`);
+    const { results: positions } = await this.client.get<{ results: ToldPosition[] }>(`${path}/positions/all`);
+    const activities = await this.readActivities(account);
+    return describeAccount({ account, balances, positions, activities }, (from, to) => exchangeRate(this.context.store, from, to));
   }
 
   private async readActivities({ id, sync_status: { transactions } }: ToldAccount): Promise<BrokerageActivity[]> {
@@ -175,7 +185,7 @@ export class SnapTrade implements BrokerageAggregator {
     let total = 0;
     do {
       const query = { offset: String(told.length), limit: String(PAGE) };
-      const page = await this.need<{ data: ToldActivity[]; pagination?: { total?: number } }>(`/accounts/${id}/activities`, query);
+      const page = await this.client.get<{ data: ToldActivity[]; pagination?: { total?: number } }>(`/accounts/${id}/activities`, query);
       if (page.data.length === 0) break;
       told.push(...page.data);
       total = page.pagination?.total ?? 0;
