@@ -1,5 +1,6 @@
 import { Loader } from '#containers/loader/loader';
 import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { InterfaceVisibility } from '#core/appearance/interfaceVisibility';
 import { appVersion } from '#core/appVersion';
 import { loadContainers } from '#core/containers/containerHost';
@@ -34,6 +35,7 @@ function startServices(entries: readonly ServiceEntry[]): void {
 function announceWorkspace(): void {
   EventBus.emit('LinkedBank:CheckRenewal');
   EventBus.emit('Review:SessionReady');
+  HalfTyped.goOn();
   requestIdleCallback(removeRepliesOfOtherDays);
 }
 
@@ -42,6 +44,7 @@ export async function enterWorkspace(reply: LoginPayload): Promise<void> {
   const payload = normaliseLoginPayload(reply);
   document.body.classList.add('inWorkspace');
   BegunWork.watch();
+  HalfTyped.begin();
   tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
   warmSharedControls();
   if (!(await refreshState(payload, { removeLoader: false }))) return;

@@ -1,3 +1,4 @@
+import { areSentEntries } from '#containers/input-ledger/entries/sentEntries';
 import { isSetupDraft } from '#containers/on-boarding/setupDraft';
 import { UiEvents } from '#core/elements/uiEvents';
 import { bindBridge, getDeviceId } from '#core/hostBridge';
@@ -16,7 +17,10 @@ export async function signOut(service: LumetoService): Promise<void> {
   await leaveWorkspace();
 }
 
-/** Leaves nothing of the user on this computer. Set-ups that nobody has finished stay: they know which bank belongs to which card. */
+/**
+ * Leaves nothing of the user on this computer. Set-ups that nobody has finished stay: they know which bank belongs to which
+ * card. So do payments that the server hasn't answered, of whoever is signed in here next, too.
+ */
 export function forgetUser(): void {
   uncoverLocalStore();
   clearUser();
@@ -25,7 +29,7 @@ export function forgetUser(): void {
 
 /** The same before anybody is signed in: whoever comes next is remembered. */
 export function clearUser(): void {
-  clearStorageExcept(Object.keys(localStore()).filter(isSetupDraft));
+  clearStorageExcept(Object.keys(localStore()).filter((key) => isSetupDraft(key) || areSentEntries(key)));
   removeTokenCaches();
   ResumeFlags.clear('settingsReload', 'activeSession');
 }

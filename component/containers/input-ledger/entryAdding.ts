@@ -4,6 +4,7 @@ import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
+import type { OrLost } from '#core/service/lostAnswer';
 import { UserState } from '#core/state/userState';
 import { spreadProblem } from '#domain/instalments';
 import type { CreditAction } from '#domain/ledger/entry';
@@ -36,20 +37,17 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
 }
 
 /** Sends what the form holds; null when something is missing there, which the person has been told. */
-type Adding = () => Promise<boolean> | null;
-
-const isStored = async (reply: Promise<ApiReply>): Promise<boolean> => (await reply).success;
+type Adding = () => Promise<OrLost<ApiReply>> | null;
 
 /** As long as the two clicks of a double click may be apart. */
 const doublePressMs = 500;
 
 /** What the form's buttons do: read it, say what is missing, and add the entry. The form keeps its values. */
 export class EntryAdding {
-  /** What was in the form when it was last stored. */
-  #stored = '';
-  #storedAt = 0;
-  /** What was in the form when it was last sent, until that is answered. */
-  #onItsWay = '';
+  /** What was in the form when it was last sent, unless that was refused. */
+  #sent = '';
+  #sentAt = 0;
+  #isAnswered = true;
   /** Of the form as it stands. */
   #pressedAt = -Infinity;
   /** What a fund has paid last. */
@@ -68,34 +66,29 @@ export class EntryAdding {
     private readonly onSent: () => void,
   ) {}
 
-  /** Whether the form holds nothing that isn't in the ledger. */
-  get isStored(): boolean {
-    return EntryForm.isEmpty || EntryForm.typed === this.#stored;
+  /** Whether the form holds nothing that isn't in the ledger, or on its way there. */
+  get isSent(): boolean {
+    return EntryForm.isEmpty || EntryForm.typed === this.#sent;
   }
 
   /** Whether what is typed next is a new beginning. */
   get isAtRest(): boolean {
-    return this.isStored && Date.now() - this.#storedAt > restMs;
+    return this.isSent && Date.now() - this.#sentAt > restMs;
   }
 
   add(): Promise<void> {
-    return this.#noteStored(this.#modes[EntryForm.mode]);
+    return this.#send(this.#modes[EntryForm.mode]);
   }
 
   addCashAdvance(): Promise<void> {
-    return this.#noteStored(() => this.#addCreditMovement('cash_advance'));
-  }
-
-  /** Whether the form holds what has been sent, and nobody has answered yet. */
-  get isOnItsWay(): boolean {
-    return EntryForm.typed === this.#onItsWay;
+    return this.#send(() => this.#addCreditMovement('cash_advance'));
   }
 
   /** Whatever is pressed next is meant for another entry, and nobody waits for an answer before typing that one. */
   beginNext(): void {
     this.#pressedAt = -Infinity;
-    if (this.#onItsWay && !this.isOnItsWay) {
-      this.#onItsWay = '';
+    if (!this.#isAnswered && EntryForm.typed !== this.#sent) {
+      this.#isAnswered = true;
       PaymentSpread.reset();
     }
     const paid = this.#paidByFund;
@@ -104,22 +97,23 @@ export class EntryAdding {
     this.#paidByFund = null;
   }
 
-  async #noteStored(add: Adding): Promise<void> {
+  async #send(add: Adding): Promise<void> {
     if (this.#isPressedTwice()) return;
     // What the last try was refused for.
     EventBus.emit('Notification:DismissToast');
     const { typed } = EntryForm;
     const sending = add();
     if (!sending) return;
-    this.#onItsWay = typed;
+    [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.onSent();
-    const isAdded = await sending.finally(() => {
-      if (this.#onItsWay === typed) this.#onItsWay = '';
-    });
-    if (!isAdded || typed !== EntryForm.typed) return;
+    const { success, isLost } = await sending;
+    // What is added once more must be the very same.
+    if (isLost || typed !== this.#sent) return;
+    this.#isAnswered = true;
+    if (!success) this.#sent = '';
+    if (!success || typed !== EntryForm.typed) return;
     if (PaymentSpread.months > 1) PaymentSpread.reset();
-    this.#stored = EntryForm.typed;
-    this.#storedAt = Date.now();
+    this.#sent = EntryForm.typed;
   }
 
   /** A double click or a hasty second Enter was never meant to pay again. */
@@ -158,7 +152,7 @@ export class EntryAdding {
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
     const description = valueOf('transactionDescriptionInput');
     this.#paidByFund = sinkingFund === null ? null : { fund: sinkingFund, merchant: name };
-    return isStored(this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months }));
+    return this.inserts.addSpending({ amount, name, category, date, card, region, description, sinkingFund, months });
   }
 
   #addIncome(): ReturnType<Adding> {
@@ -166,7 +160,7 @@ export class EntryAdding {
     if (!fields) return null;
     const { amount, date, merchantInput: name, category, merchantRegion: region } = fields;
     learnMerchantIcon(name, region, MerchantIconPreview.hashFor(name, region));
-    return isStored(this.inserts.addIncome({ amount, name, category, date, region }));
+    return this.inserts.addIncome({ amount, name, category, date, region });
   }
 
   #addCreditMovement(action: CreditAction): ReturnType<Adding> {
@@ -177,7 +171,7 @@ export class EntryAdding {
     const fields = readFields('cardType');
     if (!fields) return null;
     const { amount, date, cardType: card } = fields;
-    return isStored(this.inserts.addCreditMovement({ amount, card, date, action }));
+    return this.inserts.addCreditMovement({ amount, card, date, action });
   }
 
   #addReserveMovement(): ReturnType<Adding> {
@@ -185,19 +179,19 @@ export class EntryAdding {
     const fields = readFields('category', 'cardType');
     if (!fields) return null;
     const { amount, date, category: name, cardType: flow } = fields;
-    return isStored(this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date }));
+    return this.inserts.addReserveMovement({ amount: flow === 'Withdraw' ? -amount : amount, name, date });
   }
 
-  /** Nothing else shows that it is on its way. */
-  async #addLoanPayment(): Promise<boolean> {
-    let isAdded = false;
-    await whileBusy('addToLedger', async () => {
-      const { typed } = EntryForm;
-      isAdded = await this.loans.add();
-      if (!isAdded) return;
-      if (typed === EntryForm.typed) EntryForm.empty();
+  #addLoanPayment(): ReturnType<Adding> {
+    const { typed } = EntryForm;
+    const sending = this.loans.add();
+    if (!sending) return null;
+    // Nothing else shows that it is on its way.
+    void whileBusy('addToLedger', () => sending);
+    return sending.then((reply) => {
+      if (reply.success && typed === EntryForm.typed) EntryForm.empty();
       this.loans.renderBreakdown();
+      return reply;
     });
-    return isAdded;
   }
 }

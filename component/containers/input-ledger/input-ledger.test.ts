@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
@@ -23,6 +24,8 @@ const type = async (id: string, text: string) => {
 };
 const list = () => FinancialState.TRANSACTION.LIST;
 
+const isOpen = () => field('closeManualEntries').checkVisibility() && !field('addToLedgerInputs').getAnimations().length;
+
 let sent: { path: string; body: Body }[];
 let answer: (path: string, body: Body) => ServerAnswer | Promise<ServerAnswer>;
 let warnings: string[];
@@ -39,10 +42,12 @@ beforeAll(async () => {
   FinancialState.SINKING_FUND.GOALS = { Holiday: 100 };
   answerRequests(() => ({ body: { success: false } }));
   expect(await loadContainers([{ container: InputLedger, children: [{ container: ManualEntry }] }])).toBe(true);
+  HalfTyped.goOn();
   EventBus.subscribe('Notification:Show', ({ title, message }) => void warnings.push(`${title}: ${message}`));
 });
 
 beforeEach(() => {
+  localStorage.setItem('userId', '7');
   [sent, warnings] = [[], []];
   let lastId = 0;
   answer = () => ({ body: { success: true, rowId: (lastId += 1) } });
@@ -122,10 +127,9 @@ test.each<[string, () => void | Promise<void>, string, Body]>([
   expect([field('inputAmount').value, warnings]).toEqual([expect.stringMatching(/^12[.,]50?$/), []]);
 });
 
-test('Tab goes round in the form, and Escape leaves it once nothing would be lost', async () => {
-  const opener = Object.assign(document.createElement('button'), { id: 'selectLedger' });
+test('Tab goes round in the form, and Escape closes it', async () => {
+  const opener = Object.assign(document.createElement('button'), { id: 'transactionContent' });
   document.body.append(opener);
-  const isOpen = () => field('closeManualEntries').checkVisibility() && !field('addToLedgerInputs').getAnimations().length;
   goOn();
   await fillSpending();
   field('addToLedger').focus();
@@ -133,10 +137,6 @@ test('Tab goes round in the form, and Escape leaves it once nothing would be los
   expect(document.activeElement?.id).toBe('manualEntryTitle');
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
   expect(document.activeElement?.id).toBe('addToLedger');
-  await userEvent.keyboard('{Escape}');
-  expect([document.activeElement?.id, field('merchantInput').value]).toEqual(['addToLedger', 'Tesco']);
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect([document.activeElement, isOpen()]).toEqual([opener, false]));
   opener.remove();
@@ -233,25 +233,6 @@ test('whatever is pressed twice or held pays once, a later press pays again, and
   await vi.waitFor(() => expect(sent).toHaveLength(3));
   const keys = sent.map(({ body }) => body.entryKey);
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
-});
-
-test('an entry that got no answer is the same when it is added again at once, and another one much later', async () => {
-  answer = () => {
-    throw new Error('connection lost');
-  };
-  goOn();
-  let time = performance.now();
-  // Patience is at an end whenever somebody looks at the clock.
-  vi.spyOn(performance, 'now').mockImplementation(() => (time += 11_000));
-  await fillSpending();
-  for (const later of [0, 0, 600_000]) {
-    time += later;
-    field('inputAmount').focus();
-    await userEvent.keyboard('{Enter}');
-    await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
-  }
-  const keys = sent.map(({ body }) => body.entryKey);
-  expect([keys.length, keys[0] === keys[1], keys[1] === keys[2]]).toEqual([3, true, false]);
 });
 
 test('what is missing is marked, what can’t be read gets a word, and nothing is sent', async () => {
@@ -451,7 +432,7 @@ test('once a loan payment is stored, nothing of it is left in the form', async (
   expect([field('loanBreakdownField').hidden, field('manualLoanTotalAmount').textContent]).toEqual([true, '—']);
 });
 
-test('what was begun is back after others have used the form', async () => {
+test('what is half typed is back after a tour and after a new start, as long as the form stands open', async () => {
   await fillSpending();
   await type('transactionDescriptionInput', 'For Ann');
   field('spentDateInput').value = '02/01/2026';
@@ -464,119 +445,66 @@ test('what was begun is back after others have used the form', async () => {
     field('useDpa').textContent,
   ];
   const begun = read();
-  const snapshot: { putEntryBack?: () => void } = {};
-  EventBus.emit('InputLedger:ProductTourCapture', snapshot);
-
+  expect([begun[0], begun[5]]).toEqual(['Tesco', 'For Ann']);
+  HalfTyped.interrupt();
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
   pick('category', 'Salary');
   field('closeManualEntries').click();
-  snapshot.putEntryBack!();
-  expect(read()).toEqual(begun);
-  expect([begun[0], begun[5], field('addToLedgerInputs').checkVisibility()]).toEqual(['Tesco', 'For Ann', true]);
-});
-
-test('a form that a tour puts back never gives the focus to the tour’s own buttons', () => {
-  const [own, exitTour] = ['button', 'button'].map((tag) => document.body.appendChild(document.createElement(tag)));
-  const openAndClose = () => {
-    EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
-    field('inputAmount').focus();
-    field('closeManualEntries').click();
-  };
-  own!.focus();
-  openAndClose();
-  EventBus.set('ProductTour:Active', true);
-  exitTour!.focus();
-  openAndClose();
-  EventBus.set('ProductTour:Active', false);
-  expect(document.activeElement).toBe(own);
-  own!.remove();
-  exitTour!.remove();
-});
-
-test('half an entry is there again after the workspace has started anew, once, and not for anybody else', async () => {
-  await fillSpending('12,5');
-  field('spentDateInput').value = '02/01/2026';
-  const read = () => ['merchantInput', 'inputAmount', 'category', 'cardType', 'spentDateInput'].map((id) => field(id).value);
-  const begun = read().with(1, '12.50');
-  BegunWork.keep();
-  field('closeManualEntries').click();
-  EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
-  field('closeManualEntries').click();
-  EventBus.emit('Review:SessionReady');
+  HalfTyped.goOn();
   expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
-  expect(BegunWork.take('entries')).toBeUndefined();
-  BegunWork.keep();
-  const { SPENDING } = UserState.CATEGORIES;
-  UserState.CATEGORIES.SPENDING = SPENDING.filter((name) => name !== field('category').value);
-  EventBus.emit('Review:SessionReady');
-  expect([field('merchantInput').value, field('category').value], 'the category is gone').toEqual([begun[0], '']);
-  UserState.CATEGORIES.SPENDING = SPENDING;
-  BegunWork.keep();
-  localStorage.setItem('userId', '8');
-  expect(BegunWork.take('entries')).toBeUndefined();
-  localStorage.removeItem('userId');
-});
-
-test('what an earlier version has kept in another form holds nothing up', async () => {
-  const stop = EventBus.subscribe('Workspace:KeepWork', (work) => (work.entries = { entries: [{ mode: 'gift' }, null] }));
-  BegunWork.keep();
-  stop();
-  EventBus.emit('Review:SessionReady');
-  await fillSpending();
-  field('closeManualEntries').click();
-  await vi.waitFor(() => expect(field('addToLedgerInputs').checkVisibility()).toBe(false));
-});
-
-test('an entry that is in the ledger never comes back as half typed, and one on its way is sent again as the same', async () => {
-  const startAnew = () => {
-    BegunWork.keep();
-    field('closeManualEntries').click();
-    EventBus.emit('Review:SessionReady');
-  };
-  await fillSpending();
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
   startAnew();
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
-  expect([field('merchantInput').value, sent[1].body]).toEqual(['', sent[0].body]);
-  goOn();
-  await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
+  expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
 
+  const { SPENDING } = UserState.CATEGORIES;
+  UserState.CATEGORIES.SPENDING = ['Gifts'];
+  startAnew();
+  expect([field('merchantInput').value, field('category').value], 'the category is gone').toEqual(['Tesco', '']);
+  UserState.CATEGORIES.SPENDING = SPENDING;
+  startAnew(() => localStorage.setItem('userId', '8'));
+  expect(isOpen(), 'somebody else').toBe(false);
+});
+
+test('what was sent is never half typed again', async () => {
+  await fillSpending('14,50');
+  await userEvent.keyboard('{Enter}');
+  startAnew();
+  expect(isOpen(), 'on its way').toBe(false);
+  goOn();
   await fillSpending('14,50');
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   field('inputAmount').blur();
   expect(field('inputAmount').value, 'written anew').toBe('14.50');
-  BegunWork.keep();
-  expect(BegunWork.take('entries')).toBeUndefined();
+  startAnew();
+  expect(isOpen(), 'stored').toBe(false);
 });
 
-test('no key takes away what was typed, and each kind of entry has its own again', async () => {
-  const read = () => ['merchantInput', 'inputAmount', 'category', 'cardType'].map((id) => field(id).value);
-  const toggle = (mode: string) => EventBus.emit('Shortcut:ToggleTransInputs', mode);
+test.each<[string, () => unknown]>([
+  ['“Close”', () => field('closeManualEntries').click()],
+  ['the form’s own shortcut', () => EventBus.emit('Shortcut:ToggleTransInputs', 'spending')],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['another kind', () => EventBus.emit('Shortcut:ToggleTransInputs', 'income')],
+])('%s ends what was half typed', async (_what, end) => {
   await fillSpending('850,20');
-  field('merchantInput').focus();
-  const begun = read();
-  toggle('spending');
-  expect([read(), document.activeElement]).toEqual([begun, field('merchantInput')]);
-  toggle('income');
-  expect(read().slice(0, 2)).toEqual(['', '']);
-  await userEvent.keyboard('Studio');
-  toggle('spending');
-  expect(read()).toEqual(begun);
-  toggle('income');
-  expect(field('merchantInput').value).toBe('Studio');
+  await end();
+  EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
+  expect(['merchantInput', 'inputAmount'].map((id) => field(id).value)).toEqual(['', '']);
   field('closeManualEntries').click();
-  expect(read(), 'left half typed before').toEqual(begun);
-  field('closeManualEntries').click();
-  toggle('income');
-  expect(read().slice(0, 2)).toEqual(['', '']);
-  toggle('spending');
-  expect(read().slice(0, 2)).toEqual(['', '']);
-  field('closeManualEntries').click();
+  startAnew();
+  expect(isOpen()).toBe(false);
 });
 
-test('one’s own loans are offered again after others’, and the chosen one is still chosen', async () => {
+test('below the settings the form takes no keys', async () => {
+  await fillSpending();
+  const main = document.querySelector<HTMLElement>('.main')!;
+  main.inert = true;
+  field('inputAmount').blur();
+  await userEvent.keyboard('{Escape}');
+  main.inert = false;
+  expect(isOpen()).toBe(true);
+});
+
+test('a loan payment that comes back waits for its loan, and others’ loans are gone', async () => {
   const loan = (id: number) => ({ id, name: 'Car', startDate: '01/01/2025', status: 'active', isArchived: false });
   let loans = [loan(7), loan(8)];
   localStorage.clear();
@@ -584,16 +512,17 @@ test('one’s own loans are offered again after others’, and the chosen one is
   EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
   await vi.waitFor(() => expect(field('manualLoanSelect').children).toHaveLength(3));
   pick('manualLoanSelect', '8');
-  field('closeManualEntries').click();
-  const snapshot: { putEntryBack?: () => void } = {};
-  EventBus.emit('InputLedger:ProductTourCapture', snapshot);
+  await type('inputAmount', '100');
+  HalfTyped.interrupt();
 
   loans = [loan(9001)];
   localStorage.clear();
   EventBus.emit('InputLedger:OpenManual', { mode: 'loanRepay' });
   await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('9001'));
   field('closeManualEntries').click();
-  snapshot.putEntryBack!();
-  const offered = [...field('manualLoanSelect').children].map((option) => option.getAttribute('value'));
-  expect([field('manualLoanSelect').value, offered]).toEqual(['8', ['', '7', '8']]);
+  loans = [loan(7), loan(8)];
+  localStorage.clear();
+  HalfTyped.goOn();
+  await vi.waitFor(() => expect(field('manualLoanSelect').value).toBe('8'));
+  expect([field('inputAmount').value, field('manualLoanSelect').children.length]).toEqual(['100', 3]);
 });

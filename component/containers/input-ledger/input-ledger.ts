@@ -1,6 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
 import { isLineOfText } from '#core/elements/lineOfText';
@@ -9,11 +9,9 @@ import { EventBus, type Remover } from '#core/eventBus';
 import '#core/ledger/ledgerTopics';
 import { regionOptions } from '#core/regionOptions';
 import { LumetoService } from '#core/service/lumetoService';
-import { isTourActive } from '#core/service/tourGate';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { CreditCards } from './creditCards';
 import { LedgerInserts } from './entries/ledgerInserts';
-import type { KeptSending } from './entries/newEntries';
 import { EntryAdding } from './entryAdding';
 import { EntryForm, typedFields } from './entryForm';
 import { isEntryMode, type ManualEntryMode } from './entryModes';
@@ -30,18 +28,9 @@ declare module '#core/eventBus' {
   interface Topics {
     'InputLedger:ManualEntryReady': void;
     'InputLedger:OpenManual': { mode: string };
-    /** What has been begun is taken down in the snapshot, with the way to put it back. */
-    'InputLedger:ProductTourCapture': { putEntryBack?: () => void };
     'Shortcut:ToggleTransInputs': string;
     'SinkingFund:Change': void;
   }
-}
-
-/** Over a new start of the workspace. */
-interface KeptEntries {
-  /** The one in the form comes last. */
-  entries: BegunEntry[];
-  sending?: KeptSending;
 }
 
 /** Where the user puts payments into the ledger by hand. */
@@ -55,8 +44,6 @@ export class InputLedger extends Container {
   readonly #cards = new CreditCards(this.#lumetoService, () => EntryForm.mode === 'creditRepay' && this.#panel.isOpen);
   readonly #loans = new ManualLoanRepayment(this.#lumetoService, this.#inserts);
   readonly #adding = new EntryAdding(this.#inserts, this.#loans, () => this.#merchants.forgetChoices());
-  /** Entries of other kinds that were left half typed while the form was open. */
-  readonly #setAside = new Map<ManualEntryMode, BegunEntry>();
   #subscriptions: Remover[] = [];
 
   override onInit(): void {
@@ -64,9 +51,7 @@ export class InputLedger extends Container {
     this.#subscriptions = [
       EventBus.subscribe('InputLedger:ManualEntryReady', () => this.#initialise()),
       EventBus.subscribe('InputLedger:OpenManual', ({ mode }) => this.#open(mode)),
-      EventBus.subscribe('InputLedger:ProductTourCapture', (snapshot) => (snapshot.putEntryBack = this.#keepEntry())),
-      EventBus.subscribe('Workspace:KeepWork', (work) => (work.entries = this.#keepEntries())),
-      EventBus.subscribe('Review:SessionReady', () => BegunWork.goOn<KeptEntries>('entries', (kept) => this.#goOn(kept))),
+      EventBus.subscribe('Review:SessionReady', () => this.#inserts.goOn()),
       EventBus.subscribe('Shortcut:ToggleTransInputs', (mode) => this.#toggle(mode)),
       EventBus.subscribe('SinkingFund:Change', () => FundChoice.update()),
       EventBus.subscribe('Loans:Change', () => this.#followLoans()),
@@ -85,7 +70,7 @@ export class InputLedger extends Container {
     UiEvents.onClick('#useDpa', () => PaymentSpread.toggle());
     UiEvents.onClick('#closeDpa', () => PaymentSpread.reset());
     UiEvents.onClick('.creditOutstandingCard', (_event, card) => this.#cards.choose(card));
-    UiElement.onEvent(document, 'keydown', 'entryPanel', (event) => this.#panel.followKey(event, () => this.#leave()));
+    UiElement.onEvent(document, 'keydown', 'entryPanel', (event) => this.#panel.followKey(event, () => this.#close()));
     UiElement.onEvent(window, 'resize', 'anchorEntryPanels', anchorPanels);
   }
 
@@ -119,6 +104,11 @@ export class InputLedger extends Container {
     MerchantIconPreview.reset({ animate: false });
     EntryForm.configure(EntryForm.mode);
     anchorPanels();
+    HalfTyped.keep<BegunEntry>('entry', {
+      read: () => (this.#panel.isOpen && !this.#adding.isSent ? readEntry() : undefined),
+      putBack: (entry) => this.#putBack(entry),
+      close: () => this.#close(),
+    });
   }
 
   /** Leaves a form alone that is open for such an entry already. */
@@ -128,14 +118,13 @@ export class InputLedger extends Container {
   }
 
   #toggle(mode: string): void {
-    const wanted = isEntryMode(mode) ? mode : EntryForm.mode;
-    if (this.#panel.isOpen && wanted === EntryForm.mode) this.#leave();
-    else this.#show(wanted);
+    if (this.#panel.isOpen && mode === EntryForm.mode) this.#close();
+    else this.#open(mode);
   }
 
-  #show(mode: ManualEntryMode): void {
+  /** An empty form for such an entry. */
+  #show(mode: ManualEntryMode, loanId?: number): void {
     anchorPanels();
-    this.#putAside();
     this.#adding.beginNext();
     if (!this.#panel.isOpen) SpentDateInput.begin();
     this.#panel.open();
@@ -146,8 +135,14 @@ export class InputLedger extends Container {
     this.#cards.render();
     this.#cards.sync();
     this.#loans.renderBreakdown();
-    void this.#takeUp(mode);
+    this.#followLoans(loanId);
     EntryForm.focus();
+  }
+
+  /** What was typed goes with the form: it is emptied when it opens again, and nobody sees it change while it fades. */
+  #close(): void {
+    PaymentSpread.reset();
+    this.#panel.close();
   }
 
   /** The form keeps what it has stored, and the date stays with a row of entries; but not until the next morning. */
@@ -155,80 +150,16 @@ export class InputLedger extends Container {
     SpentDateInput.followToday(this.#adding.isAtRest ? [] : typedFields);
   }
 
-  #putAside(): void {
-    if (this.#panel.isOpen && !this.#adding.isStored && !isTourActive()) this.#setAside.set(EntryForm.mode, readEntry());
-  }
-
-  async #takeUp(mode: ManualEntryMode): Promise<void> {
-    const offered = mode === 'loanRepay' ? this.#loans.offerLoans() : undefined;
-    const entry = this.#setAside.get(mode);
-    if (!entry || isTourActive()) return;
-    this.#setAside.delete(mode);
-    this.#putBack(entry);
-    const { typed } = EntryForm;
-    await offered;
-    // Its loan can only be chosen now.
-    if (offered && typed === EntryForm.typed) this.#putBack(entry);
+  /** The last payment of a loan ends it, and another one may have been added. */
+  #followLoans(wanted?: number): void {
+    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') void this.#loans.offerLoans(wanted);
   }
 
   #putBack(entry: BegunEntry): void {
+    this.#show(entry.mode, Number(new Map(entry.values).get('manualLoanSelect')));
     putEntryBack(entry);
     if (entry.icon) this.#merchants.showIcon(entry.icon);
     this.#loans.renderBreakdown();
-  }
-
-  /** The last payment of a loan ends it, and another one may have been added. */
-  #followLoans(): void {
-    if (this.#panel.isOpen && EntryForm.mode === 'loanRepay') void this.#loans.offerLoans();
-  }
-
-  #keepEntry(): () => void {
-    const { isOpen } = this.#panel;
-    const entry = readEntry();
-    const putIconBack = MerchantIconPreview.keep();
-    const putLoansBack = this.#loans.keep();
-    return () => {
-      putLoansBack();
-      putEntryBack(entry);
-      putIconBack();
-      this.#loans.renderBreakdown();
-      if (isOpen) this.#panel.open();
-      this.#followLoans();
-    };
-  }
-
-  #keepEntries(): KeptEntries | undefined {
-    const { isStored, isOnItsWay } = this.#adding;
-    const entries = [...this.#setAside.values()];
-    if (this.#panel.isOpen && !isStored && !isOnItsWay) entries.push(readEntry());
-    const sending = this.#inserts.keep();
-    return entries.length > 0 || sending ? { entries, sending } : undefined;
-  }
-
-  /** With what was half typed or on its way when the workspace ended. */
-  #goOn({ entries, sending }: KeptEntries): void {
-    if (sending) this.#inserts.goOn(sending);
-    for (const entry of entries) if (isEntryMode(entry.mode)) this.#setAside.set(entry.mode, entry);
-    this.#showLatest();
-  }
-
-  /** True when an entry had been set aside. Tours open and close the form for themselves. */
-  #showLatest(): boolean {
-    const latest = [...this.#setAside.keys()].at(-1);
-    if (!latest || isTourActive()) return false;
-    this.#show(latest);
-    return true;
-  }
-
-  /** Nothing that was typed goes with a key. */
-  #leave(): void {
-    if (this.#adding.isStored) this.#close();
-  }
-
-  /** Another entry that was left half typed comes back first: hidden, it would be forgotten. */
-  #close(): void {
-    EntryForm.empty();
-    if (!this.#showLatest()) this.#panel.close();
   }
 }
 

@@ -21,10 +21,8 @@ export function readEntry(): BegunEntry {
   return { mode: EntryForm.mode, months: PaymentSpread.months, values, icon: MerchantIconPreview.chosen };
 }
 
-/** Once categories, cards and loans are again those that were chosen from. */
-export function putEntryBack({ mode, months, values }: BegunEntry): void {
-  EntryForm.empty();
-  EntryForm.configure(mode);
+/** Into the empty form of its kind. */
+export function putEntryBack({ months, values }: BegunEntry): void {
   fillFields(values);
   EntryForm.followMovement();
   if (months > 1) PaymentSpread.apply();

@@ -4,8 +4,10 @@ import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { formatMoney } from '#core/amounts';
+import type { OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { LoanRecord } from '#domain/loans';
+import type { ApiReply } from '#domain/reply';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
 import { prompt } from './entryModes';
@@ -29,19 +31,17 @@ export class ManualLoanRepayment {
     for (const id of [regularId, overpaymentId]) UiElement.onEvent(id, 'input', 'loanTotal', () => this.renderBreakdown());
   }
 
-  /** The loans as they are known, and then as they are. */
-  async offerLoans(): Promise<void> {
-    this.#populate();
-    await this.#refreshLoans();
-  }
-
-  /** While others' loans are offered. What this returns offers one's own again. */
-  keep(): () => void {
-    const loans = this.#loans;
-    return () => {
+  /** The loans as they are known, and then as they are. The one that is wanted may only come with these. */
+  async offerLoans(wanted?: number): Promise<void> {
+    this.#populate(wanted);
+    try {
+      const loans = await readPayableLoans(this.lumetoService);
+      if (!loans) return;
       this.#loans = loans;
-      this.#populate();
-    };
+      this.#populate(wanted);
+    } catch (failure) {
+      console.warn('Unable to load loans for Manual Entry.', failure);
+    }
   }
 
   renderBreakdown(): void {
@@ -51,33 +51,21 @@ export class ManualLoanRepayment {
     write('manualLoanTotalAmount', total ? formatMoney(total) : '—');
   }
 
-  /** True once the payment is stored. */
-  async add(): Promise<boolean> {
+  /** Null while something is missing. */
+  add(): Promise<OrLost<ApiReply>> | null {
     const payment = this.#validate();
-    return payment !== null && (await this.inserts.addLoanPayment(payment)).success;
+    return payment && this.inserts.addLoanPayment(payment);
   }
 
-  async #refreshLoans(): Promise<void> {
-    try {
-      const loans = await readPayableLoans(this.lumetoService);
-      if (!loans) return;
-      this.#loans = loans;
-      this.#populate();
-    } catch (failure) {
-      console.warn('Unable to load loans for Manual Entry.', failure);
-    }
-  }
-
-  #populate(): void {
+  #populate(wanted = 0): void {
     const select = document.getElementById(selectId);
     if (!select) return;
-    const chosen = Number(UiElement.getValue(selectId));
-    const isOffered = this.#loans.some(({ id }) => id === chosen);
+    const chosen = [wanted, Number(UiElement.getValue(selectId))].find((each) => this.#loans.some(({ id }) => id === each));
     const only = this.#loans.length === 1 ? this.#loans[0].id : '';
     select.replaceChildren();
     new UiElement(select)
       .addOptions([prompt('Select Loan'), ...this.#loans.map((loan) => ({ text: loanLabel(loan), value: loan.id }))])
-      .value(isOffered ? chosen : only);
+      .value(chosen ?? only);
   }
 
   /** A missing part is 0; with one that can't be read there is no total. */

@@ -33,16 +33,6 @@ export const MerchantIconPreview = {
     return chosen;
   },
 
-  /** What this returns puts the icon on show back. */
-  keep(): () => void {
-    const icon = document.getElementById(iconId);
-    const [choice, key, content] = [chosen, icon?.dataset.manualMerchantIconKey, icon?.cloneNode(true).childNodes ?? []];
-    return () => {
-      chosen = choice;
-      show((now) => now.replaceChildren(...content), key ?? defaultKey, false);
-    };
-  },
-
   /** The icon that was chosen for this merchant, or nothing. */
   hashFor(name: string, region: string): string {
     if (normaliseName(name) !== chosen?.name) return '';

@@ -30,7 +30,7 @@ const defaultTab = 'account';
 const FADE_MS = 100;
 const lookMs = 1000;
 /** What lies below the panel. */
-const covered = 'tool-bar-container, financial-overview-container, .main';
+const covered = 'tool-bar-container, financial-overview-container, input-ledger-container, .main';
 
 /** The panel over the workspace in which everything about it is chosen. It is built when somebody first opens it. */
 export class Settings extends Container implements SettingsPanel {

@@ -6,7 +6,7 @@ import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { NewEntries, type KeptSending } from './newEntries';
+import { NewEntries } from './newEntries';
 import { sayWhereItWent } from './sayWhereItWent';
 import { spreadRows } from './spread';
 
@@ -36,14 +36,15 @@ export interface LoanPayment {
   date: string;
 }
 
+const notAnswered = 'No answer came. Lumeto sends it again until there is one: you need not add it a second time.';
+
 /** Several may be under way, and the form may hold the next one: the person has to know which to enter again. */
 const warnOf =
-  (name: string, amount: number) =>
-  ({ message, isLost }: OrLost<ApiReply>): void =>
-    showTransactionWarning(
-      isLost ? UNCONFIRMED : 'Transaction Not Added',
-      `${name}, ${formatMoney(amount)}: ${message || 'The entry could not be saved.'}`,
-    );
+  (name: string, amount: number, title = 'Transaction Not Added') =>
+  ({ message, isLost }: OrLost<ApiReply>): void => {
+    const text = isLost ? notAnswered : message || 'The entry could not be saved.';
+    showTransactionWarning(isLost ? UNCONFIRMED : title, `${name}, ${formatMoney(amount)}: ${text}`);
+  };
 
 /** Entries of all kinds on their way into the ledger: shown at once, then stored. Each answers the server's reply. */
 export class LedgerInserts {
@@ -53,12 +54,9 @@ export class LedgerInserts {
     this.#entries = new NewEntries(lumetoService);
   }
 
-  keep(): KeptSending | undefined {
-    return this.#entries.keep();
-  }
-
-  goOn(sending: KeptSending): void {
-    this.#entries.goOn(sending, ({ name, card, amount }) => ({
+  /** With what was on its way when the page ended. */
+  goOn(): void {
+    this.#entries.goOn(({ name, card, amount }) => ({
       reads: ['transactions', 'restEasy', 'loans', 'sinkingFunds'],
       warn: warnOf(name ?? card ?? 'Loan payment', Math.abs(amount)),
     }));
@@ -140,7 +138,7 @@ export class LedgerInserts {
     const { amount, date } = payment;
     const reply = await this.#entries.add('loan/repayments', payment, {
       reads: ['loans', 'transactions'],
-      warn: { title: 'Loan Payment Not Accepted', message: 'The loan payment could not be saved.' },
+      warn: warnOf(name, amount, 'Loan Payment Not Accepted'),
       record: { title: `Added loan payment: ${name}`, amount, details: [name, date] },
     });
     if (reply.success) sayWhereItWent([{ ledger: 'LoanRepay', ...payment, name, category: '' }]);

@@ -1,34 +1,73 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LumetoService } from '#core/service/lumetoService';
-import { NewEntries, type KeptSending } from './newEntries';
+import type { ApiReply } from '#domain/reply';
+import { NewEntries } from './newEntries';
 
-afterEach(() => vi.restoreAllMocks());
+let sent: { entryKey: string }[];
+let answer: () => Promise<ApiReply>;
+const warn = vi.fn();
+const never = () => new Promise<never>(() => {});
+const service = { insert: (body: { entryKey: string }) => (sent.push(body), answer()) } as unknown as LumetoService;
+const start = () => {
+  const entries = new NewEntries(service);
+  entries.goOn(() => ({ reads: [], warn }));
+  return entries;
+};
+const add = (entries: NewEntries) =>
+  entries.add('restEasy', { amount: 5, name: 'Interest', date: '01/01/2026', year: 2026 }, { reads: [], warn });
 
-test('what got no answer is the same payment after a new start, whether it was on its way or given up', async () => {
+beforeEach(() => {
+  localStorage.clear();
+  localStorage.setItem('userId', '7');
+  sent = [];
+  warn.mockClear();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const keys: string[] = [];
-  let insert: () => Promise<never> = () => new Promise(() => {});
-  const service = { insert: (body: { entryKey: string }) => (keys.push(body.entryKey), insert()) } as unknown as LumetoService;
-  const warn = vi.fn();
-  const startAnew = (before: NewEntries) => {
-    const kept = JSON.parse(JSON.stringify(before.keep())) as KeptSending;
-    const entries = new NewEntries(service);
-    entries.goOn(kept, () => ({ reads: [], warn }));
-    return entries;
-  };
-  const add = (entries: NewEntries) =>
-    entries.add('restEasy', { amount: 5, name: 'Interest', date: '01/01/2026', year: 2026 }, { reads: [], warn });
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
-  const first = new NewEntries(service);
+test('what has no answer is sent again at the next start of its user, as the same payment, until there is one', async () => {
+  answer = never;
+  const first = start();
   void add(first);
   void add(first);
-  let time = performance.now();
-  // Patience is at an end whenever somebody looks at the clock.
-  vi.spyOn(performance, 'now').mockImplementation(() => (time += 11_000));
-  insert = () => Promise.reject(new Error('connection lost'));
-  const second = startAnew(first);
-  await vi.waitFor(() => expect(warn).toHaveBeenCalledTimes(2));
-  expect([keys.slice(2), keys[0] === keys[1]], 'both were meant').toEqual([keys.slice(0, 2), false]);
-  await add(startAnew(second));
-  expect(keys[4]).toBe(keys[3]);
+  expect(new Set(sent.map(({ entryKey }) => entryKey)).size, 'both were meant').toBe(2);
+
+  localStorage.setItem('userId', '8');
+  start();
+  expect(sent).toHaveLength(2);
+  localStorage.setItem('userId', '7');
+  answer = () => Promise.resolve({ success: true });
+  start();
+  expect(sent.slice(2)).toEqual(sent.slice(0, 2));
+  await vi.runAllTimersAsync();
+  start();
+  expect(sent).toHaveLength(4);
+});
+
+test.each<[string, () => Promise<ApiReply>]>([
+  ['the connection is lost', () => Promise.reject(new Error('connection lost'))],
+  ['the session has ended', () => Promise.resolve({ success: false, message: 'Unauthorized' })],
+])('while %s a payment is sent again, and added once more it is the same', async (_what, lose) => {
+  answer = lose;
+  const entries = start();
+  const adding = add(entries);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([await adding, warn.mock.lastCall![0]]).toEqual([
+    expect.objectContaining({ isLost: true }),
+    expect.objectContaining({ isLost: true }),
+  ]);
+  void add(entries);
+  answer = () => Promise.resolve({ success: false, message: 'This card was removed.' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(new Set(sent.map(({ entryKey }) => entryKey)).size).toBe(1);
+  expect(warn.mock.lastCall![0]).toMatchObject({ message: 'This card was removed.' });
+  const { length } = sent;
+  start();
+  expect(sent).toHaveLength(length);
+  void add(entries);
+  expect(sent.at(-1)!.entryKey, 'another one').not.toBe(sent[0].entryKey);
 });

@@ -1,4 +1,5 @@
 import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { EventBus } from '#core/eventBus';
 import type { TourSandbox } from '../sandbox/tourSandbox';
 import { withoutAnimations } from './animationsDone';
@@ -22,6 +23,7 @@ export class TourWorkspace {
   lend(): Promise<void> {
     BegunWork.keep();
     this.presentation.capture();
+    HalfTyped.interrupt();
     this.isLent = true;
     EventBus.set('ProductTour:Active', true);
     this.sandbox.enter();
@@ -76,6 +78,7 @@ export class TourWorkspace {
     EventBus.set('ProductTour:Restoring', false);
     EventBus.set('ProductTour:Active', false);
     BegunWork.letGo();
+    HalfTyped.goOn();
   }
 }
 

@@ -10,10 +10,7 @@ interface Chosen {
 }
 
 /** What areas write their own part into. */
-type Areas = Topics['BankSync:ProductTourCapture'] &
-  Topics['Loans:ProductTourCapture'] &
-  Topics['ToolBar:ProductTourCapture'] &
-  Topics['InputLedger:ProductTourCapture'];
+type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:ProductTourCapture'];
 
 const texts = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
 /** They keep what is typed in them by themselves. */
@@ -53,7 +50,6 @@ export class WorkspacePresentation {
     EventBus.emit('BankSync:ProductTourCapture', this.areas);
     EventBus.emit('Loans:ProductTourCapture', this.areas);
     EventBus.emit('ToolBar:ProductTourCapture', this.areas);
-    EventBus.emit('InputLedger:ProductTourCapture', this.areas);
   }
 
   /** The stores hold the user's own data again. `drawn` waits until an area shows them. */
@@ -83,7 +79,6 @@ export class WorkspacePresentation {
     // The ledger needs nothing of the bank's.
     if (this.areas.transactionView !== 'cashflow') await drawn(reset);
     await drawn(EventBus.emitAsync('BankSync:ProductTourReveal', { view: this.areas.transactionView }));
-    this.areas.putEntryBack?.();
     if (this.guide) EventBus.emit('Docs:Open', { docsKey: this.guide });
   }
 
