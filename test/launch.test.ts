@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isAlive } from '../scripts/setup/lock.mjs';
 import { Application, type ApplicationOptions } from './application.ts';
@@ -62,24 +63,31 @@ test.each(['the application', 'its browser'])(
   },
 );
 
-test('half a payment is there again, whether the window was closed or the computer switched off', async () => {
+test('a payment that got no answer is in the ledger once, though everything ends; what was half typed goes with the window', async () => {
   const options = { profile: newProfile(), demo: true };
-  const typed = (application: Application) => application.page.locator('#merchantInput').inputValue();
-  const first = await start(options);
-  await ledgerShows(first.page);
-  await choose(first.page, '#selectLedger', 'spending');
-  await first.page.fill('#merchantInput', 'Zorba');
-  await first.page.click('#winClose');
-  await first.ended();
+  const { page, serverPid, process: host } = await start(options);
+  await ledgerShows(page);
+  await choose(page, '#selectLedger', 'spending');
+  await page.fill('#merchantInput', 'Zorba');
+  await page.fill('#inputAmount', '12,50');
+  await choose(page, '#category', 'Eating Out');
+  await choose(page, '#cardType', 'Monzo');
+  process.kill(serverPid!, 'SIGSTOP');
+  await page.click('#addToLedger');
+  await page.fill('#merchantInput', 'Half typed');
+  // The browser writes down what a page keeps every few seconds.
+  await page.waitForTimeout(8000);
+  process.kill(serverPid!, 'SIGKILL');
+  process.kill(host.pid!, 'SIGKILL');
 
-  const second = await start(options);
-  await ledgerShows(second.page);
-  await vi.waitFor(async () => expect(await typed(second)).toBe('Zorba'));
-  await second.stop('SIGTERM');
-
-  const third = await start(options);
-  await ledgerShows(third.page);
-  await vi.waitFor(async () => expect(await typed(third)).toBe('Zorba'));
+  const payments = (shown: Page) => shown.locator('#transactionContent > .rowContainer', { hasText: 'Zorba' }).count();
+  for (const _start of [1, 2]) {
+    const next = await start(options);
+    await ledgerShows(next.page);
+    await vi.waitFor(async () => expect(await payments(next.page)).toBe(1));
+    expect(await next.page.locator('#merchantInput').isVisible()).toBe(false);
+    await next.stop('SIGTERM');
+  }
 });
 
 test('the system’s own way to close the window asks first, where settings are unsaved', async () => {
