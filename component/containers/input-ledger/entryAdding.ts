@@ -184,11 +184,11 @@ export class EntryAdding {
 
   #addLoanPayment(): ReturnType<Adding> {
     const { typed } = EntryForm;
-    const sending = this.loans.add();
-    if (!sending) return null;
+    let sending = null as ReturnType<Adding>;
     // Nothing else shows that it is on its way.
-    void whileBusy('addToLedger', () => sending);
-    return sending.then((reply) => {
+    void whileBusy('addToLedger', async () => (sending = this.loans.add()));
+    if (!sending) return null;
+    return (sending as Promise<OrLost<ApiReply>>).then((reply) => {
       if (reply.success && typed === EntryForm.typed) EntryForm.empty();
       this.loans.renderBreakdown();
       return reply;
