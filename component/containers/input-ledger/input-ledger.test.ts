@@ -360,13 +360,13 @@ test('a shop chosen from the list changes nothing that was chosen by hand before
 });
 
 test('a shop whose category and card have left the settings doesn’t get those of the last purchase', async () => {
-  const aldi = { name: 'Aldi', amount: 5, region: 'United Kingdom', ledger: 'Spending', card: 'Starling', date: '01/05/2026' } as const;
-  FinancialState.TRANSACTION.LIST = [{ ...aldi, category: 'Food' }];
+  const lidl = { name: 'Lidl', amount: 5, region: 'United Kingdom', ledger: 'Spending', card: 'Starling', date: '01/05/2026' } as const;
+  FinancialState.TRANSACTION.LIST = [{ ...lidl, category: 'Food' }];
   goOn();
   await fillSpending();
   await userEvent.keyboard('{Enter}');
   field('merchantInput').select();
-  await type('merchantInput', 'ald');
+  await type('merchantInput', 'lid');
   await vi.waitFor(() => expect(document.querySelector('.merchantSuggested')).not.toBeNull());
   await userEvent.keyboard('{Enter}');
   expect(['category', 'cardType'].map((id) => field(id).value)).toEqual(['', '']);
