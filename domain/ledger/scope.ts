@@ -1,7 +1,7 @@
 import { ALL_MONTHS, ALL_YEARS } from './query';
 
 const DAY_FIRST = /^\s*(\d{1,2})[/-](\d{1,2})[/-](\d{4})\s*$/;
-const YEAR_FIRST = /^\s*(\d{4})[/-](\d{1,2})[/-](\d{1,2})(T.*)?\s*$/;
+const YEAR_FIRST = /^\s*(\d{4})[/-](\d{1,2})[/-](\d{1,2})(?:T|\s*$)/;
 
 const SLASH = 47;
 const digit = (text: string, at: number): number => text.charCodeAt(at) - 48;

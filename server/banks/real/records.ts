@@ -134,6 +134,9 @@ function toTransactions(status: BankTransaction['status'], shown: readonly Trans
   });
 }
 
+/** Banks write a few hundred letters, and the patterns below take long for many thousands. */
+const LONGEST_TEXT = 2000;
+
 /** Where banks put the payee into a text of their own. Lines are kept apart. */
 const SENTENCES = [
   // Virgin Money: "Card 12, Tesco Express", "FPS, Joe Bloggs, Dinner".
@@ -179,7 +182,7 @@ function describe(transaction: Transaction, amount: Pence): Pick<BankTransaction
     transaction.additionalInformation,
     transaction.proprietaryBankTransactionCode,
   ];
-  const text = texts.find((each) => tidy(each)) ?? '';
+  const text = (texts.find((each) => tidy(each)) ?? '').slice(0, LONGEST_TEXT);
   const said = tidy(text);
   if (name) return { counterparty: name, reference: said === name ? '' : said };
   const { payee, reference } = SENTENCES.map((sentence) => sentence.exec(text)?.groups).find(Boolean) ?? {};

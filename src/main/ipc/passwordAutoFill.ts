@@ -2,7 +2,7 @@ import type { PasswordAutoFillResult } from '#bridge/records';
 import type { BridgeEvent, PasswordPicker, Platform, PlatformWindow } from '../platform/types.ts';
 import { getTrustedRendererWindow, isTrustedIpcSender, registerPrivilegedIpcHandler } from '../security/trustedRenderer.ts';
 
-const EMAIL_ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+const EMAIL_ADDRESS = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/;
 const MAX_USERNAME_BYTES = 254;
 const MAX_PASSWORD_BYTES = 4096;
 

@@ -24,7 +24,7 @@ export interface NumberText {
   isPointTyped: boolean;
 }
 
-const isPlain = (text: string) => /^-?\d*\.?\d*$/.test(text);
+const isPlain = (text: string) => /^-?\d*(?:\.\d*)?$/.test(text);
 const isWellGrouped = (text: string) => /^-?\d{1,3}(?:,\d{3})*(?:\.\d*)?$/.test(text);
 const withoutCommas = (text: string) => text.replaceAll(',', '');
 

@@ -6,8 +6,10 @@ openImport();
 
 test.each([
   ['Shop,1/12/2026,-5.00\nDate,Payee,Type,Amount\n1/12/2026,Shop,Card,2', 'first row doesn’t name its columns'],
-  ['30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00', 'doesn’t name its columns, so its first payment is missing'],
-  ['30/12/2026;Shop;-2,00', 'doesn’t name its columns, so its first payment is missing'],
+  [
+    'Konto;31/12/2026;5,00\n30/12/2026;Shop;Bar;-2,00\n29/12/2026;Bus;Bar;-1,00',
+    'doesn’t name its columns, so its first payment is missing',
+  ],
   ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
   ['Datum;Wer;Betrag\n30.12.2026;Shop;Bar;2,50', 'Put quotes around values that hold ";"'],
   ['Date,Payee,Amount\n30/12/2026,Shop,-2.50\n29/12/2026,Sho', 'The last row breaks off, so its payment is missing: "29/12/2026,Sho".'],
@@ -22,7 +24,7 @@ test.each([
 });
 
 test('a doubt about the file stays in sight as long as it is open', async () => {
-  await load('30/12/2026,Shop,-2.00\n29/12/2026,Bus,-1.00\n28/12/2026,Bus,-1.00');
+  await load('30/12/2026,Shop,2\n29/12/2026,Bus,1\n28/12/2026,Bus,1');
   const note = () => texts('#bulkImportPreviewNote').join();
   await vi.waitFor(() => expect(note()).toMatch(/^This file doesn’t name its columns, so its first payment is missing\./));
   connect('csv_1', 'merchant');

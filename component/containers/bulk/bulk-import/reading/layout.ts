@@ -24,7 +24,13 @@ export function parseTable(text: string): CsvRows {
   const rows = parseRows(text, sign);
   const start = findNames(rows);
   // What looks like a payment is never passed over.
-  return { sign, rows: rows.slice(0, start).some(isPayment) ? rows : rows.slice(start) };
+  const table = rows.slice(0, start).some(isPayment) ? rows : rows.slice(start);
+  return { sign, rows: isNameless(table) ? [table[0].map((_cell, index) => `Column ${index + 1}`), ...table] : table };
+}
+
+/** Some banks begin with the first payment. */
+function isNameless(table: readonly CsvRow[]): boolean {
+  return table.length > 0 && isPayment(table[0]) && table.filter(({ length }) => length === table[0].length).length * 2 > table.length;
 }
 
 /** The comma, or what a spreadsheet's own line names, "sep=;", unless another sign evidently parts more columns. */
@@ -57,9 +63,10 @@ function isCsvSeparatorDirective([first = '', ...others]: CsvRow): boolean {
   return (others.length ? /^sep=.?$/i : /^sep=.+$/i).test(first.trim()) && !others.some(isFilled);
 }
 
-/** Where the names of the columns stand: in the first row, unless there are more of them in a later one. */
+/** Where the names of the columns stand: in the first row, unless there are more of them in a later one, or as many below a day. */
 export function findNames(rows: readonly CsvRow[]): number {
-  let [start, most] = [0, rows[0]?.filter(isFilled).length ?? 0];
+  const [first = []] = rows;
+  let [start, most] = [0, first.filter(isFilled).length - Number(hasDay(first))];
   rows.forEach((row, index) => {
     if (row.length <= most || row.some(startsWithDigit)) return;
     const count = row.filter(isFilled).length;

@@ -12,7 +12,10 @@ const days = [
   `(?<=\\w )${date}/${date}`,
   `${date}\\.\\d{2}\\.?(?= ${time})`,
 ];
-const day = new RegExp(`(?<![\\w/.-])(?:on |dato |pos|atm)?(?:${days.join('|')})(?:[ T]${time})?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`, 'gi');
+const day = new RegExp(
+  `(?<![\\w/.-])(?:on |dato |posc?|atm)?(?:${days.join('|')})(?:[ T]${time}|/\\d{2}\\.\\d{2})?(?![\\w/])|@\\d{1,2}:\\d{2}(?!\\w)`,
+  'gi',
+);
 /** "3.40 GBP", and "RATE 1.00/GBP" behind it. */
 const sum = /(?<!\w|\.|\d,)(?:rate )?\d[\d.,]*[.,]\d{2}(?: ?\/?[a-z]{3})?(?!\w)/gi;
 /** Names one payment alone. */

@@ -27,6 +27,11 @@ test.each([
     { a: ['1/12/2026', '2/12/2026'], b: ['x;y;z;w', 'x;y;z;w'] },
   ],
   ['details of the account above the names', 'Account:,12\nFrom:,1/12/2026\n\na,b,c\n1,2,3', { a: ['1'], b: ['2'], c: ['3'] }],
+  [
+    'numbers where nothing names the columns',
+    '1/12/2026;x;-5,00\n2/12/2026;y;-6,00',
+    { 'Column 1': ['1/12/2026', '2/12/2026'], 'Column 2': ['x', 'y'], 'Column 3': ['-5,00', '-6,00'] },
+  ],
   ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
   ['nothing', '\n \n', {}],
 ])('a file is read with %s', (_name, text, expected) => {
@@ -110,6 +115,7 @@ test.each<[string, string[], string, number[]]>([
 test.each([
   ['POS01SEP STATOIL', 'STATOIL'],
   ['LIDL DANKT 0391 K2 16.09. 17:10', 'LIDL DANKT K2'],
+  ['BEA 02.11.26/12.34 JUMBO', 'BEA JUMBO'],
   ['SPAR 2018-03-01T11:33:59 KFN 0', 'SPAR KFN 0'],
   ['MERCHANT NAME@12:34', 'MERCHANT NAME'],
   ['Varekjøp KIWI Dato 02.11 kl. 12.34', 'Varekjøp KIWI'],
