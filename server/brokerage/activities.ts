@@ -53,6 +53,13 @@ export const activityMigrations: Migration[] = [
           UPDATE ledger_entries SET brokerage = NULL
           WHERE brokerage IS NOT NULL AND brokerage ->> 'id' NOT IN (SELECT id FROM brokerage_activities);`,
   },
+  {
+    name: 'brokerage-activities-4',
+    sql: `-- What was paid in is known from the brokerage's history, and not from the user.
+          ALTER TABLE brokerage_accounts ADD COLUMN is_verified INTEGER NOT NULL DEFAULT 0;
+          UPDATE brokerage_accounts SET is_verified = 1
+          WHERE applied_pence = cash_pence + (SELECT ifnull(sum(cost_pence), 0) FROM holdings WHERE account_id = brokerage_accounts.id);`,
+  },
 ];
 
 interface KnownAccount {

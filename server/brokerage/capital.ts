@@ -21,11 +21,13 @@ import {
 
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
-  const origin = store.prepare('SELECT link_id AS link, earlier_pence AS earlier FROM brokerage_accounts WHERE id = ?');
+  const origin = store.prepare(
+    'SELECT link_id AS link, earlier_pence AS earlier, is_verified AS isVerified FROM brokerage_accounts WHERE id = ?',
+  );
   const hasOpen = store.prepare("SELECT 1 FROM brokerage_activities WHERE account_id = ? AND state = 'open' LIMIT 1");
   return readAccounts(store, userId).map((account) => {
     const { id, label, currency, appliedPence: applied } = account;
-    const { link, earlier } = origin.get(id) as { link: string | null; earlier: Pence | null };
+    const { link, earlier, isVerified } = origin.get(id) as { link: string | null; earlier: Pence | null; isVerified: number };
     const invested = investedIn(account);
     // What waits for its review is in the account already, and counts as paid in only then.
     const stated = applied === null ? null : applied + worthIn(store, id, 'open', currency);
@@ -42,7 +44,7 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       reviewRequired: applied !== null && hasOpen.get(id) !== undefined,
       method: 'invested-cash',
       reconnectionRequired: isRestored,
-      source: isRestored ? 'previous-confirmation' : stated === null || stated === invested ? 'history' : 'user',
+      source: isRestored ? 'previous-confirmation' : applied === null || isVerified ? 'history' : 'user',
       amount: fromPence(stated ?? earlier ?? invested).toFixed(2),
       appliedAmount: fromPence(applied ?? 0).toFixed(2),
       reportedValue: { amount: fromPence(portfolioWorth([account]).value).toFixed(2), currency },
@@ -72,7 +74,7 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   else moveGains(store, userId, before - amount);
   if (!isKnown) {
     store
-      .prepare('UPDATE brokerage_accounts SET settled_on = ?, explained_pence = reported_pence WHERE id = ?')
+      .prepare('UPDATE brokerage_accounts SET is_verified = 0, settled_on = ?, explained_pence = reported_pence WHERE id = ?')
       .run(dayOf(context.now()), account.id);
     settleCosts(store, account, confirmed);
   }

@@ -83,7 +83,9 @@ function takeOver({ store, now }: ServerContext, { id: linkId, userId }: Link, t
     replaceHoldings(store, known.id, holdings);
   } else {
     addAccount(store, userId, { ...account, id: named.accountId, appliedPence: applied });
-    store.prepare('UPDATE brokerage_accounts SET settled_on = ? WHERE id = ?').run(today, named.accountId);
+    store
+      .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
+      .run(today, Number(told.isHistoryComplete), named.accountId);
     keepHistory(store, named, told.activities);
     forgetGains(store, userId);
   }

@@ -65,4 +65,5 @@ export const stepOrder = [
   'accounts-4-left-devices',
   'exchange-rates-1',
   'brokerage-activities-3',
+  'brokerage-activities-4',
 ] as const;

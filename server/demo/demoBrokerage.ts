@@ -17,7 +17,7 @@ export function linkDemoAccount(context: ServerContext, userId: number): void {
     )
     .run(linkId, userId, portalId, 'Trading 212', now().toISOString());
   store
-    .prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id, reported_pence = ? WHERE user_id = ?')
+    .prepare('UPDATE brokerage_accounts SET link_id = ?, source_id = id, reported_pence = ?, is_verified = 1 WHERE user_id = ?')
     .run(linkId, investedIn(account), userId);
   // What the household has earned there is in its ledger already.
   store

@@ -36,6 +36,8 @@ export class CapitalConfirmation {
   private queued: LoadRequest | null = null;
   /** The accounts to go through; the first is on show. */
   private accounts: CapitalAccount[] = [];
+  /** What the field was filled with: anything else was typed. */
+  private proposed = '';
   private readonly prompted = new Set<string>();
   private readonly modal = new Modal({
     id: 'settingsCapitalPopup',
@@ -110,14 +112,17 @@ export class CapitalConfirmation {
     });
   }
 
-  /** Somebody else may have answered what is on show; otherwise what is being typed stays, beside the newest figures. */
+  /** Somebody else may have answered what is on show, and its figures may have moved: what was typed then has to be checked again. */
   private followShown(all: readonly CapitalAccount[]): void {
     const [shown] = this.accounts;
     const present = this.accounts.flatMap(({ accountId }) => all.find((account) => account.accountId === accountId) ?? []);
     const [first] = present;
     if (first?.accountId !== shown.accountId || (shown.confirmationRequired && !first.confirmationRequired)) return this.close();
     this.accounts = present;
-    write('settingsCapitalReportedValue', describeReportedValue(first));
+    this.describe(first);
+    if (first.fingerprint === shown.fingerprint) return;
+    if (this.field.value === this.proposed) this.propose(first);
+    else showError('The figures of this account have changed. Check the amount again.');
   }
 
   private showFailure({ interactive }: LoadRequest): void {
@@ -133,6 +138,23 @@ export class CapitalConfirmation {
 
   private open(): void {
     const [account] = this.accounts;
+    this.describe(account);
+    this.propose(account);
+    showError('');
+    // In a narrow window it would lie over the buttons.
+    EventBus.emit('Notification:DismissToast');
+    UiElement.getId('settingsCapitalNext').el!.hidden = this.accounts.length < 2;
+    if (!this.modal.isOpen && !document.getElementById('settingsContainer')?.checkVisibility())
+      EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
+    this.modal.open();
+    this.field.focus();
+  }
+
+  private get field(): HTMLInputElement {
+    return document.getElementById(amountField) as HTMLInputElement;
+  }
+
+  private describe(account: CapitalAccount): void {
     const { title, description, suggestion } = describeCapital(account);
     write('settingsCapitalTitle', title);
     write('settingsCapitalDescription', description);
@@ -140,16 +162,13 @@ export class CapitalConfirmation {
     write('settingsCapitalAccount', account.label);
     write('settingsCapitalReportedValue', describeReportedValue(account));
     write('settingsCapitalCurrency', `Invested + cash for Main (${account.currency})`);
-    showError('');
-    const field = document.getElementById(amountField) as HTMLInputElement;
-    MoneyField.mark(field, { isSigned: true, currency: account.currency, places: 3 });
-    MoneyField.write(field, firstAmount(account));
-    field.readOnly = isRestoring(account);
-    UiElement.getId('settingsCapitalNext').el!.hidden = this.accounts.length < 2;
-    if (!this.modal.isOpen && !document.getElementById('settingsContainer')?.checkVisibility())
-      EventBus.emit('Settings:OpenTab', { tab: 'connected-accounts' });
-    this.modal.open();
-    field.focus();
+  }
+
+  private propose(account: CapitalAccount): void {
+    MoneyField.mark(this.field, { isSigned: true, currency: account.currency, places: 3 });
+    MoneyField.write(this.field, firstAmount(account));
+    this.field.readOnly = isRestoring(account);
+    this.proposed = this.field.value;
   }
 
   private showNext(): void {

@@ -95,11 +95,12 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   await vi.waitFor(() => expect([text('settingsCapitalAccount'), element('settingsCapitalAmount').value]).toEqual(['Account b', '']));
   expect(confirmed()).toEqual([{ accountId: 'a', amount: '-12345.67', currency: 'GBP', fingerprint: 'f1' }]);
 
-  answers['POST /api/snaptrade/capital'] = () => ({ body: { success: false, message: 'The figures have changed.' } });
+  const changed = 'The figures of this account have changed. Check the amount again.';
+  answers['POST /api/snaptrade/capital'] = () => ({ body: { success: false, message: changed } });
   await userEvent.fill(element('settingsCapitalAmount'), '5');
   accounts = [account('b', { fingerprint: 'f2', reportedValue: { amount: '1400', currency: 'GBP' } })];
   element('settingsCapitalConfirm').click();
-  await vi.waitFor(() => expect(text('settingsCapitalError')).toBe('The figures have changed.'));
+  await vi.waitFor(() => expect(text('settingsCapitalError')).toBe(changed));
   await vi.waitFor(() => expect(text('settingsCapitalReportedValue')).toBe('£1,400.00'));
   element('settingsCapitalConfirm').click();
   await vi.waitFor(() => expect(confirmed().at(-1)).toEqual({ accountId: 'b', amount: '5', currency: 'GBP', fingerprint: 'f2' }));
@@ -126,6 +127,25 @@ test('the amounts are read again with what the brokerages report, and after a fa
     EventBus.emit('Portfolio:Change');
     expect(shown).toMatchObject([{ sourceKey: 'brokerage-capital:n:f2' }]);
   });
+});
+
+test('a deposit that comes while the question is open changes what is proposed, and asks who has typed to look again', async () => {
+  accounts = [account('d')];
+  review('d');
+  const field = element('settingsCapitalAmount');
+  await vi.waitFor(() => expect(field.value).toBe('1,200.50'));
+  const read = (fingerprint: string, amount: string) => {
+    accounts = [account('d', { fingerprint, amount })];
+    EventBus.set('SnapTrade:Connections', connections);
+  };
+  read('f2', '1300.50');
+  await vi.waitFor(() => expect(field.value).toBe('1,300.50'));
+  expect(text('settingsCapitalError')).toBe('');
+  await userEvent.fill(field, '1250');
+  read('f3', '1400.50');
+  await vi.waitFor(() => expect(text('settingsCapitalError')).toContain('have changed'));
+  expect(field.value).toBe('1,250');
+  element('settingsCapitalLater').click();
 });
 
 test('the amount from before a reconnection is restored as it was', async () => {

@@ -38,7 +38,7 @@ export function exampleConnections(portfolio: PortfolioSummary | undefined, { ha
         reviewRequired: false,
         method: 'invested-cash',
         reconnectionRequired: false,
-        source: '',
+        source: 'history',
         amount: invested.toFixed(2),
         appliedAmount: invested.toFixed(2),
         reportedValue: null,

@@ -6,13 +6,14 @@ import { MappingsDialog } from './mappings/mappingsDialog';
 /** The banks and brokerages that are linked. Everything here acts at once. */
 export class ConnectionsTab implements SettingsTab {
   private readonly banks: BankSection;
-  private readonly brokerages = new BrokerageSection();
+  private readonly brokerages: BrokerageSection;
 
   private readonly mappings: MappingsDialog;
 
   constructor(panel: SettingsPanel) {
     this.mappings = new MappingsDialog(panel);
     this.banks = new BankSection(panel, this.mappings);
+    this.brokerages = new BrokerageSection(panel);
   }
 
   onInit(): void {

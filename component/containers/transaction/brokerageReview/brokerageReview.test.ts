@@ -72,6 +72,15 @@ test('news leave the caret where somebody types, and a decision gives the focus 
   save.focus();
   save.click();
   await vi.waitFor(() => expect(document.activeElement).toBe(field('gone', 'category')));
+  items = [];
+  const last = card('gone').querySelector<HTMLElement>('.brokerageActivitySave')!;
+  await review.save('late');
+  last.focus();
+  last.click();
+  const refresh = document.getElementById('brokerageActivityRefresh');
+  await vi.waitFor(() => expect(document.activeElement).toBe(refresh));
+  await review.refresh();
+  expect(document.activeElement).toBe(refresh);
 });
 
 test('what was typed is there again after a tour, and after the workspace has started anew', async () => {

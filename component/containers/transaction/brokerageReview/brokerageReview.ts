@@ -11,6 +11,7 @@ import { isReviewable } from './itemState';
 import { brokerageSection, usualKind, type BrokerageDraft } from './brokerageTemplates';
 
 const listId = 'brokerageActivityList';
+const refreshId = 'brokerageActivityRefresh';
 const changed = ['transactions', 'portfolio', 'bankSync'] as const;
 /** What a control of a card says, by its data attribute. */
 const draftFields = { brokerageCategory: 'category', brokerageKind: 'kind', brokerageAmount: 'amount' } as const;
@@ -44,7 +45,7 @@ export class BrokerageReview {
   }
 
   attachListeners(): void {
-    UiElement.onEvent('brokerageActivityRefresh', 'click', 'brokerageRefresh', () => this.refresh());
+    UiElement.onEvent(refreshId, 'click', 'brokerageRefresh', () => (this.#isLoading ? undefined : this.refresh()));
     UiElement.onEvent(listId, 'click', 'brokerageReview', ({ target }) => {
       const button = (target as Element).closest<HTMLElement>('button');
       if (button?.matches('.brokerageActivitySave')) return this.save(button.dataset.brokerageId!);
@@ -136,7 +137,8 @@ export class BrokerageReview {
   #focusCard(place: number): void {
     if (document.activeElement !== document.body) return;
     const { id = '' } = this.rows[place] ?? this.rows.at(-1) ?? {};
-    document.querySelector<HTMLElement>(`[data-brokerage-category="${CSS.escape(id)}"]`)?.focus();
+    const next = document.querySelector<HTMLElement>(`[data-brokerage-category="${CSS.escape(id)}"]`);
+    (next ?? document.getElementById(refreshId))?.focus();
   }
 
   /** What the user has put into cards stays. */
@@ -183,9 +185,11 @@ export class BrokerageReview {
   }
 
   #showControls(): void {
-    const button = document.getElementById('brokerageActivityRefresh') as HTMLButtonElement | null;
+    const button = document.getElementById(refreshId) as HTMLButtonElement | null;
     if (!button) return;
     button.textContent = this.#isLoading ? 'Refreshing…' : 'Refresh';
-    button.disabled = this.#isLoading || this.#pending !== '';
+    // A reading leaves the focus where it is.
+    button.ariaBusy = String(this.#isLoading);
+    button.disabled = this.#pending !== '';
   }
 }

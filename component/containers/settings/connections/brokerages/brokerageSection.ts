@@ -7,6 +7,8 @@ import { openExternalLink } from '#core/hostBridge';
 import { isApprovedPortal, SnapTradeService } from '#core/service/snapTradeService';
 import { isTourActive } from '#core/service/tourGate';
 import type { BrokerageConnectionsReply, BrokerageOption } from '#domain/brokerages';
+import type { SettingsPanel } from '../../settingsTab';
+import { showSettingsWarning } from '../../settingsWarning';
 import { CardList } from '../cardList';
 import { FoldOuts } from '../foldOuts';
 import { brokerageConnection } from './brokerageTemplates';
@@ -31,6 +33,10 @@ export class BrokerageSection {
   private reply: Reply = { success: false, connections: [] };
   private loading = false;
   private refreshQueued = false;
+  /** Why no brokerage could be chosen. */
+  private toldReason = '';
+
+  constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
     this.disconnection.onInit();
@@ -45,6 +51,9 @@ export class BrokerageSection {
     UiEvents.onClick('.settingsCapitalEdit', (_event, { dataset }) =>
       EventBus.emit('BrokerageCapital:Review', { accountId: dataset.accountId }),
     );
+    UiEvents.onClick('.settingsActivityReview', async () => {
+      if (await this.panel.leave()) EventBus.emit('BankSync:OpenReview', { activity: 'brokerage' });
+    });
     this.choice.onInit();
     EventBus.subscribe('BrokerageCapital:Accounts', () => this.render());
     EventBus.subscribe('ProductTour:Connections', () => {
@@ -101,7 +110,10 @@ export class BrokerageSection {
     return EventBus.get('ProductTour:Connections')?.brokerage ?? this.reply;
   }
 
-  private take(connections: Reply | null, offer: { success?: boolean; brokerages?: readonly BrokerageOption[] } | null): void {
+  private take(
+    connections: Reply | null,
+    offer: { success?: boolean; message?: string; brokerages?: readonly BrokerageOption[] } | null,
+  ): void {
     const isRead = connections?.success === true && Array.isArray(connections.connections);
     const isOffered = offer?.success === true && Array.isArray(offer.brokerages);
     if (isRead) {
@@ -114,6 +126,9 @@ export class BrokerageSection {
       this.showStatus('Brokerage connections are temporarily unavailable.', 'error');
     }
     if (isRead && !isOffered) this.showStatus('Brokerage selection is temporarily unavailable.', 'error');
+    const reason = (!isOffered && offer?.message) || '';
+    if (reason && reason !== this.toldReason) showSettingsWarning('Brokerages Temporarily Unavailable', reason);
+    this.toldReason = reason;
     this.choice.offer(isOffered ? offer.brokerages! : []);
     this.render();
   }

@@ -8,18 +8,19 @@ export function connectedDate(value: string | null | undefined): string {
   return Number.isNaN(time.getTime()) ? '' : time.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year: 'numeric' });
 }
 
-/** What the account's button says; the last reason that applies. */
-function actionOf({ confirmationRequired, ready, method, reviewRequired }: CapitalAccount): string {
+/** What the account's button says. Nothing is verified while something waits. */
+function actionOf({ confirmationRequired, ready, source, reviewRequired }: CapitalAccount, isUpToDate: boolean): string {
   if (reviewRequired) return 'Review in Bank Activity';
-  if (method === 'invested-cash' && !confirmationRequired) return 'Verified automatically';
   if (!ready) return 'Verifying';
-  return confirmationRequired ? 'Confirm amount' : 'Correct amount';
+  if (confirmationRequired) return 'Confirm amount';
+  return source === 'history' && isUpToDate ? 'Verified automatically' : 'Correct amount';
 }
 
-export function capitalAccount(account: CapitalAccount): Markup {
-  const { accountId, label, confirmationRequired, currency, appliedAmount, ready } = account;
+export function capitalAccount(account: CapitalAccount, isUpToDate: boolean): Markup {
+  const { accountId, label, confirmationRequired, currency, appliedAmount, ready, reviewRequired } = account;
+  const leadsTo = reviewRequired ? 'settingsActivityReview' : 'settingsCapitalEdit';
   return html`<div class="capitalAccount"><div class="accountSetting"><span class="truncate">${label || 'Brokerage account'}</span>
-<button class="control settingsCapitalEdit" type="button" data-account-id="${accountId}"${ready ? '' : ' disabled'}>${actionOf(account)}</button></div>
+<button class="control ${leadsTo}" type="button" data-account-id="${accountId}"${ready ? '' : ' disabled'}>${actionOf(account, isUpToDate)}</button></div>
 <p class="caption">Invested + cash</p>
 <p class="caption${confirmationRequired ? ' isWanted' : ''}">${
     confirmationRequired ? 'Confirmation needed' : `Deducted from Main: ${currency} ${appliedAmount || '0'}`
@@ -41,7 +42,7 @@ ${needsAttention ? html`<button class="control snaptradeReconnect" type="button"
 <button class="control snaptradeConnectionManage" type="button" aria-expanded="${isOpen}" data-connection-id="${id}" data-snaptrade_manage_button="${id}">${isOpen ? 'Done' : 'Manage'}</button>
 </div></div>
 <div class="bankSyncAccountSettings${isOpen ? ' is-open' : ''}" data-snaptrade_settings="${id}"${isOpen ? '' : ' inert'}><div>
-<div data-snaptrade-capital-accounts="${id}" aria-live="polite">${accounts.map(capitalAccount)}</div>
+<div data-snaptrade-capital-accounts="${id}" aria-live="polite">${accounts.map((account) => capitalAccount(account, !needsAttention))}</div>
 <div class="accountSetting"><span>Connection</span><button class="control snaptradeDisconnect" type="button" data-connection-id="${id}">Disconnect</button></div>
 </div></div></article>`;
 }
