@@ -33,7 +33,14 @@ function pagePolicy(): Plugin {
 export default defineConfig({
   base: './',
   publicDir: 'ui/public',
-  build: { outDir: 'dist', target: 'chrome120', assetsInlineLimit: 0, modulePreload: { polyfill: false } },
+  build: {
+    outDir: 'dist',
+    target: 'chrome120',
+    assetsInlineLimit: 0,
+    modulePreload: { polyfill: false },
+    // Every page comes from this computer: nobody waits for a large file.
+    chunkSizeWarningLimit: 2000,
+  },
   server: { host: '127.0.0.1', port: 5556, strictPort: true },
   plugins: [containerResources(), pagePolicy()],
 });

@@ -15,7 +15,11 @@ test('a set-up fills the workspace once, however often it is sent', async () => 
   const first = await user.post('/onboarded', SETUP);
   expect(first).toMatchObject({ success: true, hasOnboarded: true, hasSeenIntro: false, userId: user.id });
   expect(Object.keys(first.resourceVersions)).toHaveLength(15);
-  expect(await user.post('/onboarded', { ...SETUP, baseline: '9.00' })).toEqual(first);
+  expect(await user.post('/onboarded', SETUP)).toEqual(first);
+  expect(await user.post('/onboarded', { ...SETUP, baseline: '9.00' }), 'from another device').toEqual({
+    ...first,
+    message: expect.stringContaining('on another device'),
+  });
 
   const { transaction } = await user.get('/api/transactions/bootstrap');
   expect(transaction).toMatchObject([{ ledger: 'Income', amount: 1234.56, category: 'baseline' }]);

@@ -1,17 +1,21 @@
 import { isRegion } from '#domain/currencies';
+import { isSame } from '#domain/merge';
 import type { Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import { configureCard } from '#server/banks/accounts';
 import { adoptCurrency } from '#server/brokerage/accountCurrency';
-import { firstConfig } from '#server/config/config';
+import { firstConfig, readConfig } from '#server/config/config';
 import type { Field, ServerContext } from '#server/core/context';
 import { writeDocument } from '#server/core/documents';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
-import { writeCards } from '#server/ledger/cards';
-import { addOpeningBalance } from '#server/ledger/opening';
+import { readCards, writeCards } from '#server/ledger/cards';
+import { addOpeningBalance, openingBalance } from '#server/ledger/opening';
 import { loginPayload } from './loginPayload';
 import { findUser, type User } from './users';
+
+const SET_UP_ELSEWHERE =
+  'This account was set up on another device meanwhile, with the answers given there. Change them in the settings; the opening balance is in your ledger.';
 
 /** The first set-up of an account, and what a user has seen of the introduction. */
 export const onboarding: Field = {
@@ -28,7 +32,8 @@ export const onboarding: Field = {
           setUp(context, session.id, body);
           raise('config', 'cards', 'transactions', 'restEasy', 'bankSync', 'portfolio');
         });
-      return { ...loginPayload(context, findUser(context, session) as User, session) };
+      const isOthers = hasOnboarded && !isStored(context, session.id, body);
+      return { ...loginPayload(context, findUser(context, session) as User, session), ...(isOthers && { message: SET_UP_ELSEWHERE }) };
     });
 
     routes.write('POST /intro/seen', ({ user }) => {
@@ -36,6 +41,12 @@ export const onboarding: Field = {
     });
   },
 };
+
+/** After a lost answer the same set-up comes again; another one comes from another device, and counts for nothing. */
+function isStored({ store }: ServerContext, userId: number, { region, baseline, cards }: Record<string, unknown>): boolean {
+  const stored = { region: readConfig(store, userId).region, baseline: openingBalance(store, userId), cards: readCards(store, userId) };
+  return isSame(stored, { region, baseline: parseBalance(baseline), cards });
+}
 
 function setUp(context: ServerContext, userId: number, body: Record<string, unknown>): void {
   const { store } = context;

@@ -2,6 +2,7 @@ import { dayOf } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { addEntry } from './entries';
 import { addReserveMovement } from './reserve';
 
@@ -10,4 +11,11 @@ export function addOpeningBalance({ store, now }: ServerContext, userId: number,
   const day = dayOf(now());
   addEntry(store, userId, { ledger: 'Income', day, pence: opening.baseline, name: BASELINE, category: BASELINE });
   if (opening.reserve > 0) addReserveMovement(store, userId, { day, pence: opening.reserve, name: 'Emergency Fund' });
+}
+
+export function openingBalance(store: Store, userId: number): Pence | undefined {
+  return store
+    .prepare(`SELECT pence FROM ledger_entries WHERE user_id = ? AND ledger = 'Income' AND name = '${BASELINE}' ORDER BY id LIMIT 1`)
+    .pluck()
+    .get(userId) as Pence | undefined;
 }

@@ -227,6 +227,7 @@ export class OnBoarding extends Container {
     this.onDestroy();
     for (const host of document.querySelectorAll('on-boarding-container')) host.remove();
     await EventBus.emitAsync('OnBoarding:Completed', reply);
+    if (reply.message) warn('Set Up Already', reply.message);
   }
 
   private syncControls(): void {

@@ -4,7 +4,6 @@ import { appOrigin } from '#settings';
 import type { Appearance } from '../appearance.ts';
 import type { Platform, PlatformWindow } from '../platform/types.ts';
 import { serveFolder } from '../security/appProtocol.ts';
-import { resolveIcon } from '../utils/icons.ts';
 
 const SIZE = { width: 460, height: 220 };
 
@@ -23,7 +22,6 @@ export class UpdateWindow {
     const window = await platform.createWindow({
       ...SIZE,
       backgroundColour: appearance.getAppearanceBackground(),
-      icon: resolveIcon(platform, 'lumeto.ico'),
       resizable: false,
       frameless: true,
       alwaysOnTop: true,

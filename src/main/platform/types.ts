@@ -120,7 +120,6 @@ export interface WindowOptions {
   width: number;
   height: number;
   backgroundColour: string;
-  icon?: string;
   resizable?: boolean;
   /** Without the system's title bar, where the system allows it. */
   frameless?: boolean;
@@ -254,8 +253,6 @@ export interface PlatformEvents {
   'second-launch': string[];
   /** The system asks to open an address of the private scheme (macOS). */
   'open-url': string;
-  /** The application was brought forward, perhaps without a window. */
-  activate: void;
   'before-quit': void;
   resume: void;
 }

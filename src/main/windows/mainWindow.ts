@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { Appearance } from '../appearance.ts';
 import type { Platform, PlatformWindow } from '../platform/types.ts';
 import { clearTrustedRendererWindow, setTrustedRendererWindow } from '../security/trustedRenderer.ts';
-import { resolveIcon } from '../utils/icons.ts';
 import { LOGIN_SIZE } from './windowHandler.ts';
 
 /** The one window that shows the workspace. */
@@ -20,7 +19,6 @@ export class MainWindow {
     const window = await this.platform.createWindow({
       ...LOGIN_SIZE,
       backgroundColour: appearance.getAppearanceBackground(),
-      icon: resolveIcon(this.platform, 'lumeto.ico'),
       resizable: false,
       frameless: true,
       bridgeScript: await this.readBridgeScript(),

@@ -2,14 +2,7 @@ import { UiElement } from '../elements/element';
 import { easingOf, type Easing } from './easing';
 import { FadeEngine } from './fadeEngine';
 import { reducedMotion } from './motion';
-import {
-  formatNumberText,
-  parseNumberText,
-  resolveNumberFormat,
-  type NumberFormat,
-  type NumberFormatter,
-  type NumberParser,
-} from './numberText';
+import { formatNumberText, parseNumberText, resolveNumberFormat, type NumberFormat } from './numberText';
 
 export interface NumberAnimationOptions {
   /** Milliseconds. */
@@ -19,14 +12,10 @@ export interface NumberAnimationOptions {
   grouped?: boolean;
   prefix?: string;
   suffix?: string;
-  showPositiveSign?: boolean;
   easing?: Easing;
   animateHidden?: boolean;
-  ignoreReducedMotion?: boolean;
   /** Where to start, instead of at the number shown. */
   from?: unknown;
-  parser?: NumberParser;
-  formatter?: NumberFormatter;
 }
 
 type Single = string | UiElement | Element | { el: Element | null } | null | undefined;
@@ -68,9 +57,9 @@ interface AnimatorKind {
 
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
 
-function formatWishes({ decimals, grouped, prefix, suffix, showPositiveSign, formatter }: NumberAnimationOptions): Partial<NumberFormat> {
+function formatWishes({ decimals, grouped, prefix, suffix }: NumberAnimationOptions): Partial<NumberFormat> {
   const digits = decimals === undefined ? undefined : Math.floor(clamp(Number.isFinite(decimals) ? decimals : 0, 8));
-  return { decimals: digits, grouped, prefix, suffix, showPositiveSign, formatter };
+  return { decimals: digits, grouped, prefix, suffix };
 }
 
 function elementOf(target: Single): HTMLElement | null {
@@ -120,7 +109,7 @@ export class NumberAnimator {
   observe(targets: NumberTargets, options: NumberAnimationOptions = {}): () => void {
     const elements = elementsOf(targets);
     for (const el of elements) {
-      const known = parseNumberText(el.textContent, options.parser);
+      const known = parseNumberText(el.textContent);
       if (known.isNumeric) this.#lastValues.set(el, known.value);
       this.#observers.get(el)?.disconnect();
       const observer = new MutationObserver(() => this.#follow(el, options));
@@ -140,7 +129,7 @@ export class NumberAnimator {
   }
 
   #animate(el: HTMLElement, value: unknown, options: NumberAnimationOptions, isReady = false): void {
-    const goal = parseNumberText(value, options.parser);
+    const goal = parseNumberText(value);
     if (!goal.isNumeric) {
       this.#end(el);
       this.#write(el, goal.text);
@@ -160,12 +149,12 @@ export class NumberAnimator {
 
     this.#waiting.delete(el);
     const run = this.#runs.get(el);
-    const shown = parseNumberText(run?.text ?? el.textContent, options.parser);
-    const from = parseNumberText(options.from, options.parser);
+    const shown = parseNumberText(run?.text ?? el.textContent);
+    const from = parseNumberText(options.from);
     const start = from.isNumeric ? from.value : (run?.value ?? shown.value);
     const end = goal.value;
     const format = resolveNumberFormat(shown, goal, formatWishes(options));
-    const finalText = formatNumberText(end, format, { start: Number.isFinite(start) ? start : end, end, progress: 1 });
+    const finalText = formatNumberText(end, format);
     if (run?.end === end && run.finalText === finalText) return;
 
     this.#end(el);
@@ -186,7 +175,7 @@ export class NumberAnimator {
   }
 
   #follow(el: HTMLElement, options: NumberAnimationOptions): void {
-    const next = parseNumberText(el.textContent, options.parser);
+    const next = parseNumberText(el.textContent);
     const last = this.#lastValues.get(el);
     this.#runs.get(el)?.cancel();
     this.#runs.delete(el);
@@ -197,7 +186,7 @@ export class NumberAnimator {
     this.#lastValues.set(el, next.value);
     if (last === undefined || last === next.value) return;
     const format = resolveNumberFormat({ ...next, value: last }, next, formatWishes(options));
-    this.#write(el, formatNumberText(last, format, { start: last, end: next.value, progress: 0 }));
+    this.#write(el, formatNumberText(last, format));
     this.animate(el, next.text, { ...options, from: last });
   }
 
@@ -205,9 +194,8 @@ export class NumberAnimator {
     return Number.isFinite(duration) ? clamp(duration!, this.#kind.longest) : this.#kind.duration;
   }
 
-  #mayMove(el: HTMLElement, duration: number, { animateHidden, ignoreReducedMotion }: NumberAnimationOptions): boolean {
-    if (duration <= 0 || (!animateHidden && !FadeEngine.isVisible({ el }))) return false;
-    return Boolean(ignoreReducedMotion) || !reducedMotion.matches;
+  #mayMove(el: HTMLElement, duration: number, { animateHidden }: NumberAnimationOptions): boolean {
+    return duration > 0 && !reducedMotion.matches && (animateHidden || FadeEngine.isVisible({ el }));
   }
 
   #end(el: HTMLElement, jump = false): void {

@@ -4,7 +4,7 @@ import { NumberAnimator, type NumberChange, type NumberRun } from './numberAnima
 import { formatNumberText } from './numberText';
 
 function roll({ el, start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun | null {
-  const startText = formatNumberText(start, format, { start, end, progress: 0 });
+  const startText = formatNumberText(start, format);
   const layout = DigitRollLayout.buildRoll(startText, finalText, DigitRollLayout.viewportMetrics(el, finalText));
   if (!layout.tracks.length) return null;
   write(layout.roll);

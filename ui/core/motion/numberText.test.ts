@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatNumberText, parseNumberText, resolveNumberFormat } from './numberText';
 
-const context = { start: 0, end: 0, progress: 1 };
-
 test.each([
   ['£1,234.50', 1234.5, '£', '', { grouped: true, decimals: 2 }],
   ['-12%', -12, '-', '%', {}],
@@ -19,7 +17,6 @@ test.each([
 
 test('what holds no number is not read as one', () => {
   expect([null, 'n/a', NaN].map((value) => parseNumberText(value).isNumeric)).toEqual([false, false, false]);
-  expect(parseNumberText('two', () => 2).value).toBe(2);
 });
 
 test.each([
@@ -35,5 +32,5 @@ test.each([
   ['1.00', '1.00', 1.005, '1.00'],
 ])('between %s and %s, %d is written %s', (start, target, value, text) => {
   const format = resolveNumberFormat(parseNumberText(start), parseNumberText(target));
-  expect(formatNumberText(value, format, context)).toBe(text);
+  expect(formatNumberText(value, format)).toBe(text);
 });

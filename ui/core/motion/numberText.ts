@@ -12,23 +12,12 @@ interface ParsedNumber {
   text: string;
 }
 
-interface FormatContext {
-  start: number;
-  end: number;
-  /** 0 to 1, linear in time. */
-  progress: number;
-}
-
-export type NumberParser = (value: unknown) => unknown;
-export type NumberFormatter = (value: number, context: FormatContext) => unknown;
-
 export interface NumberFormat {
   decimals: number;
   grouped: boolean;
   prefix: string;
   suffix: string;
   showPositiveSign: boolean;
-  formatter?: NumberFormatter;
 }
 
 const mostDecimals = 8;
@@ -50,11 +39,9 @@ function plainNumber(value: number, text: string): ParsedNumber {
   return { value, isNumeric, prefix: '', suffix: '', grouped: false, decimals, explicitPositive: false, text };
 }
 
-export function parseNumberText(value: unknown, parser?: NumberParser): ParsedNumber {
+export function parseNumberText(value: unknown): ParsedNumber {
   if (value === undefined || value === null) return plainNumber(NaN, '');
   const text = String(value);
-  const own = parser ? Number(parser(value)) : NaN;
-  if (Number.isFinite(own)) return plainNumber(own, text);
   if (typeof value === 'bigint' || Number.isFinite(value)) return plainNumber(Number(value), text);
 
   const match = number.exec(text);
@@ -83,8 +70,7 @@ export function resolveNumberFormat(start: ParsedNumber, target: ParsedNumber, w
     grouped: wanted.grouped ?? (start.grouped || target.grouped),
     prefix: wanted.prefix ?? source.prefix,
     suffix: wanted.suffix ?? source.suffix,
-    showPositiveSign: wanted.showPositiveSign || start.explicitPositive || target.explicitPositive,
-    formatter: wanted.formatter,
+    showPositiveSign: start.explicitPositive || target.explicitPositive,
   };
 }
 
@@ -94,8 +80,7 @@ function signPrefix(prefix: string, sign: string): string {
   return sign ? signed : signed.trimStart().replace(/\s{2,}/g, ' ');
 }
 
-export function formatNumberText(value: number, format: NumberFormat, context: FormatContext): string {
-  if (format.formatter) return String(format.formatter(value, context));
+export function formatNumberText(value: number, format: NumberFormat): string {
   const size = Math.abs(value).toFixed(format.decimals);
   const [whole, decimals] = size.split('.');
   const digits = format.grouped ? groupThousands(whole) : whole;

@@ -3,10 +3,10 @@ import { NumberAnimator, type NumberChange, type NumberRun } from './numberAnima
 import { formatNumberText } from './numberText';
 
 function count({ start, end, finalText, format, duration, ease, finish, write }: NumberChange): NumberRun {
-  const run = { end, finalText, text: formatNumberText(start, format, { start, end, progress: 0 }), value: start };
+  const run = { end, finalText, text: formatNumberText(start, format), value: start };
   const step = (progress: number) => {
     run.value = start + (end - start) * ease(progress);
-    const text = formatNumberText(run.value, format, { start, end, progress });
+    const text = formatNumberText(run.value, format);
     if (text !== run.text) write((run.text = text));
   };
   return Object.assign(run, { cancel: overTime(duration, step, finish) });

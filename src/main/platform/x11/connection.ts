@@ -21,7 +21,6 @@ const ATOMS = [
   '_XSETTINGS_SETTINGS',
 ] as const;
 
-const QUERY_SCREENS = 5;
 const LONGEST_PROPERTY = 65_536;
 /** Of a reply's keys and buttons. */
 const ANY_BUTTON = 0x1f00;
@@ -126,15 +125,12 @@ export class XConnection extends Emitter<{ event: XEvent }> {
 
   /** The monitors, one after the other; without Xinerama the whole screen counts as one. */
   monitors(): Promise<Rectangle[]> {
-    const { client, display } = this;
-    const { pixel_width: width = 0, pixel_height: height = 0 } = display.screen[0] ?? {};
+    const { pixel_width: width = 0, pixel_height: height = 0 } = this.display.screen[0] ?? {};
+    const whole = [{ x: 0, y: 0, width, height }];
     return new Promise((resolve) => {
-      client.QueryExtension('XINERAMA', (error, extension) => {
-        if (error || !extension.present) return resolve([{ x: 0, y: 0, width, height }]);
-        client.seq_num += 1;
-        client.pack_stream.pack('CCS', [extension.majorOpcode, QUERY_SCREENS, 1]);
-        client.replies[client.seq_num] = [readMonitors, (_error: Error | null, monitors: Rectangle[]) => resolve(monitors)];
-        client.pack_stream.flush();
+      this.client.require('xinerama', (missing, xinerama) => {
+        if (missing) return resolve(whole);
+        xinerama.QueryScreens((error, monitors) => resolve(error ? whole : monitors));
       });
     });
   }
@@ -167,14 +163,4 @@ export class XConnection extends Emitter<{ event: XEvent }> {
 
 function toWords(values: readonly number[]): Buffer {
   return Buffer.from(Uint32Array.from(values).buffer);
-}
-
-function readMonitors(reply: Buffer): Rectangle[] {
-  const HEADER_BYTES = 24;
-  return Array.from({ length: reply.readUInt32LE(0) }, (_, index) => {
-    const [x = 0, y = 0, width = 0, height = 0] = new Int16Array(
-      Uint8Array.from(reply.subarray(HEADER_BYTES + index * 8, HEADER_BYTES + index * 8 + 8)).buffer,
-    );
-    return { x, y, width, height };
-  });
 }

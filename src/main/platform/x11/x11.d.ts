@@ -26,17 +26,17 @@ declare module 'x11' {
     FakeInput(type: number, detail: number, delay: number, window: number, x: number, y: number): void;
   }
 
+  export interface Xinerama {
+    QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void;
+  }
+
   export interface XClient {
     on(name: 'event', listener: (event: XEvent) => void): void;
     on(name: 'error' | 'end', listener: (error: Error) => void): void;
     require(extension: 'shape', reply: Reply<Shape>): void;
     require(extension: 'xtest', reply: Reply<TestInput>): void;
+    require(extension: 'xinerama', reply: Reply<Xinerama>): void;
     stream: { unref(): void };
-    /** For requests of extensions that the package doesn't know. */
-    seq_num: number;
-    pack_stream: { pack(format: string, values: number[]): void; flush(): void };
-    replies: Record<number, [read: (reply: Buffer) => unknown, done: Reply<never>]>;
-    QueryExtension(name: string, reply: Reply<{ present: number; majorOpcode: number }>): void;
     AllocID(): number;
     CreateWindow(
       window: number,
