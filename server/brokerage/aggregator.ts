@@ -12,7 +12,8 @@ export interface BrokerageAggregator {
   openPortal(slug: string | null, renews: string | null): Promise<{ id: string; url: string }>;
   /** Begins a reading of one portal or more, which asks only once for what they have in common. */
   read(): PortalReading;
-  endAccess(portalId: string): Promise<void>;
+  /** False when it can't, for want of keys: then that is left to the user. */
+  endAccess(portalId: string): Promise<boolean>;
 }
 
 /** Tells where a portal stands and, behind a granted one, what its accounts hold now. Fails when that can't be told. */

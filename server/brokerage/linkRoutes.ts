@@ -24,8 +24,8 @@ export const brokerageLinks: Field = {
   migrations: [...portalMigrations, ...linkMigrations, ...activityMigrations, ...snapTradeMigrations],
   routes(routes, context) {
     const { store, isStage } = context;
-    const { keys } = readKeys(context, brokerageKeyPlace);
-    const aggregator = keys ? new SnapTrade(context, keys) : new BrokerageSandbox(context);
+    const { keys, trouble } = readKeys(context, brokerageKeyPlace);
+    const aggregator = keys ? new SnapTrade(context, keys) : new BrokerageSandbox(context, trouble);
     const links = new BrokerageLinks(context, aggregator);
     const settle = (portalId: string) => links.settle(portalId);
     if (aggregator instanceof SnapTrade) returnRoute(routes.server, 'brokerage', (id, told) => aggregator.answered(id, told), settle);

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { tellPracticeEnded } from '#server/consent/realServices';
+import { tellOfLink, tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
@@ -88,8 +88,15 @@ export class BrokerageLinks {
   /** What was paid into its accounts goes back to the main account with them. */
   async remove(userId: number, id: string): Promise<object> {
     const link = this.own(userId, id);
-    await this.aggregator.endAccess(link.portalId);
-    return this.commit(link, () => this.drop(link));
+    const isEnded = await this.aggregator.endAccess(link.portalId);
+    const versions = this.commit(link, () => this.drop(link));
+    if (!isEnded)
+      tellOfLink(this.context, link, 'brokerage', {
+        title: `${link.name} is disconnected from Lumeto alone`,
+        message:
+          'SnapTrade can still read it, as Lumeto has no keys that are accepted there. End the connection at dashboard.snaptrade.com.',
+      });
+    return versions;
   }
 
   /** Brings a link to where its portal is. One at a time: an older answer would take back a newer one. */

@@ -70,23 +70,36 @@ export function practiceNote(kind: Kind, what: string): Markup {
   return html`<p><strong>This is practice: ${what}.</strong> How to link your own ${kind} stands in Lumeto’s README.</p>`;
 }
 
-/** Tells that a made-up link has gone, and what becomes of what it brought. */
-export function tellPracticeEnded(
+interface LinkToTell {
+  id: string;
+  userId: number;
+  name: string;
+}
+
+/** In the notifications, once for each link. */
+export function tellOfLink(
   { changes, store, now }: ServerContext,
-  { id, userId, name }: { id: string; userId: number; name: string },
+  { id, userId }: LinkToTell,
   kind: Kind,
-  rest: string,
+  words: { title: string; message: string },
 ): void {
   changes.commit(userId, (raise) => {
     addNotification(store, userId, now(), {
-      id: `practice-${id}`,
+      id: `link-${id}`,
       eyebrow: kind === 'bank' ? 'Bank connections' : 'Brokerage connections',
-      title: `A practice ${kind} was removed`,
-      message: `${name} was a made-up ${kind}, ${rest}`,
+      ...words,
       tone: 'warning',
       sourceKey: '',
       destination: 'connections',
     });
     raise('notifications');
+  });
+}
+
+/** Tells that a made-up link has gone, and what becomes of what it brought. */
+export function tellPracticeEnded(context: ServerContext, link: LinkToTell, kind: Kind, rest: string): void {
+  tellOfLink(context, link, kind, {
+    title: `A practice ${kind} was removed`,
+    message: `${link.name} was a made-up ${kind}, ${rest}`,
   });
 }

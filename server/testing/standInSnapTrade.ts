@@ -19,19 +19,29 @@ export interface StandIn {
   portals: Record<string, string>[];
   requests: string[];
   isDown: boolean;
+  /** What a euro buys; null while nobody tells. */
+  rates: { USD: string; GBP: string } | null;
+  /** Doesn't lead back to this computer. */
+  refusesRedirects: boolean;
 }
 
-/** Answers as the service does, and only to who signs with the right key. A euro buys 0.80 pounds or one dollar. */
+/** Answers as the service does, and only to who signs with the right key. */
 export async function playSnapTrade(): Promise<StandIn> {
   const keys = { clientId: 'ADA-CLIENT', consumerKey: 'ada-consumer-key' };
-  const world: StandIn = { keys, connections: [], portals: [], requests: [], isDown: false };
+  const rates = { USD: '1.0', GBP: '0.80' };
+  const world: StandIn = { keys, connections: [], portals: [], requests: [], isDown: false, rates, refusesRedirects: false };
   const server = createServer(async (request, reply) => {
     const [path, query = ''] = request.url!.split('?');
     const body = (await request.toArray()).join('');
     const send = (status: number, value: unknown) =>
       reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value));
-    if (path?.endsWith('.xml')) return reply.end(`<Cube><Cube currency='USD' rate='1.0'/><Cube currency='GBP' rate='0.80'/></Cube>`);
-    if (world.isDown) return request.socket.destroy();
+    if (world.isDown || (path?.endsWith('.xml') && !world.rates)) return request.socket.destroy();
+    if (path?.endsWith('.xml'))
+      return reply.end(
+        Object.entries(world.rates!)
+          .map(([code, units]) => `<Cube currency='${code}' rate='${units}'/>`)
+          .join(''),
+      );
     const signed = `{"content":${body || 'null'},"path":"${path}","query":"${query}"}`;
     if (request.headers.signature !== createHmac('sha256', keys.consumerKey).update(signed).digest('base64'))
       return send(401, { detail: 'Unable to verify signature sent', status_code: 401, code: '1076' });
@@ -42,7 +52,9 @@ export async function playSnapTrade(): Promise<StandIn> {
     if (path === '/snapTrade/partners')
       return send(200, { allowed_brokerages: ['QUESTRADE', 'SANDBOX'].map((slug) => ({ slug, name: slug, display_name: 'Questrade' })) });
     if (path === '/snapTrade/login') {
-      world.portals.push(JSON.parse(body) as Record<string, string>);
+      const asked = JSON.parse(body) as Record<string, string>;
+      if (world.refusesRedirects && asked.customRedirect) return send(400, { detail: 'Invalid redirect', status_code: 400, code: '1000' });
+      world.portals.push(asked);
       return send(200, { redirectURI: 'https://app.snaptrade.com/snapTrade/redeemToken?token=t', sessionId: 's' });
     }
     if (path === '/authorizations') return send(200, world.connections);

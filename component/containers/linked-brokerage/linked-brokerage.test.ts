@@ -167,6 +167,21 @@ test('brokerages are connected on the aggregator’s own portal only, and discon
     return found;
   });
   expect(text('settingsSnapTradeSummary')).toBe('1 of 5 connection slots used');
+  const buttonText = () => document.querySelector('.capitalAccount button')?.textContent;
+  for (const [more, words] of [
+    [{}, 'Verified automatically'],
+    [{ source: 'user' }, 'Correct amount'],
+    [{ reviewRequired: true }, 'Review in Bank Activity'],
+  ] as const) {
+    EventBus.set('BrokerageCapital:Accounts', [account('a', { confirmationRequired: false, ...more })]);
+    expect(buttonText()).toBe(words);
+  }
+  answers['GET /api/snaptrade/brokerages'] = () => ({ body: { success: false, message: 'SnapTrade doesn’t accept the keys.' } });
+  element('settingsSnapTradeRefresh').click();
+  await vi.waitFor(() => expect(shown.at(-1)?.message).toBe('SnapTrade doesn’t accept the keys.'));
+  delete answers['GET /api/snaptrade/brokerages'];
+  element('settingsSnapTradeRefresh').click();
+  await vi.waitFor(() => expect(select.visibleOptionCount).toBe(1));
   select.selectValue('ALPACA');
   const portals = [`http://${settings.snapTradePortalHost}/x`, 'https://example.com/x', `https://${settings.snapTradePortalHost}/x`];
   for (const portalUrl of portals) {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { BrokerageOption } from '#domain/brokerages';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
 import { randomToken } from '#server/core/secrets';
 import { apiOrigin } from '#settings';
 import type { BrokerageAggregator, GrantedAccount, PortalReading } from '../aggregator';
@@ -59,15 +60,21 @@ interface Portal {
 export class BrokerageSandbox implements BrokerageAggregator {
   readonly isForPractice: boolean;
 
-  constructor(private readonly context: ServerContext) {
+  constructor(
+    private readonly context: ServerContext,
+    /** Why real brokerages, which somebody has keys for, aren't there in its place: then nothing made up is on offer. */
+    private readonly trouble = '',
+  ) {
     this.isForPractice = !context.isStage;
   }
 
   async brokerages(): Promise<readonly BrokerageOption[]> {
+    if (this.trouble) throw new Refusal(this.trouble);
     return this.isForPractice ? [practice] : staged;
   }
 
   async openPortal(slug: string | null, renews: string | null = null): Promise<{ id: string; url: string }> {
+    if (this.trouble) throw new Refusal(this.trouble);
     const id = randomToken();
     const known = renews ? this.find(renews) : undefined;
     this.context.store
@@ -86,8 +93,9 @@ export class BrokerageSandbox implements BrokerageAggregator {
     };
   }
 
-  async endAccess(portalId: string): Promise<void> {
-    this.context.store.prepare("UPDATE sandbox_portals SET state = iif(state = 'open', 'declined', 'ended') WHERE id = ?").run(portalId);
+  async endAccess(portalId: string): Promise<boolean> {
+    const end = this.context.store.prepare("UPDATE sandbox_portals SET state = iif(state = 'open', 'declined', 'ended') WHERE id = ?");
+    return end.run(portalId).changes > 0;
   }
 
   /** What the portal asks; null for an address that was never given out. */

@@ -55,11 +55,15 @@ export class SnapTradeClient {
     return this.send('POST', path, {}, JSON.stringify(body, Object.keys(body).sort()));
   }
 
-  /** What is gone, or closed to these keys, needs no ending. */
-  async delete(path: string): Promise<void> {
-    await this.send('DELETE', path, {}).catch((error: unknown) => {
-      if (!(error instanceof SnapTradeRefusal && error.isAboutKeys)) throw error;
-    });
+  /** What is gone already is fine. False for keys that aren't accepted. */
+  delete(path: string): Promise<boolean> {
+    return this.send('DELETE', path, {}).then(
+      () => true,
+      (error: unknown) => {
+        if (error instanceof SnapTradeRefusal && error.isAboutKeys) return false;
+        throw error;
+      },
+    );
   }
 
   /** Null for what isn't there. */

@@ -159,6 +159,61 @@ test('a lost connection is repaired and not made anew, one that is declined free
   expect(await user.get('/api/portfolio')).toMatchObject({ portfolio: null });
 });
 
+test('foreign money follows the day’s rates, and without network the last ones, also after a start', async () => {
+  const { world, app, user, links, pass } = await openUser();
+  await user.post('/api/snaptrade/connections/portal', {});
+  const connection = isa();
+  Object.assign(connection.accounts[0], { balances: [{ currency: { code: 'USD' }, cash: 1000 }], positions: [] });
+  world.connections = [connection];
+  await links.settleReserved();
+  const worth = async () => (await user.get('/api/portfolio')).portfolio.account.cash.availableToTrade;
+  expect(await worth()).toBe(800);
+  pass(1);
+  world.rates = { USD: '1.25', GBP: '0.80' };
+  await links.readLinked();
+  expect(await worth()).toBe(640);
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {});
+  world.rates = null;
+  await new BrokerageLinks(app.context, new SnapTrade(app.context, world.keys)).readLinked();
+  expect([await worth(), said.mock.lastCall?.[0]]).toEqual([640, 'Exchange rates could not be read; the last ones go on:']);
+});
+
+test('the service is asked no more than it takes, and a portal opens though it leads nowhere back', async () => {
+  const { world, user, links, states } = await openUser();
+  world.refusesRedirects = true;
+  for (const id of ['c1', 'c2']) {
+    expect(await user.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' })).toMatchObject({ success: true });
+    const [account] = isa().accounts;
+    world.connections.push({ ...isa(), id, accounts: [{ ...account, id: `account-of-${id}` }] });
+    await links.settleReserved();
+  }
+  expect(await states()).toEqual(['connected', 'connected']);
+  expect(world.requests.filter((request) => request.endsWith('partners'))).toHaveLength(1);
+  world.requests = [];
+  await links.readLinked();
+  const ofOne = (id: string) => [
+    `/authorizations/${id}/accounts`,
+    `/accounts/account-of-${id}/balances`,
+    `/accounts/account-of-${id}/positions/all`,
+  ];
+  expect(world.requests).toEqual(['/authorizations', ...ofOne('c1'), ...ofOne('c2')].map((path) => `GET ${path}`));
+});
+
+test.each([
+  ['told as pounds', 2731],
+  ['in pounds', 27.31],
+])('a share in London %s is worth what the whole account says', async (_what, price) => {
+  const { world, user, links } = await openUser();
+  await user.post('/api/snaptrade/connections/portal', {});
+  const connection = isa();
+  const shares = position('SHEL', 'stock', 'GBP', ['5', String(price), String(price)], { exchange: 'XLON' });
+  const balance = { total: { amount: 156.55, currency: 'GBP' } };
+  Object.assign(connection.accounts[0], { balance, balances: [{ currency: { code: 'GBP' }, cash: 20 }], positions: [shares] });
+  world.connections = [connection];
+  await links.settleReserved();
+  expect((await user.get('/api/portfolio')).portfolio.account.investments.currentValue).toBe(136.55);
+});
+
 test('while the service is away everything stays, and nobody reads a key', async () => {
   const { world, user, links, states } = await openUser();
   await user.post('/api/snaptrade/connections/portal', {});
@@ -181,6 +236,13 @@ test('while the service is away everything stays, and nobody reads a key', async
   replies.push(await user.delete(`/api/snaptrade/connections/${id}`), await user.post('/api/snaptrade/connections/portal', {}));
   expect(replies).toMatchObject([{ success: false, message: expect.stringContaining('can’t be reached') }, { success: false }]);
   expect(await states(), 'the keys were refused last').toEqual(['attention']);
+  world.isDown = false;
+  await new BrokerageLinks(links['context'], new SnapTrade(links['context'], { ...world.keys, consumerKey: 'another' })).remove(
+    user.id,
+    id,
+  );
+  expect([await states(), world.connections.length]).toEqual([[], 1]);
+  expect((await user.get('/api/notifications')).entries).toMatchObject([{ message: expect.stringContaining('End the connection at') }]);
   const everything = JSON.stringify([
     replies,
     said.mock.calls.map((call) => call.map((each) => (each instanceof Error ? [each.stack, each.cause] : each))),

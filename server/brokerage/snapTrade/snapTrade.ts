@@ -140,11 +140,13 @@ export class SnapTrade implements BrokerageAggregator {
   }
 
   /** The service forgets everything of a connection that it ends. */
-  async endAccess(portalId: string): Promise<void> {
+  async endAccess(portalId: string): Promise<boolean> {
     const portal = this.find(portalId);
     // An unanswered question has nothing to end, least of all what it was to repair.
-    if (portal?.connection_id && portal.ends_at === null) await this.client.delete(`/connection/${portal.connection_id}`);
+    const hasAccess = portal?.connection_id && portal.ends_at === null;
+    const isEnded = !hasAccess || (await this.client.delete(`/connection/${portal.connection_id}`));
     this.forget(portalId);
+    return isEnded;
   }
 
   /** The browser is back from a portal: tells from which, if that was still open. */
