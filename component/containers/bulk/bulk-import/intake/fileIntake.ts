@@ -3,7 +3,7 @@ import { UserState } from '#core/state/userState';
 import { decodeFileText } from '#domain/fileText';
 import type { SavedMapping } from '#domain/savedMapping';
 import { readCsvTable } from '../reading/csvColumns';
-import { findDoubt, saveAsUtf8 } from '../reading/doubts';
+import { findDoubt } from '../reading/doubts';
 import type { LoadedFile } from '../session/loadedFile';
 import type { ImportWorkspace } from '../workspace';
 
@@ -72,7 +72,8 @@ export class FileIntake {
   /** A file that can't be used leaves the one on the screen alone. */
   async loadCsvFilePayload(payload: CsvFilePayload, mapping: SavedMapping | null = null): Promise<void> {
     if (!this.#accepts(payload)) return;
-    if (payload.text.includes('\0')) return this.workspace.say(`This file isn’t plain text. ${saveAsUtf8}`, true);
+    if (payload.text.includes('\0'))
+      return this.workspace.say('This file isn’t plain text. Save it as "CSV UTF-8" and open it again.', true);
     const table = readCsvTable(payload.text);
     if (!table.headers.length) return this.workspace.say('No CSV headers were found.', true);
     const doubt = findDoubt(payload.text, table);

@@ -6,17 +6,13 @@ openImport();
 
 test.each([
   ['Shop,1/12/2026,-5.00\nDate,Payee,Type,Amount\n1/12/2026,Shop,Card,2', 'first row doesn’t name its columns'],
-  [
-    'Konto;31/12/2026;5,00\n30/12/2026;Shop;Bar;-2,00\n29/12/2026;Bus;Bar;-1,00',
-    'doesn’t name its columns, so its first payment is missing',
-  ],
   ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
   ['Datum;Wer;Betrag\n30.12.2026;Shop;Bar;2,50', 'Put quotes around values that hold ";"'],
   ['Date,Payee,Amount\n30/12/2026,Shop,-2.50\n29/12/2026,Sho', 'The last row breaks off, so its payment is missing: "29/12/2026,Sho".'],
   ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
   ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', 'A quotation mark isn’t closed'],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
-  ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file can’t be read.'],
+  ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file are lost: "1,Caf\uFFFD".'],
   ['D\0a\0t\0e\0', 'This file isn’t plain text.'],
 ])('what can not be read for certain is said: %j', async (text, problem) => {
   drop(text, 'october.csv');
@@ -24,13 +20,13 @@ test.each([
 });
 
 test('a doubt about the file stays in sight as long as it is open', async () => {
-  await load('30/12/2026,Shop,2\n29/12/2026,Bus,1\n28/12/2026,Bus,1');
+  await load('Date,Payee,Amount\n30/12/2026,Shop,-2,50\n29/12/2026,Bus,-1.00\n28/12/2026,Bus,-1.00');
   const note = () => texts('#bulkImportPreviewNote').join();
-  await vi.waitFor(() => expect(note()).toMatch(/^This file doesn’t name its columns, so its first payment is missing\./));
+  await vi.waitFor(() => expect(note()).toMatch(/^A row has more values than there are columns/));
   connect('csv_1', 'merchant');
   connect('csv_2', 'amount');
-  await vi.waitFor(() => expect(texts('#bulkImportPreviewContent')[0]).toContain('Bus x2'));
-  expect(note()).toContain('doesn’t name its columns');
+  await vi.waitFor(() => expect(texts('#bulkImportPreviewContent').join()).toContain('Bus x2'));
+  expect(note()).toContain('A row has more values');
 });
 
 test('another file asks before it takes the place of a mapping', async () => {

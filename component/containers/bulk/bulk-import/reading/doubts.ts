@@ -1,11 +1,10 @@
 import type { CsvTable } from './csvColumns';
 import { areMost, findNames, hasDay, isFilled, type CsvRow } from './layout';
 
-export const saveAsUtf8 = 'Save it as "CSV UTF-8" and open it again.';
-
 /** What the bank most likely meant otherwise than it was read; empty when nothing is odd. */
 export function findDoubt(text: string, { sign, rows }: Pick<CsvTable, 'sign' | 'rows'>): string {
-  if (text.includes('\uFFFD')) return `Some letters of this file can’t be read. ${saveAsUtf8}`;
+  const damaged = text.includes('\uFFFD') && rows.find((row) => row.join().includes('\uFFFD'));
+  if (damaged) return `Some letters of this file are lost: "${shorten(damaged)}". Correct them under Merchant Values, or in the file.`;
   if (findNames(rows) > 0) return 'This file’s first row doesn’t name its columns. Delete what stands above their names and open it again.';
   const [names, ...payments] = rows;
   return findSwallowedRows(names, payments) || findUnnamedCells(names, payments, sign) || findBrokenRow(text, payments);
@@ -28,8 +27,6 @@ function findSwallowedRows(names: CsvRow, rows: readonly CsvRow[]): string {
 
 /** Cells in columns that the first row doesn't name: either they stand in the wrong one, or the names do. */
 function findUnnamedCells(names: CsvRow, rows: readonly CsvRow[], sign: string): string {
-  if (hasDay(names))
-    return 'This file doesn’t name its columns, so its first payment is missing. Put a row with their names above it and open it again.';
   const overfull = rows.filter((row) => row.slice(names.length).some(isFilled));
   if (overfull.length) {
     const which = overfull.length === 1 ? 'A row has' : `${overfull.length} rows have`;

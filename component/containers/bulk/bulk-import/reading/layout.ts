@@ -24,13 +24,15 @@ export function parseTable(text: string): CsvRows {
   const rows = parseRows(text, sign);
   const start = findNames(rows);
   // What looks like a payment is never passed over.
-  const table = rows.slice(0, start).some(isPayment) ? rows : rows.slice(start);
-  return { sign, rows: isNameless(table) ? [table[0].map((_cell, index) => `Column ${index + 1}`), ...table] : table };
+  if (rows.slice(0, start).some(isPayment)) return { sign, rows };
+  const table = rows.slice(start);
+  return { sign, rows: hasDay(table[0] ?? []) ? [numberColumns(table), ...table] : table };
 }
 
 /** Some banks begin with the first payment. */
-function isNameless(table: readonly CsvRow[]): boolean {
-  return table.length > 0 && isPayment(table[0]) && table.filter(({ length }) => length === table[0].length).length * 2 > table.length;
+function numberColumns(table: readonly CsvRow[]): string[] {
+  const count = table.reduce((most, { length }) => Math.max(most, length), 0);
+  return Array.from({ length: count }, (_, index) => `Column ${index + 1}`);
 }
 
 /** The comma, or what a spreadsheet's own line names, "sep=;", unless another sign evidently parts more columns. */
@@ -67,7 +69,9 @@ function isCsvSeparatorDirective([first = '', ...others]: CsvRow): boolean {
 export function findNames(rows: readonly CsvRow[]): number {
   const [first = []] = rows;
   let [start, most] = [0, first.filter(isFilled).length - Number(hasDay(first))];
-  rows.forEach((row, index) => {
+  // Below the last payment stand remarks of the bank.
+  const end = rows.findLastIndex((row) => row.some(startsWithDigit));
+  rows.slice(0, end < 0 ? rows.length : end).forEach((row, index) => {
     if (row.length <= most || row.some(startsWithDigit)) return;
     const count = row.filter(isFilled).length;
     if (count > most && !hasDay(row)) [start, most] = [index, count];

@@ -32,6 +32,7 @@ test.each([
     '1/12/2026;x;-5,00\n2/12/2026;y;-6,00',
     { 'Column 1': ['1/12/2026', '2/12/2026'], 'Column 2': ['x', 'y'], 'Column 3': ['-5,00', '-6,00'] },
   ],
+  ['remarks below the payments', 'a,b\n1/12/2026,5\nx,y,z', { a: ['1/12/2026', 'x'], b: ['5', 'y'] }],
   ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
   ['nothing', '\n \n', {}],
 ])('a file is read with %s', (_name, text, expected) => {
