@@ -1,4 +1,4 @@
-import { lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -55,8 +55,11 @@ async function checkPort(port) {
 }
 
 function useThrowAwayProfile() {
-  removeLeftProfiles();
-  const folder = mkdtempSync(join(tmpdir(), `${THROW_AWAY}${process.pid}-`));
+  // Nothing of it is left behind where the browser may write, either.
+  const place = process.env.LUMETO_BROWSER_FOLDER || tmpdir();
+  mkdirSync(place, { recursive: true });
+  removeLeftProfiles(place);
+  const folder = mkdtempSync(join(place, `${THROW_AWAY}${process.pid}-`));
   process.env.LUMETO_USER_DATA = folder;
   process.once('exit', () => removeProfile(folder));
 }
@@ -70,10 +73,10 @@ function removeProfile(folder) {
 }
 
 /** A run that was killed could not clean up after itself. */
-function removeLeftProfiles() {
+function removeLeftProfiles(place) {
   const user = process.getuid?.() ?? 0;
-  for (const name of readdirSync(tmpdir()).filter((each) => each.startsWith(THROW_AWAY))) {
-    const folder = join(tmpdir(), name);
+  for (const name of readdirSync(place).filter((each) => each.startsWith(THROW_AWAY))) {
+    const folder = join(place, name);
     const owner = parseInt(name.slice(THROW_AWAY.length), 10);
     const isLeft = owner && !isAlive(owner) && lstatSync(folder, { throwIfNoEntry: false })?.uid === user;
     if (isLeft) removeProfile(folder);

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { findBrowser } from './browser.mjs';
+import { chooseBrowser } from './browser.mjs';
 import { withLock } from './lock.mjs';
 import { canInstallPackages, installPackages, isOnPath } from './system.mjs';
 
@@ -18,14 +18,12 @@ export async function setUpPackages() {
 }
 
 export function setUpBrowser() {
-  if (!findBrowser()) installPackages('chromium');
-  const browser = findBrowser();
-  if (!browser) {
-    throw new Error(
-      'Lumeto shows its window with Chromium, Chrome or Edge, and found none: install one of them, or name its program in LUMETO_BROWSER.',
-    );
-  }
-  process.env.LUMETO_BROWSER = browser;
+  if (chooseBrowser()) return;
+  installPackages('chromium');
+  if (chooseBrowser()) return;
+  throw new Error(
+    'Lumeto shows its window with Chromium, Chrome or Edge, and found none: install one of them, or name its program in LUMETO_BROWSER.',
+  );
 }
 
 /** Compares what is installed with what the lock file asks for, and with the Node that runs now. */

@@ -27,7 +27,7 @@ import { tellFailure } from '../failure.ts';
 import { X11Desktop } from '../x11/x11Desktop.ts';
 import { Browser } from './browser/browser.ts';
 import { BrowserCookies } from './browser/cookies.ts';
-import { waitForProfile } from './browser/profile.ts';
+import { profileFolderOf, waitForProfile } from './browser/profile.ts';
 import { chooseFile } from './fileDialogs.ts';
 import { Bridge } from './pages/bridge.ts';
 import { answerLeaving, holdOpen } from './pages/holdOpen.ts';
@@ -56,7 +56,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   readonly isPackaged = process.env.LUMETO_DEVELOPMENT !== '1';
   readonly appPath = dirname(fileURLToPath(import.meta.url));
   readonly userDataPath = userDataFolder();
-  private readonly profileFolder = join(this.userDataPath, 'browser');
+  private readonly profileFolder = profileFolderOf(this.userDataPath);
   readonly version = readVersion(this.appPath);
   readonly windowChrome = null;
   readonly passwordPicker = null;
@@ -211,7 +211,7 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
     const before = [...this.openWindows].find(({ givesWay }) => givesWay);
     const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
-    const native = before?.passOn(style) ?? this.x11?.nextWindow(pages.browser.pid ?? 0, style, cover, attached);
+    const native = before?.passOn(style) ?? this.x11?.nextWindow(pages.browser.windowMark, style, cover, attached);
     if (before) pages.replace(before.page);
     else if (!isFirst) pages.browser.openWindow(bounds, guest?.url);
     const page = await attached;

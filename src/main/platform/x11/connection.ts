@@ -5,6 +5,7 @@ import type { Point, Rectangle } from '../types.ts';
 const ATOMS = [
   'CARDINAL',
   'WINDOW',
+  'WM_CLASS',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',

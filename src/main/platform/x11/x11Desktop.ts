@@ -34,10 +34,14 @@ export class X11Desktop {
     return new Cover(this.connection, bounds, colour);
   }
 
-  /** Finds the next window of a process before it appears. A browser may take long to start, but its window comes with its page. */
-  nextWindow(processId: number, style: WindowStyle, cover: Cover | null, page: Promise<unknown>): Promise<NativeWindow | null> {
+  /**
+   * Finds the next window of a browser before it appears: by the number of its process, or by its windows' class. A browser may
+   * take long to start, but its window comes with its page.
+   */
+  nextWindow(browser: number | string, style: WindowStyle, cover: Cover | null, page: Promise<unknown>): Promise<NativeWindow | null> {
     const { connection } = this;
     const candidates = new Set<number>();
+    const mark = typeof browser === 'string' ? 'WM_CLASS' : '_NET_WM_PID';
     return new Promise((resolve) => {
       let isFound = false;
       const finish = (window: NativeWindow | null): void => {
@@ -53,8 +57,9 @@ export class X11Desktop {
       };
       page.then(() => (timer = isFound ? undefined : setTimeout(giveUp, LONGEST_WAIT_MS)), giveUp);
       const examine = async (wid: number): Promise<void> => {
-        const owner = await connection.read(wid, '_NET_WM_PID');
-        if (owner.length < 4 || owner.readUInt32LE(0) !== processId || !candidates.delete(wid)) return;
+        const value = await connection.read(wid, mark);
+        const isMeant = typeof browser === 'string' ? value.toString().endsWith(`\0${browser}\0`) : value.equals(numberOf(browser));
+        if (!isMeant || !candidates.delete(wid)) return;
         finish(new X11Window(connection, wid, style, cover));
       };
       const stop = connection.on('event', ({ name, wid, width = 0, overrideRedirect, atom }) => {
@@ -62,7 +67,7 @@ export class X11Desktop {
           candidates.add(wid);
           connection.watch(wid);
           void examine(wid);
-        } else if (name === 'PropertyNotify' && atom === connection.atoms._NET_WM_PID && candidates.has(wid)) void examine(wid);
+        } else if (name === 'PropertyNotify' && atom === connection.atoms[mark] && candidates.has(wid)) void examine(wid);
       });
     });
   }
@@ -70,6 +75,12 @@ export class X11Desktop {
   pointer(): Promise<PointerState> {
     return this.connection.pointer();
   }
+}
+
+function numberOf(processId: number): Buffer {
+  const bytes = Buffer.alloc(4);
+  bytes.writeUInt32LE(processId);
+  return bytes;
 }
 
 function contains({ x, y, width, height }: Rectangle, point: Point): boolean {

@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import { settings } from '#settings';
 import { Emitter } from '../../emitter.ts';
 import type { Rectangle } from '../../types.ts';
 import { launchFlags, windowFlags, type BrowserOptions } from './launchFlags.ts';
@@ -54,8 +55,9 @@ export class Browser extends Emitter<BrowserEvents> {
     void this.exited.then(() => this.emit('gone'));
   }
 
-  get pid(): number | undefined {
-    return this.process.pid;
+  /** By what its windows are known: in a sandbox it has another number than outside. */
+  get windowMark(): number | string {
+    return process.env.LUMETO_BROWSER_FOLDER ? settings.appName : (this.process.pid ?? 0);
   }
 
   send<Result = unknown>(method: string, params?: object, sessionId?: string): Promise<Result> {

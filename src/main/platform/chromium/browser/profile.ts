@@ -1,13 +1,24 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { settings } from '#settings';
 import type { BrowserOptions } from './launchFlags.ts';
 
 const LONGEST_WAIT_MS = 5000;
 const LOOK_MS = 50;
 
+const NAME_LENGTH = 12;
+
 const LOCK = 'SingletonLock';
+
+/** Beside everything else; but a browser in a sandbox of its own may write into one folder alone. */
+export function profileFolderOf(userDataPath: string): string {
+  const ownFolder = process.env.LUMETO_BROWSER_FOLDER;
+  if (!ownFolder || userDataPath.startsWith(ownFolder)) return join(userDataPath, 'browser');
+  return join(ownFolder, settings.appName, createHash('sha256').update(userDataPath).digest('hex').slice(0, NAME_LENGTH));
+}
 
 /** The browser of an application that was killed needs a moment to end, and holds its profile until then. */
 export async function waitForProfile(folder: string): Promise<void> {
