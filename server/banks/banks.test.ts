@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestReply, type TestUser } from '#server/testing/testApp';
-import { BankSandbox } from './sandbox/sandbox';
+import { openTestApp, pressed, type TestReply, type TestUser } from '#server/testing/testApp';
 
 const MONZO = { bank: 'MONZO_MONZGB2L', name: 'Monzo Bank Limited' };
 const DAY = 24 * 3_600_000;
@@ -92,8 +91,7 @@ test('a lost bank keeps its place until its renewal succeeds, and then its accou
   await user.post(`/api/bank-sync/accounts/${account.accountId}`, { configuredCard: 'Monzo' });
   await answer(first.link, 'decline');
   expect(await standing(user, first), 'an old tab ends nothing').toBe('connected');
-  await new BankSandbox(app.context).endConsent(first.link.split('/').at(-1)!);
-  await answer(first.link, '');
+  await answer(first.link, await pressed(app, first.link, 'End access now'));
   expect((await user.get('/goCardless/getBanks')).attention).toMatchObject([
     { connectionId: first.connectionId, status: 'expired', renewalPending: false },
   ]);

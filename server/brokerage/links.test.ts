@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestApp, type TestApp, type TestUser } from '#server/testing/testApp';
+import { openTestApp, pressed, type TestApp, type TestUser } from '#server/testing/testApp';
 import { BrokerageLinks } from './links';
 import { BrokerageSandbox } from './sandbox/sandbox';
 
@@ -124,8 +124,7 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
   await user.post('/api/snaptrade/capital', { accountId, fingerprint, currency, amount: '750' });
   await answer(app, portalUrl, { answer: 'decline' });
   expect((await user.get('/api/snaptrade/connections')).connections, 'an old tab ends nothing').toMatchObject([{ state: 'connected' }]);
-  await new BrokerageSandbox(app.context).endAccess(portalUrl.split('/').at(-1)!);
-  await answer(app, portalUrl, {});
+  await answer(app, portalUrl, { answer: await pressed(app, portalUrl, 'End access now') });
   const [lost] = (await user.get('/api/snaptrade/connections')).connections;
   expect(lost).toMatchObject({ state: 'attention', disabled: true });
 

@@ -12,7 +12,7 @@ export function sendGranted(reply: FastifyReply, logo: Markup | null, news: stri
     reply,
     'Access granted',
     html`${logo}<h1>${news}</h1><p>You can close this page and return to Lumeto.</p>
-<form method="post"><div class="buttons"><button name="answer" value="decline">End access now</button></div></form>`,
+<form method="post"><div class="buttons"><button name="answer" value="end">End access now</button></div></form>`,
   );
 }
 

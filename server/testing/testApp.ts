@@ -76,3 +76,9 @@ function signedInUser({ server, context }: App, id: number): TestUser {
     delete: (path) => send('DELETE', path),
   };
 }
+
+/** What a page of a bank or a brokerage sends when somebody presses this button of it. */
+export async function pressed({ server }: App, address: string, button: string): Promise<string> {
+  const { body } = await server.inject(new URL(address).pathname);
+  return new RegExp(`value="(\\w+)">${button}<`).exec(body)?.[1] ?? `no button "${button}"`;
+}

@@ -26,6 +26,7 @@ export function consentRoutes(server: FastifyInstance, sandbox: BankSandbox, set
       const isApproved = answer.get('answer') === 'approve';
       if (isApproved && chosen.length > 0) sandbox.grant(id, chosen);
       if (answer.get('answer') === 'decline') sandbox.decline(id);
+      if (answer.get('answer') === 'end') await sandbox.endConsent(id);
       await settle(id);
       return showQuestion(reply, sandbox, id, isApproved && chosen.length === 0 ? 'Choose at least one account, or decline.' : '');
     });

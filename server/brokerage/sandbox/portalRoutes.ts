@@ -22,6 +22,7 @@ export function portalRoutes(server: FastifyInstance, sandbox: BrokerageSandbox,
       const chosen = brokerages.find(({ slug }) => slug === (sandbox.question(id)?.slug ?? form.get('brokerage')));
       if (form.get('answer') === 'approve' && chosen) sandbox.grant(id, chosen.slug, form.has('lastYearOnly'));
       if (form.get('answer') === 'decline') sandbox.decline(id);
+      if (form.get('answer') === 'end') await sandbox.endAccess(id);
       await settle(id);
       return showPortal(reply, sandbox, id);
     });
