@@ -1,8 +1,12 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { contract, type RouteName } from '#domain/api/contract';
+import type { Route } from '#domain/api/route';
+import { dayOf, formatDay } from '#domain/dates';
 import { noteGain } from './brokerage/portfolio';
 import type { Store } from './core/database';
-import { openDemoHousehold } from './testing/household';
-import type { TestUser } from './testing/testApp';
+import { FILED, HOUSEHOLD_DAY, openDemoHousehold } from './testing/household';
+import { openTestApp, type TestUser } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
 
 interface Table {
@@ -69,4 +73,78 @@ test('what one user sends changes nobody else’s data, and sent word for word b
     expectSame(stranger, strangersData, what);
   }
   expectAllTried(sent);
+});
+
+const ALL_TIME = {
+  month: [0],
+  months: [0],
+  viewYear: [1],
+  viewYears: [1],
+  search: '',
+  searchFields: ['all'],
+  filter: 'none',
+  filterMode: 'any',
+};
+const COSTA = { ...FILED, originalMerchant: 'COSTA 43', amount: '3.40', count: 1, date: formatDay(dayOf(HOUSEHOLD_DAY)) };
+
+/** What has to be asked for in particular, so that the household has an answer to it. */
+const ASKED: { [Name in RouteName]?: string | object } = {
+  'GET /api/bank-sync/review': '?history=true&limit=500',
+  'GET /api/financial/monthly-report': '?year=2026&month=4',
+  'GET /insights': '?months=5&years=2026&allYears=false',
+  'POST /api/bulk-import/known': { payments: [COSTA] },
+  'POST /api/charts/gaussian': { viewYear: [1], includeDpaAllocations: false },
+  'POST /api/merchant-icons/resolve-aliases': { region: FILED.region, rows: [{ id: '1', merchant: 'HARRIS', region: FILED.region }] },
+  'POST /api/transaction/process': ALL_TIME,
+  'POST /charts/heatmap': { viewYear: [1], currency: '£' },
+  'POST /loans/engine': { loanId: null },
+  'POST /search/lookup': { region: FILED.region, q: 'harris', limit: 5 },
+};
+
+/** Those of the recent changes go on from everybody's. */
+const withoutIds = (entries: unknown) => (Array.isArray(entries) ? entries.map((entry: object) => ({ ...entry, id: 0 })) : entries);
+
+/** All that the page can read of somebody's data. */
+const READS = Object.entries<Route>(contract)
+  .filter(([name, { isDirect, isUnserved, isQuery }]) => (name.startsWith('GET') || isQuery) && !isDirect && !isUnserved)
+  .map(([name]) => name as RouteName);
+
+test('somebody new reads the same beside a household as alone', async () => {
+  const { app, user } = await openDemoHousehold();
+  const { context } = app;
+  const alone = openTestApp({ now: context.now, secret: context.secret, isStage: true });
+  alone.addUser('first');
+  const counters = context.store.prepare("SELECT name, seq FROM sqlite_sequence WHERE name <> 'users'").raw().all();
+  for (const counter of counters) alone.context.store.prepare('INSERT INTO sqlite_sequence VALUES (?, ?)').run(counter);
+  const strangers = [app.addUser('stranger'), alone.addUser('stranger')];
+  for (const stranger of strangers) {
+    await stranger.post('/insert/card', { cards: { DEBIT: [FILED.card], CREDIT: [] } });
+    // The household has cancelled it.
+    for (const month of ['03', '04', '05'])
+      await stranger.post('/insert/spending', {
+        ...FILED,
+        name: 'Disney+',
+        category: 'Subscription',
+        amount: 4.99,
+        date: `10/${month}/2026`,
+      });
+  }
+  await user.post('/api/notifications', { id: randomUUID(), eyebrow: 'A', title: 'B', message: 'C', tone: 'info' });
+  const trade = context.store.prepare('SELECT id FROM ledger_entries WHERE brokerage IS NOT NULL').pluck();
+  const read = async (name: RouteName, stranger: TestUser) => {
+    const [method, path = ''] = name.replace('{id}', String(trade.get())).split(' ');
+    const asked = ASKED[name] ?? '';
+    const reply = await (method === 'GET' ? stranger.get(path + String(asked)) : stranger.post(path, asked));
+    return { ...reply, csrfToken: '', resourceVersions: {}, entries: withoutIds(reply.entries) };
+  };
+  const compare = async (when: string) => {
+    for (const name of READS) {
+      const [beside, byItself] = await Promise.all(strangers.map((stranger) => read(name, stranger)));
+      expect.soft(beside, `${when} "${name}" forgets whose data it reads`).toEqual(byItself);
+    }
+  };
+  await compare('At first');
+  for (const [, write] of WRITES) await write(user);
+  context.store.prepare("UPDATE bank_records SET role = 'refund' WHERE entry_id IS NOT NULL").run();
+  await compare('After all writes');
 });
