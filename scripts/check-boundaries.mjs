@@ -10,6 +10,7 @@ const RIGHTS = {
   domain: [],
   'src/bridge': ['domain', 'src/settings.ts'],
   'src/main': [
+    'domain/diskTrouble.ts',
     'src/bridge',
     'src/settings.ts',
     'src/main/platform/index.ts',

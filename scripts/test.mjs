@@ -38,7 +38,7 @@ try {
   const complaints = checked.filter(({ passed }) => !passed);
   // Last, where nobody overlooks it.
   if (complaints.length > 0) console.error('Types or style need mending:', ...complaints.map(({ said }) => `\n\n${said.trim()}`));
-  else console.log('Types and style are fine.');
+  else if (tests.passed) console.log('Types and style are fine.');
   process.exit(tests.passed && complaints.length === 0 ? 0 : 1);
 } catch (error) {
   console.error(error.message);

@@ -17,7 +17,8 @@ export function listLicences(projectFolder) {
       if (!folder || found.has(folder)) continue;
       const description = read(folder);
       found.set(folder, description);
-      follow(Object.keys(description.dependencies ?? {}), folder);
+      // Some packages name what they are made of as something that stands beside them.
+      follow(Object.keys({ ...description.dependencies, ...description.peerDependencies }), folder);
     }
   };
   follow([...Object.keys(read(projectFolder).dependencies), ...SOURCES], projectFolder);

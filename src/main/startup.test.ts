@@ -55,6 +55,16 @@ it('ends with a failure code when it fails before there is a window', async () =
   expect(platform.exitCodes).toEqual([1]);
 });
 
+it('says what to do about a data folder that it may not write to', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const path = join(platform.userDataPath, 'instance.lock');
+  platform.requestSingleInstance = async () => {
+    throw Object.assign(new Error(`EACCES: permission denied, mkdir '${path}'`), { code: 'EACCES', path });
+  };
+  await startLumeto(platform, []);
+  expect(platform.failures).toEqual([`Lumeto may not write to ${platform.userDataPath}: allow your user to, and Lumeto can go on.`]);
+});
+
 it('keeps its window when only the workspace fails to load', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(FakePage.prototype, 'load').mockRejectedValue(new Error('No connection'));

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { explainCode } from '#domain/diskTrouble';
 import { appOrigin, settings } from '#settings';
 import { startApiServer, type ApiServer } from './apiServer/apiServer.ts';
 import { initialiseAppearance } from './appearance.ts';
@@ -67,9 +68,14 @@ export async function startLumeto(platform: Platform, launchArguments: string[],
     console.error('Failed to initialize app:', error);
     // Without a window nobody could end this process, and it would turn every later launch away.
     if (mainWindow.current) return giveWay(platform);
-    platform.tellFailure(`Lumeto could not start: ${error instanceof Error ? error.message : String(error)}`);
+    platform.tellFailure(explainFailure(error, platform.userDataPath));
     platform.quit(1);
   }
+}
+
+function explainFailure(error: unknown, dataFolder: string): string {
+  const { path = '', message = String(error) } = error as Partial<NodeJS.ErrnoException>;
+  return (path.startsWith(dataFolder) ? explainCode(error, path) : null) ?? `Lumeto could not start: ${message}`;
 }
 
 /**
