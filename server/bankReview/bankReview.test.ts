@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { BankReviewRow } from '#domain/bankRecords';
+import { dayOf } from '#domain/dates';
 import { configureCard } from '#server/banks/accounts';
+import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
 import { details, openHousehold } from './testing/bankHousehold';
@@ -264,6 +266,17 @@ test('payments abroad ask for their amount, and those to a brokerage are never s
   expect(euros.asksAmount).toBe(true);
   expect(await decide(euros, 'import', { ...details, amount: '512.34' })).toMatchObject({ success: true });
   expect(await rows()).toEqual([['Spending', 'Smith', 512.34]]);
+});
+
+test('a payment that reached a brokerage before it was linked is no spending by itself either', async () => {
+  const { context, says, sync, pay, one, user } = await openHousehold();
+  const isa = { id: 'isa', label: 'Vantage ISA', currency: 'GBP', cashPence: 40_000, appliedPence: 40_000, holdings: [] };
+  addAccount(context.store, user.id, isa);
+  const deposit = { id: 'd', type: 'deposit', day: dayOf(context.now()), pence: 40_000, symbol: '' } as const;
+  keepHistory(context.store, { userId: user.id, accountId: isa.id, currency: 'GBP' }, [deposit]);
+  says.current = [pay('ACME CLEARING', -40_000)];
+  await sync();
+  expect((await one()).brokerageCandidates).toMatchObject([{ accountId: 'isa' }]);
 });
 
 test.each([-5000, -5500])(

@@ -12,7 +12,7 @@ const TRAVELS_DAYS = 5;
 
 /**
  * Linked brokerage accounts whose own history may hold a payment: they are named in it, or the same sum reached or left
- * them in these days. What was paid into them has left the main account already.
+ * them in these days. What was paid into them has left the main account already, also before they were linked.
  */
 export function findBrokerages(household: Household, record: StoredRecord, { isSure }: Pick<Suggestion, 'isSure'>): BrokerageCandidate[] {
   if (household.brokerages.length === 0) return [];
@@ -23,7 +23,7 @@ export function findBrokerages(household: Household, record: StoredRecord, { isS
   const moved = household.store
     .prepare(
       `SELECT account_id AS accountId, pence, currency FROM brokerage_activities
-       WHERE user_id = ? AND state IN ('waiting', 'settled') AND type = ? AND day BETWEEN ? AND ?`,
+       WHERE user_id = ? AND type = ? AND day BETWEEN ? AND ?`,
     )
     .all(household.userId, record.amount < 0 ? 'deposit' : 'withdrawal', addDays(day, -TRAVELS_DAYS), addDays(day, TRAVELS_DAYS)) as {
     accountId: string;
