@@ -66,4 +66,5 @@ export const stepOrder = [
   'exchange-rates-1',
   'brokerage-activities-3',
   'brokerage-activities-4',
+  'loans-5-day-of-entry',
 ] as const;

@@ -4,7 +4,8 @@ import { readCurrencySign } from '#server/config/config';
 import type { ServerContext } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
 import type { Loan } from '#server/planning/loans/agreement';
-import { dueMonth, isRegular, recordedSince } from '#server/planning/loans/dueMonth';
+import { beginningOf } from '#server/planning/loans/beginning';
+import { dueMonth, isRegular } from '#server/planning/loans/dueMonth';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from '#server/planning/loans/schedule';
 import { loanState } from '#server/planning/loans/state';
 import { readLoanPayments, readLoans, storeRecordedFrom, type LoanPayment } from '#server/planning/loans/storedLoans';
@@ -51,5 +52,6 @@ function recordedFrom(
   const month = dueMonth(loan, payments, record.day);
   const standing = payments.filter(({ id, day }) => id !== record.id || dueMonth(loan, payments, day) === month);
   const known = standing.some(isRegular) ? (loan.recordedFrom ?? null) : null;
-  return isRegular(record) && month === dueMonth(loan, payments, today) ? (known ?? recordedSince(loan, payments, record.day)) : known;
+  if (known !== null || !isRegular(record) || month !== dueMonth(loan, payments, today)) return known;
+  return beginningOf({ ...loan, recordedFrom: null }, [record]).recordedFrom;
 }

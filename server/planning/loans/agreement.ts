@@ -15,6 +15,10 @@ export interface Loan {
    * once that payment is deleted. It counts as long as there is a regular payment at all.
    */
   recordedFrom?: number | null;
+  /** When the user entered it; unknown of old ones. */
+  enteredDay?: Day | null;
+  /** By how much its instalments come later than from the month after the start on, as its first payment tells. */
+  monthsLater?: number;
 }
 
 export interface LoanPhase {
@@ -29,7 +33,7 @@ export interface LoanPhase {
   overpaymentMode?: OverpaymentMode | null;
 }
 
-interface Terms {
+export interface Terms {
   /** Changes with every stage and refinance. */
   key: string;
   rate: number;
@@ -54,7 +58,7 @@ export function termsOf(loan: Loan, month: number): Terms {
   return {
     key: `${phase}/${current}`,
     rate: periods[current].rate,
-    monthsLeft: Math.max(0, months - passed),
+    monthsLeft: Math.max(0, months + (phase === 0 ? (loan.monthsLater ?? 0) : 0) - passed),
     payment: paymentPence ?? null,
     overpaymentMode: overpaymentModeOf(loan, phase),
   };
@@ -65,9 +69,9 @@ export function overpaymentModeOf({ overpaymentMode, phases }: Loan, phase = pha
 }
 
 /** The month of the last agreed instalment. */
-export function lastAgreedMonth({ phases }: Loan): number {
+export function lastAgreedMonth({ phases, monthsLater = 0 }: Loan): number {
   const { startDay, months } = phases[phases.length - 1];
-  return monthIndexOfDay(startDay) + months;
+  return monthIndexOfDay(startDay) + months + (phases.length === 1 ? monthsLater : 0);
 }
 
 /** The level payment that clears a balance in so many months. */
@@ -78,3 +82,5 @@ export function instalment(balance: Pence, rate: number, months: number): Pence 
 }
 
 export const interestOn = (balance: Pence, rate: number): Pence => Math.round((balance * rate) / 12);
+
+export const interestOfDays = (balance: Pence, rate: number, days: number): Pence => Math.round((balance * rate * Math.max(0, days)) / 365);

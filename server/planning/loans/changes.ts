@@ -8,6 +8,7 @@ import { recordOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { removeEntries } from '#server/ledger/removal';
 import type { Loan } from './agreement';
+import { beginningOf } from './beginning';
 import { refinancedPhase, withoutStage } from './refinance';
 import { loanSchedule, surplusOf, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
@@ -33,7 +34,7 @@ function refinance(context: ServerContext, userId: number, { loan, payments }: F
   const newest = loan.phases.length > 1 ? loan.phases[loan.phases.length - 1].id : null;
   if (request.seenPhaseId !== undefined && request.seenPhaseId !== newest)
     throw new Refusal(`The terms of ${loan.name} have changed meanwhile. Look at them, then refinance it.`, { code: 'LOAN_TERMS_CHANGED' });
-  const phase = refinancedPhase(loan, loanSchedule(loan, payments, today(context)), request);
+  const phase = refinancedPhase(beginningOf(loan, payments).loan, loanSchedule(loan, payments, today(context)), request);
   addPhase(context.store, loan.id, phase);
   note(
     context,

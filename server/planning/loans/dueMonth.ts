@@ -1,7 +1,6 @@
-import { addMonths, dateOf, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
-import { sumOf } from '#domain/money';
+import { dateOf, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
 import { remembered } from '#domain/remembered';
-import { instalment, type Loan } from './agreement';
+import type { Loan } from './agreement';
 import type { LoanPaymentRecord } from './schedule';
 
 /** An instalment due from here on may be booked in the next month, where a weekend or holidays follow. */
@@ -9,12 +8,6 @@ const MONTHS_END = 27;
 
 /** Easter, or Christmas and a weekend, take four days. */
 const LAST_LATE_DATE = 5;
-
-/** Lenders wait two weeks at the least, then up to a month for the date on which they are paid, and over a weekend. */
-const LATEST_FIRST_DAYS = 49;
-
-/** Of the agreed instalment: many first pay the interest of some days, or a little more than they have to. */
-const LEAST_PART = 0.9;
 
 /**
  * The month for which a payment counts. Instalments are due on the date on which the loan began, unless they are paid on
@@ -27,36 +20,28 @@ export function dueMonth({ phases }: Loan, payments: readonly LoanPaymentRecord[
   const agreed = phases.findLast(
     ({ startDay }) => monthIndexOfDay(startDay) < month && (dateOf(startDay) >= MONTHS_END || dateOf(startDay) <= LAST_LATE_DATE),
   );
-  const isAgreed = agreed !== undefined && dateOf(agreed.startDay) >= MONTHS_END;
-  const { startDay } = isAgreed ? agreed : phases[0];
-  return (isAgreed || arePaidAtMonthsEnd(payments)) && monthIndexOfDay(startDay) < month - 1 ? month - 1 : month;
+  const isAgreed = agreed !== undefined && dateOf(agreed.startDay) >= MONTHS_END && !isPaidLater(agreed.startDay, payments);
+  const wasDueBefore = isAgreed ? monthIndexOfDay(agreed.startDay) < month - 1 : paidAtMonthsEnd(payments) > 0;
+  return wasDueBefore ? month - 1 : month;
 }
 
-/**
- * The loan with its months counted from the one before, where the first instalment is paid in the month in which the loan
- * began: so it is with many who enter today's balance. Any other payment in that month lowers the debt and nothing else.
- */
-export function countedFrom(loan: Loan, payments: readonly LoanPaymentRecord[]): Loan {
-  const [first, ...refinances] = loan.phases;
-  const start = monthIndexOfDay(first.startDay);
-  const paid = sumOf(
-    payments.filter(({ day }) => monthIndexOfDay(day) === start).map(({ pence, overpaidPence = 0 }) => pence - overpaidPence),
-  );
-  const agreed = instalment(loan.pence, first.periods[0].rate, first.months);
-  const isInstalment = paid >= LEAST_PART * agreed && paid < 2 * agreed;
-  return isInstalment ? { ...loan, phases: [{ ...first, startDay: addMonths(first.startDay, -1) }, ...refinances] } : loan;
+/** Whether what was paid since an agreement speaks against its date. No lender asks for an instalment within days. */
+function isPaidLater(agreed: Day, payments: readonly LoanPaymentRecord[]): boolean {
+  const known = answersOn(payments);
+  if (!known.has(agreed)) {
+    const since = payments.filter((payment) => payment.day > agreed && isRegular(payment));
+    known.set(agreed, since.some(({ day }) => daysBetween(agreed, day) <= 2 * LAST_LATE_DATE) || paidAtMonthsEnd(since) < 0);
+  }
+  return known.get(agreed)!;
 }
 
-/** From when on months count as recorded, by the first payment: if that was the first instalment, all of them do. */
-export function recordedSince(loan: Loan, payments: readonly LoanPaymentRecord[], day: Day): number {
-  const [{ startDay }] = loan.phases;
-  return daysBetween(startDay, day) <= LATEST_FIRST_DAYS ? monthIndexOfDay(startDay) : dueMonth(loan, payments, day);
-}
+const answersOn = remembered((_payments: readonly LoanPaymentRecord[]) => new Map<Day, boolean>());
 
-/** Most months don't end with a weekend. */
-const arePaidAtMonthsEnd = remembered((payments: readonly LoanPaymentRecord[]): boolean => {
-  const regular = payments.filter(isRegular);
-  return regular.filter(({ day }) => dateOf(day) >= MONTHS_END).length > regular.length / 2;
+/** How many more were paid at a month's end than in its middle. What is booked in the first days may have been due on either side. */
+const paidAtMonthsEnd = remembered((payments: readonly LoanPaymentRecord[]): number => {
+  const dates = payments.filter(isRegular).map(({ day }) => dateOf(day));
+  const [atEnd, later] = [dates.filter((date) => date >= MONTHS_END), dates.filter((date) => date > LAST_LATE_DATE)];
+  return 2 * atEnd.length - later.length;
 });
 
 /** Whether something of it was due. */

@@ -2,7 +2,8 @@ import { addMonths, formatDay, formatIsoDay, monthIndexOfDay, parseDay, type Day
 import type { LoanEquityRatio, LoanFigures, LoanRecord, RateStructure } from '#domain/loans';
 import { fromPence, sumOf, toPence, type Pence } from '#domain/money';
 import { lastAgreedMonth, type Loan } from './agreement';
-import { countedFrom } from './dueMonth';
+import { beginningOf } from './beginning';
+import { dueMonth } from './dueMonth';
 import { addUpMonths, isNegAmort, monthKey } from './months';
 import { loanPlan, loanSchedule, type LoanMonth, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
@@ -15,23 +16,28 @@ interface KnownLoan {
   plan: readonly LoanMonth[];
   /** Of the last agreed instalment. */
   lastMonth: number;
+  /** Whose instalment is on its way, or has come: in the first days of a month it may be the one before. */
+  now: number;
 }
 
 export function knowLoan(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): KnownLoan {
   const schedule = loanSchedule(loan, payments, today);
   const state = loanState(loan, payments, today, schedule);
-  return { loan, state, schedule, plan: loanPlan(loan, payments), lastMonth: lastAgreedMonth(countedFrom(loan, payments)) };
+  const lastMonth = lastAgreedMonth(beginningOf(loan, payments).loan);
+  return { loan, state, schedule, plan: loanPlan(loan, payments), lastMonth, now: dueMonth(loan, payments, today) };
 }
 
 /** The loans that count together: upcoming and finished ones have analytics of their own. */
 export const isRunning = ({ state: { status } }: KnownLoan): boolean => status === 'active' || status === 'overdue';
 
 export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigures {
-  const now = monthIndexOfDay(today);
-  const total = (amountOf: (month: LoanMonth) => Pence, from = -Infinity, to = Infinity): Pence =>
-    sumOf(loans.flatMap(({ schedule }) => schedule.filter(({ month }) => month >= from && month <= to).map(amountOf)));
+  const now = loans.length === 0 ? monthIndexOfDay(today) : Math.max(...loans.map((loan) => loan.now));
   const start = Math.min(now, ...loans.map(({ schedule }) => schedule[0].month));
-  const [accrued, remaining] = [total(({ interest }) => interest, start, now), total(({ interest }) => interest, now + 1)];
+  const total = (amountOf: (month: LoanMonth) => Pence, isMeant = (_month: LoanMonth, _loan: KnownLoan): boolean => true): Pence =>
+    sumOf(loans.flatMap((loan) => loan.schedule.filter((month) => isMeant(month, loan)).map(amountOf)));
+  const hasCome = ({ month }: LoanMonth, loan: KnownLoan): boolean => month <= loan.now;
+  const accrued = total(({ interest }) => interest, hasCome);
+  const remaining = total(({ interest }) => interest) - accrued;
   const planned = sumOf(loans.map(({ plan }) => interestOf(plan)));
   const isArchived = loans.length === 1 && loans[0].state.isArchived;
   const completedDay = parseDay(loans.length === 1 && loans[0].state.completedDate);
@@ -59,11 +65,11 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
           interestSaved: fromPence(sumOf(loans.map(interestSavedBy))),
         },
       },
-      negAmortAlert: alertFor(loans, now),
+      negAmortAlert: alertFor(loans),
       monthsFromStart: now - start,
     },
     LE_ratio: equityRatio(loans),
-    remainingMonths: Math.max(0, ...loans.map(({ schedule }) => schedule.filter((month) => isToPay(month, now)).length)),
+    remainingMonths: Math.max(0, ...loans.map(({ schedule, now: current }) => schedule.filter((month) => isToPay(month, current)).length)),
     projectedInterest: fromPence(remaining),
     summary: {
       status: loans.length === 1 ? loans[0].state.status : 'active',
@@ -76,7 +82,7 @@ export function loanFigures(loans: readonly KnownLoan[], today: Day): LoanFigure
       contractualEndDate: loans.length === 0 ? null : monthKey(Math.max(...loans.map(({ lastMonth }) => lastMonth))),
       currentMonthlyPayment: fromPence(sumOf(loans.map((loan) => instalmentOf(loan, today)))),
       recordedRepaymentTotal: fromPence(sumOf(loans.map(({ state }) => toPence(state.repaidAmount)))),
-      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, start, now)),
+      interestPaid: fromPence(isArchived ? accrued : accrued - total(capitalisedOf, hasCome)),
       interestAccruedToDate: fromPence(accrued),
     },
   };
@@ -100,9 +106,8 @@ const isToPay = ({ month, recorded, paid, due }: LoanMonth, now: number): boolea
   due > 0 && (month > now || (month === now && paid > recorded));
 
 /** After a refinance the new one, though it is due from the next month on. The last one is what is left. */
-function instalmentOf({ loan, state, schedule }: KnownLoan, today: Day): Pence {
+function instalmentOf({ loan, state, schedule, now }: KnownLoan, today: Day): Pence {
   if (state.isArchived) return 0;
-  const now = monthIndexOfDay(today);
   const isRefinanced = loan.phases.slice(1).some(({ startDay }) => monthIndexOfDay(startDay) === now && startDay <= today);
   const from = isRefinanced ? now + 1 : now;
   const current = schedule.find(({ month, instalment }) => month >= from && instalment > 0) ?? schedule[schedule.length - 1];
@@ -117,8 +122,10 @@ function payoffOf(loans: readonly KnownLoan[]): string | null {
     : monthKey(Math.max(...ends.map(({ month, late }) => (late > 0 ? month + 1 : month))));
 }
 
-function alertFor(loans: readonly KnownLoan[], now: number): { loan?: string } {
-  const sinking = loans.find(({ schedule }) => schedule.some((month) => month.month >= now && month.recorded === 0 && isNegAmort(month)));
+function alertFor(loans: readonly KnownLoan[]): { loan?: string } {
+  const sinking = loans.find(({ schedule, now }) =>
+    schedule.some((month) => month.month >= now && month.recorded === 0 && isNegAmort(month)),
+  );
   return sinking ? { loan: sinking.loan.name } : {};
 }
 

@@ -15,8 +15,8 @@ const HIGHEST_RATE = 10;
 export function createLoan(context: ServerContext, userId: number, request: Record<string, unknown>): number {
   const months = readMonths(request.duration);
   const startDay = readLoanDay(request.startDate);
-  if (Math.abs(yearOf(startDay) - yearOf(dayOf(context.now()))) > LONGEST_MONTHS / 12)
-    throw new Refusal('Enter the start date with its full year.');
+  const enteredDay = dayOf(context.now());
+  if (Math.abs(yearOf(startDay) - yearOf(enteredDay)) > LONGEST_MONTHS / 12) throw new Refusal('Enter the start date with its full year.');
   const loan = {
     name: readName(request.name, 'name of the loan'),
     pence: readAmount(request.amount),
@@ -25,6 +25,7 @@ export function createLoan(context: ServerContext, userId: number, request: Reco
     startDay,
     months,
     periods: readPeriods(request.periods, months),
+    enteredDay,
   };
   const { name, pence } = loan;
   const summary = `${months} months from ${formatDay(startDay)}`;

@@ -1,7 +1,8 @@
 import { addMonths, daysBetween, monthIndexOfDay, type Day } from '#domain/dates';
-import type { Pence } from '#domain/money';
-import { instalment, interestOn, lastAgreedMonth, termsOf, type Loan } from './agreement';
-import { countedFrom, dueMonth, isRegular, recordedSince } from './dueMonth';
+import { sumOf, type Pence } from '#domain/money';
+import { instalment, interestOfDays, interestOn, lastAgreedMonth, termsOf, type Loan, type Terms } from './agreement';
+import { beginningOf, type Beginning } from './beginning';
+import { dueMonth, isRegular } from './dueMonth';
 
 export interface LoanPaymentRecord {
   day: Day;
@@ -44,163 +45,190 @@ const DAYS_LESS = 2;
 /** And a payment that clears the loan by so many more. */
 const DAYS_MORE = 7;
 
+/** Where a loan stands between two months. */
+interface Debt {
+  balance: Pence;
+  /** The same for a lender who counts interest by the day, from the day on which the loan began. */
+  byDay: { day: Day; pence: number };
+  /** And for one who asks for a month's interest with each instalment, whenever the first one comes. */
+  byMonth: number;
+  instalment: Pence;
+  /** The terms for which the instalment was worked out. */
+  terms?: string;
+}
+
+/** What a month asks for. */
+interface Asked extends Terms {
+  instalment: Pence;
+  interest: Pence;
+  due: Pence;
+}
+
+/** What came in for a month. */
+interface Received {
+  regular: Pence;
+  extra: Pence;
+  /** Payments with a regular part. */
+  count: number;
+  /** Came in the first days of the next. */
+  late: Pence;
+  /** Taken as paid, as nothing is recorded. */
+  assumed: Pence;
+  payments: readonly LoanPaymentRecord[];
+}
+
 /**
  * The loan from its opening balance to its end. A loan may be entered years
  * after it began, so months before the first one with a payment count as paid
  * as agreed. From then on only what was recorded counts, and this month and
  * those to come go by the agreement where nothing is recorded yet.
  */
-export function loanSchedule(agreement: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
-  const loan = countedFrom(agreement, payments);
-  const [{ startDay }] = agreement.phases;
-  const recorded = sumByMonth(loan, payments);
-  const firstRecorded = findFirstRecorded(loan, payments);
-  const [start, now] = [monthIndexOfDay(loan.phases[0].startDay), dueMonth(loan, payments, today)];
-  const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
-  const paidAfter = (end: number): Pence => sum([...recorded].filter(([month]) => month > end).map(([, { due, extra }]) => due + extra));
-  const paidAhead = paidAfter(now);
-
-  const opening = openingMonth(loan, start, recorded.get(start));
-  if (start === now) opening.owed = Math.max(0, opening.balance - paidAhead);
-  const months = [opening];
-  let { balance } = opening;
-  let agreed = 0;
-  let lastTerms = '';
-  let byDay = { pence: balance, day: startDay };
-  for (let month = start + 1; balance > 0 && month <= lastMonth; month += 1) {
-    const terms = termsOf(loan, month);
-    if (terms.key !== lastTerms) agreed = terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft);
-    lastTerms = terms.key;
-
-    const first = month === monthIndexOfDay(startDay) ? recorded.get(month)?.payments[0] : undefined;
-    let interest = first
-      ? Math.round((balance * terms.rate * Math.max(0, daysBetween(startDay, first.day))) / 365)
-      : interestOn(balance, terms.rate);
-    let rest = balance + interest;
-    const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
-    const due = isLast ? rest : Math.min(agreed, rest);
-    const { due: regular, extra, count, late, payments: made } = recorded.get(month) ?? nothing;
-    const assumed = regular > 0 || (month >= firstRecorded && month < now) ? 0 : due;
-    const dueDay = addMonths(loan.phases[0].startDay, month - start);
-    byDay = [...made, { day: dueDay, pence: assumed }].reduce((left, payment) => payByDay(left, payment, terms.rate), byDay);
-    const left = rest - regular - extra;
-    const isLastPayment = terms.monthsLeft <= 1 || regular + extra > 2 * agreed;
-    if (regular > 0 && isLendersCounting(left, byDay.pence, (loan.pence * terms.rate) / 365, month - start, isLastPayment)) {
-      interest -= left;
-      rest -= left;
-    }
-    const given = regular + extra + (month < now ? assumed : 0);
-    const paid = Math.min(rest, regular + extra + assumed);
-    balance = rest - paid;
-
-    // An instalment may be paid in parts; but two of them in one month say nothing of the months to come.
-    const isUsual = count === 1 || regular <= agreed * (1 + USUAL_PART);
-    if (balance > 0 && regular > 0 && regular >= interest && isUsual) agreed = regular;
-    if (balance > 0 && extra > 0 && terms.monthsLeft > 1 && terms.overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
-      agreed = instalment(balance, terms.rate, terms.monthsLeft - 1);
-    months.push({
-      month,
-      due,
-      interest,
-      paid,
-      overpaid: Math.min(extra, paid),
-      recorded: regular + extra,
-      balance,
-      // This month's interest is owed with or without its payment: whoever deletes that gains nothing.
-      owed: month < now ? balance : Math.max(0, rest - regular - extra - paidAhead),
-      instalment: agreed,
-      surplus: Math.max(0, given - rest),
-      late: month < monthIndexOfDay(today) ? late : 0,
-    });
-  }
-  if (balance === 0) months[months.length - 1].surplus += paidAfter(months[months.length - 1].month);
-  return months;
-}
-
-/** What is left after a payment if interest is counted by the day. */
-function payByDay(owed: LoanPaymentRecord, { day, pence }: LoanPaymentRecord, rate: number): LoanPaymentRecord {
-  return pence === 0 ? owed : { day, pence: owed.pence * (1 + (rate * daysBetween(owed.day, day)) / 365) - pence };
-}
-
-/**
- * Whether a payment clears the loan though something is left here, or was paid too much: lenders count interest by the day,
- * from the day on which the loan began, and each instalment was rounded up.
- */
-function isLendersCounting(left: Pence, leftByDay: Pence, daysInterest: number, instalments: number, isLastPayment: boolean): boolean {
-  const [least, most] = [Math.min(left, leftByDay), Math.max(left + DAYS_MORE * daysInterest, leftByDay + DAYS_LESS * daysInterest)];
-  return (isLastPayment ? least <= DAYS_LESS * daysInterest : left <= 0) && most >= -instalments;
+export function loanSchedule(loan: Loan, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
+  return follow(beginningOf(loan, payments), payments, today);
 }
 
 /** The loan as it was agreed on, whatever has been paid since. */
-export function loanPlan(agreement: Loan, payments: readonly LoanPaymentRecord[] = []): LoanMonth[] {
-  const loan = countedFrom(agreement, payments);
-  return loanSchedule({ ...loan, recordedFrom: null }, [], loan.phases[0].startDay);
+export function loanPlan(loan: Loan, payments: readonly LoanPaymentRecord[] = []): LoanMonth[] {
+  return follow(beginningOf(loan, payments), [], loan.phases[0].startDay);
 }
 
-/** The first month that counts as unpaid if nothing was recorded for it. */
-function findFirstRecorded(loan: Loan, payments: readonly LoanPaymentRecord[]): number {
-  const days = payments.filter(isRegular).map(({ day }) => day);
-  if (days.length === 0) return Infinity;
-  return Math.min(loan.recordedFrom ?? Infinity, recordedSince(loan, payments, Math.min(...days)));
+function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], today: Day): LoanMonth[] {
+  const { loan, recordedFrom } = beginning;
+  const [{ startDay }] = loan.phases;
+  const recorded = sumByMonth(loan, payments);
+  const [start, now] = [monthIndexOfDay(startDay), dueMonth(loan, payments, today)];
+  const lastMonth = Math.max(lastAgreedMonth(loan) + MONTHS_PAST_END, now);
+  const paidAfter = (end: number): Pence =>
+    sumOf([...recorded].filter(([month]) => month > end).map(([, { regular, extra }]) => regular + extra));
+  const paidAhead = paidAfter(now);
+
+  const months: LoanMonth[] = [];
+  let debt: Debt = { balance: loan.pence, byDay: { day: startDay, pence: loan.pence }, byMonth: loan.pence, instalment: 0 };
+  for (let month = start; month === start || (debt.balance > 0 && month <= lastMonth); month += 1) {
+    const asked = ask(beginning, debt, month);
+    const isAgreed = month < recordedFrom || month >= now;
+    const received = receive(recorded.get(month), isAgreed ? { day: addMonths(startDay, month - start), pence: asked.due } : undefined);
+    const { interest, ...left } = close(debt, asked, received, { pence: loan.pence, instalments: month - start });
+    const [rest, made] = [debt.balance + interest, received.regular + received.extra];
+    const paid = rest - left.balance;
+    // Interest is owed with or without a payment: whoever deletes that gains nothing.
+    const isRunningUp = month === start && asked.due === 0 && left.balance > 0;
+    const accrued = isRunningUp ? interestOfDays(debt.balance, asked.rate, daysBetween(startDay, today)) : 0;
+    debt = { ...left, ...adapt(left.balance, asked, received) };
+    months.push({
+      month,
+      due: asked.due,
+      interest,
+      paid,
+      overpaid: Math.min(received.extra, paid),
+      recorded: made,
+      balance: left.balance,
+      owed: month < now ? left.balance : Math.max(0, rest + accrued - made - paidAhead),
+      instalment: debt.instalment,
+      surplus: Math.max(0, made + (month < now ? received.assumed : 0) - rest),
+      late: month < monthIndexOfDay(today) ? received.late : 0,
+    });
+  }
+  if (debt.balance === 0) months[months.length - 1].surplus += paidAfter(months[months.length - 1].month);
+  return months;
+}
+
+/** Before the first instalment nothing is due, but for the interest of the months between. */
+function ask({ loan, firstMonth, firstDays }: Beginning, { balance, instalment: known, terms: before }: Debt, month: number): Asked {
+  const terms = termsOf(loan, Math.max(month, firstMonth));
+  const isOpening = month === monthIndexOfDay(loan.phases[0].startDay);
+  if (month < firstMonth) return { ...terms, instalment: 0, interest: isOpening ? 0 : interestOn(balance, terms.rate), due: 0 };
+  const agreed = terms.key === before ? known : (terms.payment ?? instalment(balance, terms.rate, terms.monthsLeft));
+  const isByDay = month === firstMonth && firstDays !== null;
+  const interest = isByDay ? interestOfDays(balance, terms.rate, firstDays) : interestOn(balance, terms.rate);
+  const rest = balance + interest;
+  const isLast = terms.monthsLeft <= 1 && rest - agreed <= agreed * USUAL_PART;
+  return { ...terms, instalment: agreed, interest, due: isLast ? rest : Math.min(agreed, rest) };
+}
+
+function receive(recorded: Received = nothing, agreed?: LoanPaymentRecord): Received {
+  if (!agreed || agreed.pence === 0 || recorded.regular > 0) return recorded;
+  return { ...recorded, assumed: agreed.pence, payments: [...recorded.payments, agreed] };
+}
+
+/** What is left after the month. The lender's last payment clears the loan, and the month's interest takes the difference. */
+function close(
+  debt: Debt,
+  { interest, rate, due, monthsLeft, instalment: agreed }: Asked,
+  { regular, extra, assumed, payments }: Received,
+  loan: { pence: Pence; instalments: number },
+): Pick<Debt, 'balance' | 'byDay' | 'byMonth'> & { interest: Pence } {
+  const made = regular + extra;
+  const left = debt.balance + interest - made;
+  const byDay = payments.reduce((owed, payment) => payByDay(owed, payment, rate), debt.byDay);
+  const byMonth = debt.byMonth * (1 + (due > 0 ? rate / 12 : 0)) - made - assumed;
+  const limits = {
+    daysInterest: (loan.pence * rate) / 365,
+    instalments: loan.instalments,
+    isLastPayment: monthsLeft <= 1 || made > 2 * agreed,
+  };
+  if (regular > 0 && isLendersCounting({ here: left, byMonth, byDay: byDay.pence }, limits))
+    return { interest: interest - left, balance: 0, byDay, byMonth };
+  return { interest, balance: Math.max(0, left - assumed), byDay, byMonth };
+}
+
+/**
+ * The instalment from here on: it may be paid in parts, but two of them in one month say nothing of the months to come.
+ */
+function adapt(balance: Pence, asked: Asked, { regular, extra, count }: Received): Pick<Debt, 'instalment' | 'terms'> {
+  if (asked.due === 0) return { instalment: 0 };
+  const { key: terms, monthsLeft, rate, interest, overpaymentMode } = asked;
+  if (balance > 0 && extra > 0 && monthsLeft > 1 && overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
+    return { terms, instalment: instalment(balance, rate, monthsLeft - 1) };
+  const isUsual = count === 1 || regular <= asked.instalment * (1 + USUAL_PART);
+  return { terms, instalment: balance > 0 && regular > 0 && regular >= interest && isUsual ? regular : asked.instalment };
+}
+
+/** What is left after a payment if interest is counted by the day. */
+function payByDay(owed: Debt['byDay'], { day, pence }: LoanPaymentRecord, rate: number): Debt['byDay'] {
+  return { day, pence: owed.pence * (1 + (rate * daysBetween(owed.day, day)) / 365) - pence };
+}
+
+/**
+ * Whether a payment clears the loan though something is left here, or was paid too much: each lender counts interest in their
+ * own way, and each instalment was rounded up.
+ */
+function isLendersCounting(
+  left: { here: number; byMonth: number; byDay: number },
+  { daysInterest, instalments, isLastPayment }: { daysInterest: number; instalments: number; isLastPayment: boolean },
+): boolean {
+  const least = Math.min(...Object.values(left));
+  const most = Math.max(Math.max(left.here, left.byMonth) + DAYS_MORE * daysInterest, left.byDay + DAYS_LESS * daysInterest);
+  return (isLastPayment ? least <= DAYS_LESS * daysInterest : left.here <= 0) && most >= -instalments;
 }
 
 /** What is owed on a day, up to today. */
 export function outstandingOn(loan: Loan, payments: readonly LoanPaymentRecord[], schedule: readonly LoanMonth[], day: Day): Pence {
   if (day < loan.phases[0].startDay) return 0;
-  const last = schedule.findLast(({ month }) => month <= dueMonth(countedFrom(loan, payments), payments, day));
+  const last = schedule.findLast(({ month }) => month <= dueMonth(loan, payments, day));
   if (!last) return 0;
   return last.month === monthIndexOfDay(day) ? last.owed + last.late : last.owed;
 }
 
 /** Money that was paid on a loan which needed no more. */
-export const surplusOf = (schedule: readonly LoanMonth[]): Pence => sum(schedule.map(({ surplus }) => surplus));
+export const surplusOf = (schedule: readonly LoanMonth[]): Pence => sumOf(schedule.map(({ surplus }) => surplus));
 
-interface MonthsPayments {
-  due: Pence;
-  extra: Pence;
-  /** Payments with a due part. */
-  count: number;
-  late: Pence;
-  payments: readonly LoanPaymentRecord[];
-}
+const nothing: Received = { regular: 0, extra: 0, count: 0, late: 0, assumed: 0, payments: [] };
 
-const nothing: MonthsPayments = { due: 0, extra: 0, count: 0, late: 0, payments: [] };
-
-function sumByMonth(loan: Loan, payments: readonly LoanPaymentRecord[]): Map<number, MonthsPayments> {
-  const months = new Map<number, MonthsPayments>();
-  for (const { day, pence, overpaidPence = 0 } of payments) {
+function sumByMonth(loan: Loan, payments: readonly LoanPaymentRecord[]): Map<number, Received> {
+  const months = new Map<number, Received>();
+  for (const payment of payments) {
+    const { day, pence, overpaidPence = 0 } = payment;
     const month = dueMonth(loan, payments, day);
-    const { due, extra, count, late, payments: others } = months.get(month) ?? nothing;
-    const regular = pence - overpaidPence;
+    const known = months.get(month) ?? nothing;
     months.set(month, {
-      due: due + regular,
-      extra: extra + overpaidPence,
-      count: count + (regular > 0 ? 1 : 0),
-      late: late + (monthIndexOfDay(day) > month ? pence : 0),
-      payments: [...others, { day, pence }],
+      regular: known.regular + pence - overpaidPence,
+      extra: known.extra + overpaidPence,
+      count: known.count + Number(isRegular(payment)),
+      late: known.late + (monthIndexOfDay(day) > month ? pence : 0),
+      assumed: 0,
+      payments: [...known.payments, payment],
     });
   }
   return months;
 }
-
-/** Nothing is due yet; what is paid all the same lowers the debt at once. */
-function openingMonth({ pence }: Loan, month: number, { due: regular, extra }: MonthsPayments = nothing): LoanMonth {
-  const recorded = regular + extra;
-  const paid = Math.min(pence, recorded);
-  const balance = pence - paid;
-  return {
-    month,
-    due: 0,
-    interest: 0,
-    paid,
-    overpaid: Math.min(extra, paid),
-    recorded,
-    balance,
-    owed: balance,
-    instalment: 0,
-    surplus: recorded - paid,
-    late: 0,
-  };
-}
-
-const sum = (amounts: readonly Pence[]): Pence => amounts.reduce((total, amount) => total + amount, 0);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addMonths, lastDayOfPreviousMonth } from '#domain/dates';
 import type { Loan } from './agreement';
+import { knowLoan, loanFigures } from './figures';
 import { loanSchedule, outstandingOn, type LoanPaymentRecord } from './schedule';
 import { loanState } from './state';
 
@@ -77,4 +78,14 @@ test('an instalment that a weekend moves into the next month counts for the one 
   expect(on(20261201, 11), 'the last one on its way').toEqual(['active', 10_000, 10_000, 12, null]);
   expect(on(20261206, 11), 'the last one missed').toEqual(['overdue', 10_000, 10_000, 13, null]);
   expect(on(20261201, 12), 'all paid').toEqual(['archived', 0, 0, 12, '30/11/2026']);
+});
+
+test('while February’s instalment is on its way in March, all figures wait for it', () => {
+  const loan = { ...car, phases: [{ ...car.phases[0], startDay: 20260131 }] };
+  const on = (today: number) => {
+    const { remainingMonths, summary } = loanFigures([knowLoan(loan, [], today)], today);
+    return [remainingMonths, summary.interestAccruedToDate, summary.currentOutstandingBalance];
+  };
+  expect(on(20260301)).toEqual([12, 41.67, 10_041.67]);
+  expect(on(20260306)).toEqual([11, 79.94, 9223.86]);
 });

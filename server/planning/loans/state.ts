@@ -1,9 +1,12 @@
-import { dateOf, daysInMonth, formatDay, makeDay, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
+import { dateOf, daysBetween, daysInMonth, formatDay, makeDay, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
 import type { LoanRecord } from '#domain/loans';
 import { fromPence, sumOf } from '#domain/money';
-import { lastAgreedMonth, overpaymentModeOf, type Loan } from './agreement';
-import { dueMonth } from './dueMonth';
+import { overpaymentModeOf, type Loan } from './agreement';
+import { beginningOf } from './beginning';
 import { loanSchedule, outstandingOn, type LoanMonth, type LoanPaymentRecord } from './schedule';
+
+/** Easter, or Christmas and a weekend, keep an instalment so long. */
+const LATEST_DAYS = 5;
 
 /** Where a loan stands today. Finished always means archived, with a date and nothing owed. */
 export function loanState(
@@ -16,9 +19,7 @@ export function loanState(
   const [first, ...refinances] = loan.phases;
   const hasBegun = first.startDay <= today;
   const isFinished = hasBegun && owed === 0;
-  // Where the first instalment came a month later, so does the last.
-  const lastMonth = lastAgreedMonth(loan) + (schedule[1]?.paid === 0 ? 1 : 0);
-  const isOverdue = owed > 0 && dueMonth(loan, payments, today) > lastMonth;
+  const isOverdue = owed > 0 && daysBetween(beginningOf(loan, payments).lastDay, today) > LATEST_DAYS;
   return {
     id: loan.id,
     name: loan.name,

@@ -1,3 +1,4 @@
+import type { Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import type { InterestPeriod } from '#domain/loans';
@@ -8,7 +9,8 @@ import type { LoanPaymentRecord } from './schedule';
 export function readLoans(store: Store, userId: number): Loan[] {
   const loans = store
     .prepare(
-      `SELECT id, name, pence, deposit_pence AS depositPence, overpayment_mode AS overpaymentMode, recorded_from AS recordedFrom
+      `SELECT id, name, pence, deposit_pence AS depositPence, overpayment_mode AS overpaymentMode, recorded_from AS recordedFrom,
+              entered_day AS enteredDay
        FROM loans WHERE user_id = ? ORDER BY id`,
     )
     .all(userId) as Omit<Loan, 'phases'>[];
@@ -30,13 +32,14 @@ interface NewLoan extends Pick<LoanPhase, 'startDay' | 'months' | 'periods'> {
   pence: Pence;
   depositPence?: Pence;
   overpaymentMode?: Loan['overpaymentMode'];
+  enteredDay?: Day | null;
 }
 
 /** Answers the loan's id. */
 export function addLoan(store: Store, userId: number, loan: NewLoan): number {
   const { lastInsertRowid } = store
-    .prepare('INSERT INTO loans (user_id, name, pence, deposit_pence, overpayment_mode) VALUES (?, ?, ?, ?, ?)')
-    .run(userId, loan.name, loan.pence, loan.depositPence ?? 0, loan.overpaymentMode ?? 'REDUCE_TERM');
+    .prepare('INSERT INTO loans (user_id, name, pence, deposit_pence, overpayment_mode, entered_day) VALUES (?, ?, ?, ?, ?, ?)')
+    .run(userId, loan.name, loan.pence, loan.depositPence ?? 0, loan.overpaymentMode ?? 'REDUCE_TERM', loan.enteredDay ?? null);
   addPhase(store, Number(lastInsertRowid), loan);
   return Number(lastInsertRowid);
 }

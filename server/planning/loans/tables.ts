@@ -56,4 +56,8 @@ export const loanMigrations: Migration[] = [
           DROP TRIGGER loan_payment_moved;
           UPDATE loans SET recorded_from = NULL;`,
   },
+  {
+    name: 'loans-5-day-of-entry',
+    sql: 'ALTER TABLE loans ADD COLUMN entered_day INTEGER;',
+  },
 ];

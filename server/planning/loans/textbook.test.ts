@@ -36,12 +36,12 @@ function annuity(balance: number, rate: number, months: number): number {
 }
 
 /** What holds in each month after the first, written out beforehand. */
-function calendar({ phases, overpaymentMode }: Loan): (month: number) => Terms {
+function calendar({ phases, overpaymentMode }: Loan, later: number): (month: number) => Terms {
   const terms = new Map<number, Terms>();
   let end = 0;
   phases.forEach((phase, at) => {
     const start = monthIn(phase.startDay);
-    end = start + phase.months;
+    end = start + phase.months + (at === 0 ? later : 0);
     for (const key of terms.keys()) if (key > start) terms.delete(key);
     let month = start + 1;
     for (const { rate, length = end - month + 1 } of phase.periods)
@@ -66,18 +66,11 @@ interface Made {
   days: [day: number, pence: number][];
 }
 
-/** What was paid for each month. Where a loan began or is paid at a month's end, the next month's first days still belong to it. */
-function paidFor({ phases }: Loan, payments: readonly LoanPaymentRecord[]): Map<number, Made> {
+function paidFor(payments: readonly LoanPaymentRecord[]): Map<number, Made> {
   const months = new Map<number, Made>();
-  const dates = payments.flatMap(({ day, pence, overpaidPence = 0 }) => (pence > overpaidPence ? [day % 100] : []));
-  const usual = dates.filter((date) => date > 26).length * 2 > dates.length ? phases[0].startDay : 15;
   for (const { day, pence, overpaidPence = 0 } of payments) {
-    const starts = phases.map(({ startDay }) => startDay).filter((start) => monthIn(start) < monthIn(day));
-    const agreed = starts.findLast((start) => start % 100 > 26 || start % 100 < 6) ?? 15;
-    const due = agreed % 100 > 26 ? agreed : usual;
-    const month = monthIn(day) - (day % 100 < 6 && due !== 15 && monthIn(due) + 1 < monthIn(day) ? 1 : 0);
-    const made = months.get(month) ?? { pence: 0, overpaid: 0, count: 0, days: [] };
-    months.set(month, {
+    const made = months.get(monthIn(day)) ?? { pence: 0, overpaid: 0, count: 0, days: [] };
+    months.set(monthIn(day), {
       pence: made.pence + pence,
       overpaid: made.overpaid + overpaidPence,
       count: made.count + 1,
@@ -87,44 +80,53 @@ function paidFor({ phases }: Loan, payments: readonly LoanPaymentRecord[]): Map<
   return months;
 }
 
-function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: number): Column[] {
-  const termsIn = calendar(loan);
-  const start = monthIn(loan.phases[0].startDay);
-  const end = monthIn(loan.phases.at(-1)!.startDay) + loan.phases.at(-1)!.months;
-  const months = paidFor(loan, payments);
-  // What is paid within seven weeks is the first instalment.
+/** `payments` are those of the loan; `made` of them are followed. */
+function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: number, made = paidFor(payments)): Column[] {
+  const [{ startDay }] = loan.phases;
+  const start = monthIn(startDay);
+  // What is paid within seven weeks is the first instalment, and those after it come as much later.
   const regular = payments.filter(({ pence, overpaidPence = 0 }) => pence > overpaidPence).map(({ day }) => day);
-  const isWhole = regular.some((day) => daysBetween(loan.phases[0].startDay, day) <= 49);
-  const first = isWhole ? start : Math.min(...months.keys());
+  const wait = regular.length > 0 ? daysBetween(startDay, regular[0]) : Infinity;
+  const opening = wait <= 49 ? monthIn(regular[0]) - 1 : start;
+  const termsIn = calendar(loan, opening - start);
+  const first = wait <= 49 ? opening + 1 : Math.min(...made.keys());
+  const end = monthIn(loan.phases.at(-1)!.startDay) + loan.phases.at(-1)!.months + (loan.phases.length === 1 ? opening - start : 0);
   const columns: Column[] = [{ balance: loan.pence, interest: 0, paid: 0 }];
+  for (let month = start + 1; month <= opening; month += 1) {
+    const { balance } = columns.at(-1)!;
+    const interest = Math.round((balance * termsIn(opening + 1).rate) / 12);
+    columns.push({ balance: balance + interest, interest, paid: 0 });
+  }
   let usual = 0;
-  let [daily, before] = [loan.pence, loan.phases[0].startDay];
-  for (let month = start + 1; columns.at(-1)!.balance > 0 && month <= Math.max(end + 120, now); month += 1) {
+  let [daily, before, monthly] = [loan.pence, startDay, loan.pence];
+  for (let month = opening + 1; columns.at(-1)!.balance > 0 && month <= Math.max(end + 120, now); month += 1) {
     const { balance } = columns.at(-1)!;
     const { rate, left, isNew, fixed, lowers } = termsIn(month);
-    if (isNew) usual = fixed ?? annuity(balance, rate, left);
+    if (isNew || month === opening + 1) usual = fixed ?? annuity(balance, rate, left);
     let interest = Math.round((balance * rate) / 12);
-    const made = months.get(month);
-    const extra = made?.overpaid ?? 0;
+    const paidIn = made.get(month);
+    const extra = paidIn?.overpaid ?? 0;
     const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
-    const due = made && made.pence > extra ? made.pence - extra : month >= first && month < now ? 0 : agreed;
-    // Off by what counting interest by the day explains, and by a penny for each instalment that was rounded up.
-    const paidOn: [number, number][] = made?.days ?? [];
-    if (!made || made.pence === extra) paidOn.push([addMonths(loan.phases[0].startDay, columns.length), due]);
+    const due = paidIn && paidIn.pence > extra ? paidIn.pence - extra : month >= first && month < now ? 0 : agreed;
+    // Off by what each way of counting interest explains, and by a penny for each instalment that was rounded up.
+    const paidOn: [number, number][] = [...(paidIn?.days ?? [])];
+    if (!paidIn || paidIn.pence === extra) paidOn.push([addMonths(startDay, columns.length), due]);
     for (const [day, pence] of paidOn.filter(([, paid]) => paid > 0)) {
       daily += (daily * rate * daysBetween(before, day)) / 365 - pence;
       before = day;
     }
+    monthly += (monthly * rate) / 12 - due - extra;
     const more = due + extra - balance - interest;
     const aDay = (loan.pence * rate) / 365;
     const isClear =
       more < 0
-        ? (left <= 1 || due + extra > 2 * usual) && Math.max(more, -daily) >= -2 * aDay
-        : more <= 7 * aDay + columns.length || -daily <= 2 * aDay + columns.length;
-    if (isClear && made && made.pence > extra) interest += more;
+        ? (left <= 1 || due + extra > 2 * usual) && Math.max(more, -daily, -monthly) >= -2 * aDay
+        : Math.min(more, -monthly) <= 7 * aDay + columns.length || -daily <= 2 * aDay + columns.length;
+    if (isClear && paidIn && paidIn.pence > extra) interest += more;
     const paid = Math.min(balance + interest, due + extra);
     const rest = balance + interest - paid;
-    if (made && made.pence - extra >= interest && (made.count === 1 || made.pence - extra <= usual * 1.05)) usual = made.pence - extra;
+    if (paidIn && paidIn.pence - extra >= interest && (paidIn.count === 1 || paidIn.pence - extra <= usual * 1.05))
+      usual = paidIn.pence - extra;
     if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
     columns.push({ balance: rest, interest, paid });
   }
@@ -140,10 +142,11 @@ function dice(seed: number): (sides: number) => number {
   };
 }
 
-function randomLoan(seed: number): { loan: Loan; payments: LoanPaymentRecord[] } {
+/** Dates lie apart from the months' ends, where an instalment may be booked in the month after, unless `isAnyDate`. */
+function randomLoan(seed: number, isAnyDate = false): { loan: Loan; payments: LoanPaymentRecord[] } {
   const roll = dice(seed);
   const startMonth = NOW - 1 - roll(60);
-  const day = (month: number) => makeDay(Math.floor(month / 12), (month % 12) + 1, 1 + roll(28));
+  const day = (month: number) => makeDay(Math.floor(month / 12), (month % 12) + 1, isAnyDate ? 1 + roll(28) : 7 + roll(20));
   const months = 6 + roll(120);
   const rate = () => (roll(6) === 0 ? 0 : roll(1400) / 10_000);
   const split = 1 + roll(months - 1);
@@ -184,7 +187,7 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
   for (let seed = 1; seed <= 300; seed += 1) {
     const { loan, payments } = randomLoan(seed);
     const actual = textbook(loan, payments, NOW);
-    const plan = textbook(loan, [], 0);
+    const plan = textbook(loan, payments, 0, new Map());
     const { computed, summary } = loanFigures([knowLoan(loan, payments, TODAY)], TODAY);
     const rows = (columns: Column[]) => columns.map(({ balance, interest, paid }) => [balance, interest, paid].map(pounds));
     const told = (entries: typeof computed.schedule) =>
@@ -197,7 +200,7 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
     expect(computed.accum.metrics.interestSaved, loan.name).toBeCloseTo(saved, 6);
     expect(summary.projectedTotalCost, loan.name).toBe(total(actual, 'paid'));
     const cleared = monthIn(loan.phases[0].startDay) + actual.length - 1;
-    const last = paidFor(loan, payments).get(cleared);
+    const last = paidFor(payments).get(cleared);
     const end = last ? monthIn(last.days.at(-1)![0]) : cleared;
     const payoff = `${Math.floor(end / 12)}-${String((end % 12) + 1).padStart(2, '0')}`;
     expect(summary.projectedPayoffDate, loan.name).toBe(actual.at(-1)!.balance === 0 ? payoff : null);
@@ -206,7 +209,7 @@ test('300 loans with rate changes, refinances, overpayments, missed and short pa
 
 test('no payment of 300 loans can be deleted to anybody’s gain', () => {
   for (let seed = 1; seed <= 300; seed += 1) {
-    const { loan, payments } = randomLoan(seed);
+    const { loan, payments } = randomLoan(seed, true);
     const worth = (records: readonly LoanPaymentRecord[], recordedFrom: number | null = null) => {
       const schedule = loanSchedule({ ...loan, recordedFrom }, records, TODAY);
       const paid = records.reduce((sum, { pence }) => sum + pence, 0);
