@@ -46,7 +46,7 @@ export class BankReadError extends Error {
   constructor(
     readonly reason: 'limited' | 'unavailable' | 'ended',
     message: string,
-    /** When it is worth trying again. */
+    /** When the bank may be asked again; null where the question never came as far as that. */
     readonly retryAt: Date | null = null,
   ) {
     super(message);

@@ -18,6 +18,8 @@ import { keepRecords, type StoredImportState } from './records';
 const HOUR_MS = 3_600_000;
 const SYNC_EVERY_MS = 6 * HOUR_MS;
 const RETRY_AFTER_MS = HOUR_MS;
+/** Without network, or with keys that are refused, nobody has troubled the bank: once it is mended, its accounts soon say so. */
+const RETRY_SOON_MS = 5 * 60_000;
 /** No bank asks for more: a later time was set while the clock was wrong. */
 const LONGEST_REST_MS = DAY_MS;
 const HISTORY_DAYS = 90;
@@ -157,19 +159,26 @@ function keepReading(context: ServerContext, account: DueAccount, reading: Accou
   });
 }
 
+/** How long a bank is left alone after a failure. */
+function restAfter(error: unknown, lastSuccessAt: string | null, now: Date): number {
+  if (!(error instanceof BankReadError)) return RETRY_AFTER_MS;
+  if (!error.retryAt) return RETRY_SOON_MS;
+  const wishedMs = error.retryAt.getTime() - now.getTime();
+  if (error.reason === 'limited' || !lastSuccessAt) return wishedMs;
+  // After some failures in a row a service may shut an account out: the longer a bank has been down, the longer it has its rest.
+  return Math.max(wishedMs, Math.min((now.getTime() - Date.parse(lastSuccessAt)) / 2, LONGEST_REST_MS));
+}
+
 function noteFailure({ changes, store, now }: ServerContext, { userId, accountId, lastSuccessAt }: DueAccount, error: unknown): void {
-  const isLimited = error instanceof BankReadError && error.reason === 'limited';
-  if (!(error instanceof BankReadError)) console.error('A bank account could not be read; it is tried again later:', error);
-  const wished = error instanceof BankReadError ? error.retryAt : null;
-  // After some failures in a row a service may shut an account out: the longer a bank has been down, the longer it is left alone.
-  const downMs = wished && !isLimited && lastSuccessAt ? now().getTime() - Date.parse(lastSuccessAt) : 0;
-  const restMs = Math.max(wished ? wished.getTime() - now().getTime() : RETRY_AFTER_MS, Math.min(downMs / 2, LONGEST_REST_MS));
-  const retryAt = new Date(now().getTime() + restMs);
-  const trouble = error instanceof BankReadError ? error.message : 'Lumeto could not read what the bank has answered.';
+  const isExplained = error instanceof BankReadError;
+  if (!isExplained) console.error('A bank account could not be read; it is tried again later:', error);
+  const status = isExplained && error.reason === 'limited' ? 'quota_blocked' : 'failed';
+  const trouble = isExplained ? error.message : 'Lumeto could not read what the bank has answered.';
+  const retryAt = new Date(now().getTime() + restAfter(error, lastSuccessAt, now()));
   changes.commit(userId, (raise) => {
     store
       .prepare('UPDATE bank_accounts SET last_status = ?, trouble = ?, next_sync_at = iif(auto_sync, ?, NULL) WHERE user_id = ? AND id = ?')
-      .run(isLimited ? 'quota_blocked' : 'failed', trouble, retryAt.toISOString(), userId, accountId);
+      .run(status, trouble, retryAt.toISOString(), userId, accountId);
     raise('bankSync');
   });
 }

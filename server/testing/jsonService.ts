@@ -2,22 +2,21 @@ import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { onTestFinished } from 'vitest';
 
-export type Answer = [status: number, body: object];
+/** Null leaves the line dead. */
+export type Answer = [status: number, body: object] | null;
 
-/** Stands in for a service on the internet: what is asked at its address is answered here. Ends with the test, or sooner. */
+/** Stands in for a service on the internet: what is asked at its address is answered here. */
 export async function playService(
   origin: string,
   answer: (request: IncomingMessage, body: Record<string, unknown>) => Answer,
-): Promise<() => void> {
+): Promise<void> {
   const server = createServer(async (request, reply) => {
-    const [status, body] = answer(request, await readBody(request));
+    const told = answer(request, await readBody(request));
+    if (!told) return void request.socket.destroy();
+    const [status, body] = told;
     reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
   });
   await leadHere(server, origin);
-  return () => {
-    server.close();
-    server.closeAllConnections();
-  };
 }
 
 /** Leads everything that is asked at these addresses to this server. */

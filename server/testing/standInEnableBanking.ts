@@ -40,11 +40,13 @@ export class StandInEnableBanking {
   readonly questions: Question[] = [];
   /** Each with the code that it came from. */
   readonly sessions = new Map<string, string>();
-  close = (): void => undefined;
+  isOffline = false;
 
   static async open(now: () => number): Promise<StandInEnableBanking> {
     const standIn = new StandInEnableBanking();
-    standIn.close = await playService('https://api.enablebanking.com', (request, body) => standIn.answer(request, body, now()));
+    await playService('https://api.enablebanking.com', (request, body) =>
+      standIn.isOffline ? null : standIn.answer(request, body, now()),
+    );
     return standIn;
   }
 
@@ -66,7 +68,12 @@ export class StandInEnableBanking {
     if ([...this.sessions.values()].includes(code)) return [422, { message: 'Session is already authorized', error: 'ALREADY_AUTHORIZED' }];
     const session = randomUUID();
     this.sessions.set(session, code);
-    const accounts = [...this.accounts].map(([uid, { details }]) => ({ uid, identification_hash: `hash of ${uid}`, ...details }));
+    // Each session has names of its own for them.
+    const accounts = [...this.accounts].map(([name, { details }]) => ({
+      uid: `${session}_${name}`,
+      identification_hash: `hash of ${name}`,
+      ...details,
+    }));
     return [200, { session_id: session, access: this.questions.at(-1)!.access, accounts }];
   }
 
@@ -94,7 +101,9 @@ export class StandInEnableBanking {
   }
 
   private read(id: string, isBalance: boolean, query: URLSearchParams): Answer {
-    const account = this.accounts.get(id);
+    const [session = '', name = ''] = id.split('_');
+    const account = this.accounts.get(name);
+    if (!this.sessions.has(session)) return [401, { error: 'CLOSED_SESSION' }];
     if (!account) return [404, { error: 'ACCOUNT_DOES_NOT_EXIST' }];
     if (isBalance) return [200, { balances: account.balances }];
     const since = query.get('date_from') ?? '';

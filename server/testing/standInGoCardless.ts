@@ -32,13 +32,15 @@ export class StandInGoCardless {
   trouble: Answer | null = null;
   asked: string[] = [];
   private readonly readings = new Map<string, number[]>();
-  close = (): void => undefined;
+  isOffline = false;
 
   private constructor(private readonly now: () => number) {}
 
   static async open(now: () => number): Promise<StandInGoCardless> {
     const standIn = new StandInGoCardless(now);
-    standIn.close = await playService('https://bankaccountdata.gocardless.com/api/v2', (request, body) => standIn.answer(request, body));
+    await playService('https://bankaccountdata.gocardless.com/api/v2', (request, body) =>
+      standIn.isOffline ? null : standIn.answer(request, body),
+    );
     return standIn;
   }
 

@@ -39,7 +39,7 @@ export class EnableBankingService {
 
   async ask<Reply>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<Reply> {
     const asksBank = path.startsWith('accounts/') || path === 'sessions';
-    const answer = await ask<Body>(NAME, `${ADDRESS}/${path}`, { method, body, token: this.signToken(), asksBank });
+    const answer = await ask<Body>(NAME, `${ADDRESS}/${path}`, { method, body, token: this.signToken(), asksBank, now: this.now() });
     if (answer.status >= 300) throw this.explain(answer);
     return answer.body as Reply;
   }

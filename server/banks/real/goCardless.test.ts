@@ -315,7 +315,7 @@ test('without the network, or with keys that don’t fit, the user is told, and 
   expect(refused).toMatchObject({ success: false, message: expect.stringContaining('doesn’t accept the keys') });
 
   const { requisition } = await connect();
-  service.close();
+  service.isOffline = true;
   const offline = await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' });
   expect(offline).toMatchObject({ success: false, error: { detail: 'GoCardless can’t be reached. Is this computer online?' } });
   await goBack(requisition.redirect);

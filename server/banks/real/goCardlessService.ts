@@ -45,7 +45,7 @@ export class GoCardlessService {
   }
 
   private send(path: string, method: string, body?: object, token?: string): Promise<Answer<Body>> {
-    return ask(NAME, `${ADDRESS}/${path}`, { method, body, token, asksBank: path.startsWith('accounts/') });
+    return ask(NAME, `${ADDRESS}/${path}`, { method, body, token, asksBank: path.startsWith('accounts/'), now: this.now() });
   }
 
   private explain(answer: Answer<Body>): BankReadError {

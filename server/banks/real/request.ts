@@ -19,10 +19,11 @@ interface Question {
   body: object | undefined;
   token?: string | undefined;
   asksBank?: boolean;
+  now: Date;
 }
 
 /** Asks an aggregator. No message tells what with. */
-export async function ask<Body>(service: string, url: string, { method, body, token, asksBank }: Question): Promise<Answer<Body>> {
+export async function ask<Body>(service: string, url: string, { method, body, token, asksBank, now }: Question): Promise<Answer<Body>> {
   try {
     const reply = await fetch(url, {
       method,
@@ -35,7 +36,9 @@ export async function ask<Body>(service: string, url: string, { method, body, to
       signal: AbortSignal.timeout(asksBank ? BANK_PATIENCE_MS : PATIENCE_MS),
     });
     return { status: reply.status, headers: reply.headers, body: ((await reply.json().catch(() => null)) ?? {}) as Body };
-  } catch {
+  } catch (error) {
+    if (asksBank && (error as Error).name === 'TimeoutError')
+      throw new BankReadError('unavailable', 'The bank doesn’t answer at present.', new Date(now.getTime() + REST_MS));
     throw new BankReadError('unavailable', `${service} can’t be reached. Is this computer online?`);
   }
 }

@@ -63,7 +63,8 @@ export class SandboxWhims {
     const { mood, idRound, payments } = this.read(accountId);
     if (mood === 'limited')
       throw new BankReadError('limited', 'The bank answers four times a day.', new Date(this.context.now().getTime() + DAY_MS / 4));
-    if (mood === 'unavailable') throw new BankReadError('unavailable', 'The bank is being maintained.');
+    if (mood === 'unavailable')
+      throw new BankReadError('unavailable', 'The bank is being maintained.', new Date(this.context.now().getTime() + DAY_MS / 8));
     if (mood === 'ended') {
       this.change(accountId, { mood: 'well' });
       throw new BankReadError('ended', 'The consent holds no more.');
