@@ -142,3 +142,14 @@ test('refuses what makes no row, with a reason, and stores nothing of it', async
     false,
   );
 });
+
+test('a purchase where one also has a subscription is tracked only as part of that', async () => {
+  const buy = (date: string, category: string) => user.post('/insert/spending', { ...coffee, amount: 8.99, date, category });
+  for (const date of ['01/02/2026', '01/03/2026', '01/04/2026']) await buy(date, 'Subscription');
+  await buy('09/01/2026', 'Home');
+  const { rowId: transactionId } = await buy('20/03/2026', 'Home');
+  const track = () => user.post('/api/budgets/subscription-tracking', { action: 'track', transactionId, ledger: 'Spending' });
+  expect(await track()).toMatchObject({ success: false, message: expect.stringContaining('category Subscription') });
+  await user.post('/insert/edit', { id: transactionId, tag: 'Spending', updates: { category: 'Subscription' } });
+  expect(await track()).toMatchObject({ success: true });
+});

@@ -1,3 +1,4 @@
+import { SUBSCRIPTION } from '#domain/config';
 import { dayOf } from '#domain/dates';
 import type { SubscriptionTrackingReply } from '#domain/ledger/replies';
 import type { ServerContext } from '#server/core/context';
@@ -29,8 +30,13 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
       throw new Refusal('Only your own spending can be tracked as a subscription.');
     if (!CHOICES.includes(body.action)) throw new Refusal('Choose whether to track, cancel or remove the subscription.');
     chooseSubscription(store, user.id, payment, body.action as SubscriptionChoice['choice'], dayOf(context.now()));
+    const tracked = tracking(user.id);
+    if (body.action === 'track' && !tracked.subscriptionTracking.items.some((each) => each.matchedTransactionIds.includes(payment.id)))
+      throw new Refusal(
+        `At ${payment.name} only what has the category ${SUBSCRIPTION} is the subscription. Give this payment that category first.`,
+      );
     raise('budgets', 'transactions');
-    return tracking(user.id);
+    return tracked;
   });
 
   routes.task('POST /api/bank-sync/imports/seen', async ({ user, body }) => {

@@ -51,10 +51,12 @@ function changesOnce(amounts: readonly Pence[]): boolean {
   return amounts.filter((pence, index) => index > 0 && pence !== amounts[index - 1]).length === 1;
 }
 
-/** Two contracts with one merchant are paid by turns, after gaps that tell nothing by themselves. */
+/** Two contracts with one merchant are paid by turns, after gaps that tell nothing by themselves, or seem to be a fortnight. */
 function takesTurns(payments: readonly Payment[]): boolean {
-  const gaps = gapsOf(payments.slice(0, looksBack));
-  return rhythms.every(({ least, most }) => gaps.filter((gap) => gap < least || gap > most).length > 1);
+  const recent = payments.slice(0, looksBack);
+  const gaps = gapsOf(recent);
+  const hasRhythm = rhythms.some(({ least, most }) => gaps.filter((gap) => gap < least || gap > most).length <= 1);
+  return !hasRhythm || (usualGap(payments) < shortestMonth && !areAlike(recent.map(({ pence }) => pence)));
 }
 
 /** What they come to in a month: a quarter tells it, unless something came only once in it. Null if the ledger knows too little. */

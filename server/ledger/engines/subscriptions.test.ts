@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
-import { monthIndexOfDay, parseDay } from '#domain/dates';
+import { addDays, addMonths, formatDay, monthIndexOfDay, parseDay } from '#domain/dates';
 import type { LedgerBook } from '../book';
 import { subscriptions, type SubscriptionChoice } from './subscriptions';
 
 const today = 20261230;
 
 /** Payments to one merchant, newest first. */
-function bookOf(...payments: [date: string, amount: number][]): LedgerBook {
+function bookOf(...payments: [date: string, amount: number, category?: string][]): LedgerBook {
   const months = new Map<number, LedgerEntry[]>();
-  for (const [index, [date, amount]] of payments.entries()) {
+  for (const [index, [date, amount, category = 'Subscription']] of payments.entries()) {
     const month = monthIndexOfDay(parseDay(date)!);
-    const entry = { id: index + 1, ledger: 'Spending', name: 'Orchard', category: 'Subscription', region: '', date, amount } as LedgerEntry;
+    const entry = { id: index + 1, ledger: 'Spending', name: 'Orchard', category, region: '', date, amount } as LedgerEntry;
     months.set(month, [...(months.get(month) ?? []), entry]);
   }
   return months as unknown as LedgerBook;
@@ -37,4 +37,34 @@ test.each([
 ])('a payment after the cancellation %s', (_when, date, state) => {
   const book = bookOf([date, 9.99], ['10/11/2026', 9.99], ['10/10/2026', 9.99]);
   expect(subscriptions(book, cancelledOn(20261201), today)).toMatchObject([{ state, matchedTransactionIds: [1, 2, 3] }]);
+});
+
+/** What is paid month after month until the last one, newest first. */
+const contract = (date: string, amount: number) =>
+  Array.from({ length: 8 }, (_, index) => [formatDay(addMonths(parseDay(date)!, -index)), amount] as const);
+
+type Payments = readonly (readonly [string, number, string?])[];
+const newestFirst = (...all: Payments[]) =>
+  all.flat().sort(([one], [other]) => parseDay(other)! - parseDay(one)!) as [string, number, string?][];
+
+test.each<[string, Payments, number]>([
+  ['of two contracts on different days, both', newestFirst(contract('20/12/2026', 2.99), contract('23/12/2026', 10.99)), 13.98],
+  ['of two insurances, both', newestFirst(contract('02/12/2026', 45), contract('17/12/2026', 20)), 65],
+  [
+    'of a shop’s subscription, not the shopping',
+    newestFirst(
+      contract('12/12/2026', 8.99),
+      [4, 9, 11, 25].flatMap((day) =>
+        [1, 7, 10, 11].map((month) => [`${day}/${month}/2026`.replace(/\b\d\b/g, '0$&'), day * 7.3, 'Home'] as const),
+      ),
+    ),
+    8.99,
+  ],
+  [
+    'of what comes every four weeks, a thirteenth more than by the month',
+    Array.from({ length: 8 }, (_, index) => [formatDay(addDays(20261218, -28 * index)), 1000] as const),
+    1083.33,
+  ],
+])('counts by the month %s', (_what, payments, monthlyAmount) => {
+  expect(subscriptions(bookOf(...(payments as [string, number, string?][])), [], today)).toMatchObject([{ monthlyAmount }]);
 });
