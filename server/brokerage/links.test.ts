@@ -138,6 +138,18 @@ test('a repaired brokerage proposes the amount that was confirmed before', async
   ]);
 });
 
+test('a brokerage that is connected once more is the same one', async () => {
+  const { app, user } = await openUser();
+  const figures: object[] = [];
+  for (const _time of [1, 2]) {
+    const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
+    await answer(app, portalUrl, { answer: 'approve' });
+    const { disposable, netWorth } = await user.get('/api/financial/summary');
+    figures.push({ disposable, netWorth, links: (await user.get('/api/snaptrade/connections')).connections.length });
+  }
+  expect(figures[1]).toEqual(figures[0]);
+});
+
 test('an amount that is corrected was wrong last month already', async () => {
   let time = Date.UTC(2026, 3, 30, 12);
   const { app, user } = await openUser(() => new Date(time));

@@ -59,7 +59,8 @@ async function playService(open: () => TestApp): Promise<Played> {
     const today = formatIsoDay(dayOf(app.context.now()));
     connection.accounts = latest.accounts.map(({ id, cashPence, holdings, activities }) => ({
       id: `${id}-of-${connection.id}`,
-      institution_account_id: id,
+      // Some brokerages have the one, and some the other.
+      [id === 'isa' ? 'number' : 'institution_account_id']: id,
       name: id,
       institution_name: 'Questrade',
       balance: { total: { currency: 'GBP' } },

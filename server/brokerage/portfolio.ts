@@ -52,6 +52,12 @@ export function addAccount(store: Store, userId: number, account: BrokerageAccou
   replaceHoldings(store, account.id, account.holdings);
 }
 
+/** With what it holds now. */
+export function replaceAccount(store: Store, { id, label, currency, cashPence, holdings }: Omit<BrokerageAccount, 'appliedPence'>): void {
+  store.prepare('UPDATE brokerage_accounts SET label = ?, currency = ?, cash_pence = ? WHERE id = ?').run(label, currency, cashPence, id);
+  replaceHoldings(store, id, holdings);
+}
+
 export function replaceHoldings(store: Store, accountId: string, holdings: readonly Holding[]): void {
   store.prepare('DELETE FROM holdings WHERE account_id = ?').run(accountId);
   const addHolding = store.prepare(

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { dayOf, type Day } from '#domain/dates';
-import type { Pence } from '#domain/money';
+import { sumOf, type Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { convertAccount, currencyOf } from './accountCurrency';
@@ -16,7 +16,7 @@ import {
   portfolioWorth,
   readAccounts,
   removeAccounts,
-  replaceHoldings,
+  replaceAccount,
   type BrokerageAccount,
 } from './portfolio';
 
@@ -27,6 +27,7 @@ interface Link {
 
 interface KnownAccount {
   id: string;
+  /** What was paid in; null until that is confirmed. */
   applied: Pence | null;
   settledOn: Day;
   explained: Pence | null;
@@ -51,52 +52,62 @@ export function takeOverAccounts(context: ServerContext, link: Link, { accounts,
   return closed.length > 0 || news.includes(true);
 }
 
-function takeOver({ store, now }: ServerContext, { id: linkId, userId }: Link, told: GrantedAccount): boolean {
+function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccount): boolean {
+  const today = dayOf(now());
   // An account from before ids were kept is known by its name.
   const known = store
     .prepare(
       `SELECT id, applied_pence AS applied, settled_on AS settledOn, explained_pence AS explained FROM brokerage_accounts
        WHERE link_id = ? AND (source_id = ? OR (source_id IS NULL AND label = ?))`,
     )
-    .get(linkId, told.id, told.label) as KnownAccount | undefined;
-  const before = readAccounts(store, userId).find(({ id }) => id === known?.id);
-  const account = convertAccount(store, before ? keepCosts(store, told, before) : told, currencyOf(store, userId));
-  const { label, currency, cashPence, holdings } = account;
+    .get(link.id, told.id, told.label) as KnownAccount | undefined;
   // What nobody tells the cost of says nothing about money that came or went.
   const reported = investedIn({ cashPence: told.cashPence, holdings: told.holdings.filter(({ isCostGuessed }) => !isCostGuessed) });
-  const today = dayOf(now());
-  const named = { userId, accountId: known?.id ?? randomUUID(), currency: told.currency };
-  let applied = known ? known.applied : told.isHistoryComplete ? investedIn(account) : null;
-  let explained = known?.explained ?? reported;
-  let isNews = !known;
-  if (known) {
-    const settlement = { settledOn: known.settledOn, isConfirmed: applied !== null, grown: reported - explained };
-    const { moved, ...news } = keepActivities(store, named, told.activities, settlement, today);
-    for (const { day, pence } of moved) {
-      const own = Math.round(pence * exchangeRate(store, told.currency, currency));
-      applied = (applied ?? 0) + own;
-      // What is told of late has looked like a gain until now.
-      moveGains(store, userId, -own, day);
-    }
-    explained += news.explained;
-    ({ isNew: isNews } = news);
-    replaceHoldings(store, known.id, holdings);
-  } else {
-    addAccount(store, userId, { ...account, id: named.accountId, appliedPence: applied });
-    store
-      .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
-      .run(today, Number(told.isHistoryComplete), named.accountId);
-    keepHistory(store, named, told.activities);
-    forgetGains(store, userId);
-  }
+  const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, today);
   store
     .prepare(
-      `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, label = @label, currency = @currency, cash_pence = @cashPence,
-                                     reported_pence = @reported, explained_pence = @explained, applied_pence = @applied
+      `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, reported_pence = @reported, explained_pence = @explained,
+                                     applied_pence = @applied
        WHERE id = @id`,
     )
-    .run({ id: named.accountId, linkId, sourceId: told.id, label, currency, cashPence, reported, explained, applied });
+    .run({ id, linkId: link.id, sourceId: told.id, reported, ...paidIn });
   return isNews;
+}
+
+interface Taken {
+  id: string;
+  applied: Pence | null;
+  explained: Pence;
+  isNews: boolean;
+}
+
+function begin(store: Store, { userId }: Link, told: GrantedAccount, reported: Pence, today: Day): Taken {
+  const id = randomUUID();
+  const account = convertAccount(store, told, currencyOf(store, userId));
+  const applied = told.isHistoryComplete ? investedIn(account) : null;
+  addAccount(store, userId, { ...account, id, appliedPence: applied });
+  store
+    .prepare('UPDATE brokerage_accounts SET settled_on = ?, is_verified = ? WHERE id = ?')
+    .run(today, Number(told.isHistoryComplete), id);
+  keepHistory(store, { userId, accountId: id, currency: told.currency }, told.activities);
+  forgetGains(store, userId);
+  return { id, applied, explained: reported, isNews: true };
+}
+
+function follow(store: Store, { userId }: Link, known: KnownAccount, told: GrantedAccount, reported: Pence, today: Day): Taken {
+  const { id, settledOn } = known;
+  const explained = known.explained ?? reported;
+  const before = readAccounts(store, userId).find((each) => each.id === id)!;
+  const account = convertAccount(store, keepCosts(store, told, before), currencyOf(store, userId));
+  replaceAccount(store, { ...account, id });
+  const settlement = { settledOn, isConfirmed: known.applied !== null, grown: reported - explained };
+  const news = keepActivities(store, { userId, accountId: id, currency: told.currency }, told.activities, settlement, today);
+  const rate = exchangeRate(store, told.currency, account.currency);
+  const moved = news.moved.map(({ day, pence }) => ({ day, pence: Math.round(pence * rate) }));
+  // What is told of late has looked like a gain until now.
+  for (const { day, pence } of moved) moveGains(store, userId, -pence, day);
+  const applied = known.applied === null ? null : known.applied + sumOf(moved.map(({ pence }) => pence));
+  return { id, applied, explained: explained + news.explained, isNews: news.isNew };
 }
 
 /** What nobody tells the cost of keeps the one it had. */

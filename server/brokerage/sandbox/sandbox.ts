@@ -73,13 +73,10 @@ export class BrokerageSandbox implements BrokerageAggregator {
     return this.isForPractice ? [practice] : staged;
   }
 
-  async openPortal(slug: string | null, renews: string | null = null): Promise<{ id: string; url: string }> {
+  async openPortal(slug: string | null): Promise<{ id: string; url: string }> {
     if (this.trouble) throw new Refusal(this.trouble);
     const id = randomToken();
-    const known = renews ? this.find(renews) : undefined;
-    this.context.store
-      .prepare('INSERT INTO sandbox_portals (id, slug, ends_at, accounts, slot) VALUES (?, ?, ?, ?, ?)')
-      .run(id, slug, this.now() + PORTAL_MS, known?.accounts ?? '', known?.slot ?? 0);
+    this.context.store.prepare('INSERT INTO sandbox_portals (id, slug, ends_at) VALUES (?, ?, ?)').run(id, slug, this.now() + PORTAL_MS);
     return { id, url: `${apiOrigin}/consent/brokerages/${id}` };
   }
 
@@ -128,14 +125,16 @@ export class BrokerageSandbox implements BrokerageAggregator {
     return id;
   }
 
-  /** The accounts behind a granted portal, at today's prices. */
+  /** The accounts behind a granted portal, at today's prices. Whoever connects a brokerage once more finds the same ones there. */
   accounts(id: string): GrantedAccount[] {
     const portal = this.find(id);
     if (!portal) return [];
     const slot = slotOf(this.context.now());
-    if (!portal.accounts) return this.keep(id, [firstAccount(portal)]);
-    let accounts = JSON.parse(portal.accounts) as GrantedAccount[];
-    for (let next = Math.max(portal.slot + 1, slot - MOST_MOVES); next <= slot; next += 1)
+    const known = portal.accounts ? portal : this.latestAt(portal.slug);
+    const isHistoryComplete = portal.is_last_year_only === 0;
+    let accounts = known ? (JSON.parse(known.accounts) as GrantedAccount[]) : [firstAccount(portal)];
+    if (known !== portal) accounts = accounts.map((account) => ({ ...account, isHistoryComplete }));
+    for (let next = Math.max((known?.slot ?? slot) + 1, slot - MOST_MOVES); next <= slot; next += 1)
       accounts = accounts.map((each) => movePrices(each, next));
     return this.keep(id, accounts);
   }
@@ -151,13 +150,18 @@ export class BrokerageSandbox implements BrokerageAggregator {
     return this.context.now().getTime();
   }
 
+  private latestAt(slug: string | null): Portal | undefined {
+    const latest = this.context.store.prepare("SELECT * FROM sandbox_portals WHERE slug = ? AND accounts <> '' ORDER BY rowid DESC");
+    return latest.get(slug) as Portal | undefined;
+  }
+
   private find(id: string): Portal | undefined {
     return this.context.store.prepare('SELECT * FROM sandbox_portals WHERE id = ?').get(id) as Portal | undefined;
   }
 }
 
 /** A little more or less of the same few shares, so that two accounts differ. */
-function firstAccount({ id, slug, is_last_year_only: isLastYearOnly }: Portal): GrantedAccount {
+function firstAccount({ id, slug }: Portal): GrantedAccount {
   const [luck = 0] = createHash('sha256').update(id).digest();
   const size = 1 + (luck % 5);
   return {
@@ -165,7 +169,7 @@ function firstAccount({ id, slug, is_last_year_only: isLastYearOnly }: Portal): 
     label: `${brokerages.find((each) => each.slug === slug)?.name} account`,
     currency: 'GBP',
     cashPence: 12_050 * size,
-    isHistoryComplete: !isLastYearOnly,
+    isHistoryComplete: true,
     holdings: [
       holdingOf('VWRL', 6 * size, 55_300 * size),
       holdingOf('AAPL', 2 * size, 31_000 * size),

@@ -8,6 +8,8 @@ export interface ToldAccount {
   id: string;
   /** The brokerage's own, the same through every connection; some give none. */
   institution_account_id?: string | null;
+  /** On statements, and maybe only its end. */
+  number?: string;
   name: string | null;
   institution_name: string;
   balance: { total: { amount?: number; currency?: string } | null };
@@ -59,8 +61,8 @@ export function isReadable(account: ToldAccount): boolean {
 }
 
 /** The service's own ids last as long as a connection. */
-export function idOf({ id, institution_account_id: own, institution_name: institution }: ToldAccount): string {
-  return own ? `${institution} ${own}` : id;
+export function idOf({ id, institution_account_id: own, number, institution_name: institution }: ToldAccount): string {
+  return own || number ? `${institution} ${own || number}` : id;
 }
 
 export const isClosed = ({ status }: ToldAccount): boolean => status === 'closed' || status === 'archived';
