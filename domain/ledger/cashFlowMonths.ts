@@ -17,18 +17,22 @@ export function wholeMonths<Month extends MonthMoney>(active: readonly Month[], 
   return active.filter(({ month }) => month >= firstWhole && month < thisMonth);
 }
 
+/** Those that can be judged: a month before its payday has paid the rent and nothing else. */
+export function fairMonths<Month extends MonthMoney>(active: readonly Month[], thisMonth: number, firstWhole: number): Month[] {
+  return active.filter(({ month, income }) => month >= firstWhole && (month < thisMonth || income > 0));
+}
+
 /**
  * The months that left most and least, of equal ones the earlier; none if all are alike. A month alone is the one or the
- * other, also while it runs, but not before anything came in: until payday the rent alone would speak against it.
+ * other, and may still run.
  */
 export function extremeMonths<Month extends MonthMoney>(
   active: readonly Month[],
   thisMonth: number,
   firstWhole: number,
 ): { best?: Month; worst?: Month } {
-  const whole = wholeMonths(active, thisMonth, firstWhole);
-  const isFairAlone = active.length === 1 && active[0].month >= firstWhole && active[0].income > 0;
-  const [first, ...others] = isFairAlone ? active : whole;
+  const compared = active.length === 1 ? fairMonths(active, thisMonth, firstWhole) : wholeMonths(active, thisMonth, firstWhole);
+  const [first, ...others] = compared;
   if (!first) return {};
   if (others.length === 0) return netOf(first) > 0 ? { best: first } : { worst: first };
   const best = others.reduce((most, month) => (netOf(month) > netOf(most) ? month : most), first);

@@ -1,5 +1,5 @@
 import { monthIndexOfDay, monthNames, yearOfMonth, type Day } from '#domain/dates';
-import { activeMonths, extremeMonths, wholeMonths } from '#domain/ledger/cashFlowMonths';
+import { activeMonths, extremeMonths, fairMonths, wholeMonths } from '#domain/ledger/cashFlowMonths';
 import type { CashFlowInsight } from '#domain/ledger/replies';
 import { moneyText, sumOf, type Pence } from '#domain/money';
 import type { MonthFlow } from './cashFlow';
@@ -16,27 +16,33 @@ export function cashFlowInsights(
   const active = activeMonths(flow, thisMonth);
   const { best, worst } = extremeMonths(active, thisMonth, firstWhole);
   const whole = wholeMonths(active, thisMonth, firstWhole);
+  const fair = fairMonths(active, thisMonth, firstWhole);
   return [
-    netPosition(active, currency),
-    coverage(active, isNarrowed || whole.length === 0),
+    netPosition(active, fair, currency),
+    coverage(active, fair, isNarrowed || whole.length === 0),
     direction(whole, currency),
     monthCard('Strongest Month', best, { active, whole }, currency),
     monthCard('Pressure Point', worst, { active, whole }, currency),
   ];
 }
 
-function netPosition(active: readonly MonthFlow[], currency: string): CashFlowInsight {
+function netPosition(active: readonly MonthFlow[], fair: readonly MonthFlow[], currency: string): CashFlowInsight {
   const net = sumOf(active.map(netOf));
   const hint = `Across ${active.length} active ${active.length === 1 ? 'month' : 'months'}`;
-  return { ...lineCard('Net Position', [4]), value: moneyText(net, currency), hint, tone: toneOf(net) };
+  return { ...lineCard('Net Position', [4]), value: moneyText(net, currency), hint, tone: fairTone(net, fair) };
 }
 
 /** A search for a shop finds no income, and nor does a year before its first payday: that says nothing of what covers the spending. */
-function coverage(active: readonly MonthFlow[], mayLackIncome: boolean): CashFlowInsight {
+function coverage(active: readonly MonthFlow[], fair: readonly MonthFlow[], mayLackIncome: boolean): CashFlowInsight {
   const [income, spending] = [sumOf(active.map((month) => month.income)), sumOf(active.map((month) => month.spending))];
   const card = { ...lineCard('Coverage', [0, 1]), hint: 'Income versus spending' };
   if (spending === 0 || (income === 0 && mayLackIncome)) return { ...card, value: 'No data' };
-  return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: toneOf(income - spending) };
+  return { ...card, value: `${Math.round((income / spending) * 100)}%`, tone: fairTone(income - spending, fair) };
+}
+
+/** Neither good nor bad where only a month before its payday, or one that the ledger knows in part, makes it so. */
+function fairTone(net: Pence, fair: readonly MonthFlow[]): CashFlowInsight['tone'] {
+  return toneOf(net) === toneOf(sumOf(fair.map(netOf))) ? toneOf(net) : 'neutral';
 }
 
 function direction(whole: readonly MonthFlow[], currency: string): CashFlowInsight {

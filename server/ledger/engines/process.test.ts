@@ -129,6 +129,25 @@ test('a month alone is the strongest or a pressure point, not both, and months k
   expect(shown(20250305, '02/02/2025', '01/01/2025'), 'two that are alike').toEqual(['No data', 'No data']);
 });
 
+test('rent that is paid before payday turns no card red', () => {
+  const row = (id: number, date: string, amount: number) =>
+    ({ id, ledger: amount > 0 ? 'Income' : 'Spending', date, amount: Math.abs(amount) }) as const;
+  const rows = [row(1, '01/01/2026', -900), row(2, '25/01/2026', 1500), row(3, '01/02/2026', -900)];
+  const book = bindBook(rows.map((each) => ({ ...each, name: 'x', category: 'y' })));
+  const tones = (today: number) =>
+    ask({ years: [2026] }, { book, today })
+      .cashFlow.insights.slice(0, 2)
+      .map(({ value, tone }) => [value, tone]);
+  expect(tones(20260201)).toEqual([
+    ['-£300.00', 'neutral'],
+    ['83%', 'neutral'],
+  ]);
+  expect(tones(20260301)).toEqual([
+    ['-£300.00', 'negative'],
+    ['83%', 'negative'],
+  ]);
+});
+
 test('payments of one merchant are watched until the user cancels, and reported when they go on', () => {
   const flagsAfter = (choice: 'track' | 'cancel' | 'remove', day: number) =>
     ask({}, { subscriptionChoices: [{ merchant: 'netflix', region: 'UK', choice, day }] }).subscriptionTracking.transactionFlags;
