@@ -10,9 +10,15 @@ export interface BankDecision {
   expectedMatcherToken: string | null;
 }
 
-export interface BankImportRequest extends BankDecision {
-  ledger: LedgerKind;
+/** How later payments of a payee are treated, and those that wait by now. */
+interface Remembered {
   rememberMapping: boolean;
+  /** Records for which somebody has chosen details of their own: they go on waiting. */
+  inHand?: string[];
+}
+
+export interface BankImportRequest extends BankDecision, Remembered {
+  ledger: LedgerKind;
 
   /** Loan payments. */
   loanId?: number;
@@ -54,9 +60,8 @@ export interface BankImportResult {
   code?: string;
 }
 
-export interface BankBrokerageTransferRequest extends BankDecision {
+export interface BankBrokerageTransferRequest extends BankDecision, Remembered {
   brokerageAccountId: string;
-  rememberMapping: boolean;
 }
 
 export type ReconcileAction = 'settle' | 'link' | 'separate' | 'dismiss' | 'date';

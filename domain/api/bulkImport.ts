@@ -1,4 +1,5 @@
 import type { AliasResolution, AliasRow, AskedPayment, ImportedRow, ImportResult, KnownPayment } from '../bulkImport';
+import type { AccountNames } from '../ledger/cardMovements';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
 
@@ -29,9 +30,10 @@ export const bulkImport = {
     body: form<{ payments: AskedPayment[] }>(),
     answers: form<{ known: KnownPayment[]; inLedger: Pick<KnownPayment, 'index' | 'numbers'>[] }>(),
   },
+  /** Who the merchants of a file are, and by what names it may call the user's cards. */
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,
     body: form<{ region: string; rows: AliasRow[] }>(),
-    answers: form<{ resolutions: AliasResolution[] }>(),
+    answers: form<{ resolutions: AliasResolution[]; names: AccountNames }>(),
   },
 } satisfies RouteTable;

@@ -134,7 +134,7 @@ test('payments that once gave way to another one are asked about', async () => {
   store
     .prepare("UPDATE bank_records SET import_state = 'superseded', superseded_by = ? WHERE import_id = ?")
     .run(second.importId, first.importId);
-  store.exec(bankMigrations.at(-1)!.sql);
+  store.exec(bankMigrations.find(({ name }) => name === 'banks-12')!.sql);
   const waiting = (await read()).filter(({ transactionAmount }) => transactionAmount.amount === '-19.03');
   expect(waiting).toHaveLength(1);
   const { classification, ...record } = waiting[0].lumetoBankTransaction;

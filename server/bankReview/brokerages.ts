@@ -4,7 +4,7 @@ import { mentions } from '#domain/ledger/bankPayments';
 import type { Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
 import { exchangeRate } from '#server/brokerage/exchangeRates';
-import type { Suggestion } from './classify';
+import type { Suggestion } from './suggestion';
 import { dayOfIso } from './days';
 import type { Household } from './household';
 

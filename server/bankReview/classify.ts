@@ -1,24 +1,35 @@
-import type { BankClassification, LoanRepaymentProposal } from '#domain/bankRecords';
-import { fitsPayment, mentions, namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/bankPayments';
+import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
+import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
 import { normaliseName } from '#domain/merchants';
-import { fromPence, type Pence } from '#domain/money';
 import type { StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
-import { Catalogue } from '#server/merchants/catalogue/catalogue';
-import type { Loan } from '#server/planning/loans/agreement';
 import { dayOfIso, ledgerDate } from './days';
 import { sideOf, type Household, type HouseholdAccount } from './household';
+import { isDue, loanRepaidBy } from './lenders';
 import { findMapping, type RememberedChoices, type StoredMapping } from './mappings/storedMappings';
 import { findMerchant, readableName } from './merchants';
+import { fill, type Suggestion } from './suggestion';
 
-/** What the ledger would say of a payment, and whether it can say so without asking. */
-export interface Suggestion {
-  classification: Omit<BankClassification, 'reviewReasons'>;
+/** A payment, and what its text says by itself. */
+interface Asked {
+  household: Household;
+  record: StoredRecord;
+  account?: HouseholdAccount;
+  text: string;
+  movement: CardMovement | null;
+}
+
+interface Guess {
+  choices: RememberedChoices;
   isSure: boolean;
-  mapping?: StoredMapping;
-  /** It goes to another account of the user's, whose bank will report it as well. */
   isOwnMove?: boolean;
 }
+
+type Witness = (asked: Asked) => Guess | null;
+
+/** The first that knows something of the payment has the word. */
+const ofMoneyOut: readonly Witness[] = [tellByCard, tellByOwnMerchant, tellByLoan, tellByShop];
+const ofMoneyIn: readonly Witness[] = [tellByCard, tellByEarlierIncome, tellByPayer];
 
 /**
  * A rule of the user's comes first, then the payee's last payment, then what is known of cards and merchants. Whoever has
@@ -26,40 +37,56 @@ export interface Suggestion {
  */
 export function suggest(household: Household, record: StoredRecord): Suggestion {
   const account = household.accounts.get(record.accountId);
-  const movement = readMovement(household, account, record);
-  // What was once chosen against the payment's direction, or for money back as if it were a bill, is no guide.
-  const isPossible = (choices: RememberedChoices | undefined) =>
-    choices !== undefined &&
-    fitsPayment(choices, sideOf(account, record)) &&
-    !(choices.ledger === 'CreditRepay' && movement?.ledger === 'Income');
+  const text = `${record.counterparty} ${record.reference}`;
+  const asked: Asked = { household, record, account, text, movement: readMovement(household, account, record) };
   const rule = findMapping(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';
-  const mapping = rule && !isPutAside && (!rule.choices || isPossible(rule.choices)) ? rule : undefined;
-  const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find(isPossible);
+  const mapping = rule && !isPutAside && (!rule.choices || isPossible(asked, rule.choices)) ? rule : undefined;
+  const guess = tellByMemory(asked, rule, mapping) ?? findFirst(asked, record.amount < 0 ? ofMoneyOut : ofMoneyIn);
+  const suggestion = fill(household, record, guess.choices, guess.isSure && !isPutAside);
+  return { ...suggestion, ...(guess.isOwnMove && { isOwnMove: true }), ...(mapping && { mapping }) };
+}
+
+/** The last one always knows something. */
+function findFirst(asked: Asked, witnesses: readonly Witness[]): Guess {
+  for (const tell of witnesses) {
+    const guess = tell(asked);
+    if (guess) return guess;
+  }
+  throw new Error('No witness tells what a payment is.');
+}
+
+/** What was once chosen against the payment's direction, or for money back as if it were a bill, is no guide. */
+function isPossible({ account, record, movement }: Asked, choices: RememberedChoices | undefined): boolean {
+  const isBillForMoneyBack = choices?.ledger === 'CreditRepay' && movement?.ledger === 'Income';
+  return choices !== undefined && fitsPayment(choices, sideOf(account, record)) && !isBillForMoneyBack;
+}
+
+function tellByMemory(asked: Asked, rule?: StoredMapping, mapping?: StoredMapping): Guess | null {
+  const { household, record, movement } = asked;
+  const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find((choices) => isPossible(asked, choices));
+  if (!known) return null;
+  if (known.ledger === 'LoanRepay') {
+    const repaid = loanRepaidBy(household, record, known);
+    return { choices: { ...known, ...repaid?.choices }, isSure: repaid?.isSure !== false };
+  }
   // Two cards of one bank have one payee, and a payment may name the other one.
-  const isOtherCard = !mapping && known?.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
-  const repaid = known?.ledger === 'LoanRepay' ? loanRepaidBy(household, record, known) : undefined;
-  const suggestion = known
-    ? fill(household, account, record, { ...known, ...repaid?.choices }, !isPutAside && !isOtherCard && repaid?.isSure !== false)
-    : record.amount < 0
-      ? suggestPayment(household, account, record, movement)
-      : suggestIncome(household, account, record, movement);
-  return { ...suggestion, isSure: suggestion.isSure && !isPutAside, ...(mapping ? { mapping } : {}) };
+  const isOtherCard = !mapping && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
+  return { choices: known, isSure: !isOtherCard };
 }
 
 function readMovement(household: Household, account: HouseholdAccount | undefined, record: StoredRecord): CardMovement | null {
   const { counterparty: payee, reference } = record;
-  const creditCards = household.namedCards;
   const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
-  const others = [...household.accounts.values()].filter(({ id, isCredit }) => id !== record.accountId && !isCredit);
-  const debitCards = household.debitCards.filter((card) => card !== account?.card);
-  const otherAccounts = [...debitCards, ...others.map(({ institutionName }) => institutionName)];
-  return tellCardMovement({ ...sideOf(account, record), card: account?.card, payee, reference, isShop, creditCards, otherAccounts });
+  return tellCardMovement({
+    ...{ ...sideOf(account, record), payee, reference, isShop, names: household.names },
+    card: account?.card ?? record.accountId,
+  });
 }
 
 /** Whether something was bought from a payee on this account. A card's own bank sells nothing: it takes interest. */
-function hasSold({ store, userId, namedCards }: Household, { accountId, payeeKey, counterparty }: StoredRecord): boolean {
-  if (payeeKey === '' || namedCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
+function hasSold({ store, userId, names: { creditCards } }: Household, { accountId, payeeKey, counterparty }: StoredRecord): boolean {
+  if (payeeKey === '' || creditCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
   const purchase = statementOf(
     store,
     `SELECT 1 FROM bank_records INDEXED BY bank_records_by_payee LEFT JOIN ledger_entries ON ledger_entries.id = entry_id
@@ -69,82 +96,88 @@ function hasSold({ store, userId, namedCards }: Household, { accountId, payeeKey
   return purchase !== undefined || Boolean(merchantChoices({ store, userId }, readableName(counterparty))?.card);
 }
 
-function suggestPayment(
-  household: Household,
-  account: HouseholdAccount | undefined,
-  record: StoredRecord,
-  movement: CardMovement | null,
-): Suggestion {
-  const { counterparty, reference } = record;
-  const text = `${counterparty} ${reference}`;
-  const loans = account?.isCredit ? [] : household.loans;
-  const named = loans.filter((each) => mentions(text, each.name));
-  // The loan "House" isn't repaid at a steak house.
-  const namedLoan = named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
-  if (movement && !namedLoan) return fillMovement(household, account, record, movement);
-
-  // A shop's name may stand for its bank, and nobody buys there.
-  const isIssuer = !account?.isCredit && namesIssuer(counterparty, reference);
-  const found = isIssuer ? null : findMerchant(counterparty, household.region);
-  const name = found?.merchant.name ?? readableName(counterparty);
-  const known = merchantChoices(household, name);
-  const spending = { ledger: 'Spending', merchant: name, region: household.region } as const;
-  if (known?.card) {
-    const category = purchaseCategory(household, name, known.category);
-    return fill(household, account, record, { ...spending, category }, found?.isSure !== false);
-  }
-  const day = dayOfIso(ledgerDate(record));
-  // Once this month's instalment is paid, the same sum is something else.
-  const loan = namedLoan ?? loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
-  if (loan && !found) {
-    const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
-    return fill(household, account, record, choices, loan === namedLoan && isDue(household, loan, record));
-  }
-  const others = [...household.accounts.values()].filter(({ id }) => id !== record.accountId);
-  const isOwnMove = others.some((each) => !each.isCredit && (mentions(text, each.institutionName) || mentions(text, each.name)));
-  const category = household.spendingCategory(found?.merchant.category ?? '');
-  return { ...fill(household, account, record, { ...spending, category }, found?.isSure === true && !isOwnMove), isOwnMove };
+function tellByCard(asked: Asked): Guess | null {
+  const { household, record, movement } = asked;
+  if (!movement || findNamedLoan(asked)) return null;
+  const { ledger, card, action, isSure } = movement;
+  if (ledger === 'CreditRepay') return { choices: { ledger, merchant: card, category: '', region: '', card, action }, isSure };
+  const { region, incomeCategories } = household;
+  const merchant = findMerchant(record.counterparty, region)?.merchant.name ?? readableName(record.counterparty);
+  return { choices: { ledger, merchant, category: incomeCategories.includes(REFUND) ? REFUND : '', region, card }, isSure };
 }
 
-function suggestIncome(
-  household: Household,
-  account: HouseholdAccount | undefined,
-  record: StoredRecord,
-  movement: CardMovement | null,
-): Suggestion {
-  if (movement) return fillMovement(household, account, record, movement);
-  const found = findMerchant(record.counterparty, household.region);
-  const name = found?.merchant.name ?? readableName(record.counterparty);
-  const income = { ledger: 'Income', merchant: name, region: household.region } as const;
-  const known = merchantChoices(household, name);
-  if (known && !known.card) return fill(household, account, record, { ...income, category: known.category }, true);
-  const others = [...household.accounts.values()].filter(({ id }) => id !== record.accountId);
-  const text = `${record.counterparty} ${record.reference}`;
-  const isOwnMove = others.some((each) => mentions(text, each.institutionName) || mentions(text, each.name));
-  // Money from a shop is money back, but for those who work there.
-  const said = household.incomeCategories.find((each) => mentions(text, each));
-  const category = said ?? (found || known ? REFUND : '');
-  const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
-  return { ...fill(household, account, record, { ...income, category }, isSure), isOwnMove };
+/** The loan "House" isn't repaid at a steak house. */
+function findNamedLoan({ household, record, account, text }: Asked) {
+  if (account?.isCredit || record.amount > 0) return undefined;
+  const named = household.loans.filter((each) => mentions(text, each.name));
+  return named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
 }
 
-const REFUND = 'Refund';
 const SAYS_LOAN =
   /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipoteca|prestito|mutuo|lening)\b/i;
 
-function fillMovement(
-  household: Household,
-  account: HouseholdAccount | undefined,
-  record: StoredRecord,
-  { ledger, card, action, isSure }: CardMovement,
-): Suggestion {
-  const { region, incomeCategories } = household;
-  if (ledger === 'CreditRepay')
-    return fill(household, account, record, { ledger, merchant: card, category: '', region: '', card, action }, isSure);
-  const merchant = findMerchant(record.counterparty, region)?.merchant.name ?? readableName(record.counterparty);
-  const category = incomeCategories.includes(REFUND) ? REFUND : '';
-  return fill(household, account, record, { ledger, merchant, category, region, card }, isSure);
+/** A shop's name may stand for its bank, and nobody buys there. */
+function findShop({ household, record, account }: Asked) {
+  const isIssuer = !account?.isCredit && namesIssuer(record.counterparty, record.reference);
+  const found = isIssuer ? null : findMerchant(record.counterparty, household.region);
+  return { found, name: found?.merchant.name ?? readableName(record.counterparty) };
 }
+
+function tellByOwnMerchant(asked: Asked): Guess | null {
+  const { household } = asked;
+  const { found, name } = findShop(asked);
+  const known = merchantChoices(household, name);
+  if (!known?.card) return null;
+  const category = purchaseCategory(household, name, known.category);
+  return { choices: { ledger: 'Spending', merchant: name, category, region: household.region }, isSure: found?.isSure !== false };
+}
+
+/** Once this month's instalment is paid, the same sum is something else. */
+function tellByLoan(asked: Asked): Guess | null {
+  const { household, record, account } = asked;
+  if (account?.isCredit || findShop(asked).found) return null;
+  const day = dayOfIso(ledgerDate(record));
+  const named = findNamedLoan(asked);
+  const loan = named ?? household.loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
+  if (!loan) return null;
+  const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
+  return { choices, isSure: loan === named && isDue(household, loan, record) };
+}
+
+function tellByShop(asked: Asked): Guess {
+  const { household } = asked;
+  const { found, name } = findShop(asked);
+  const isOwnMove = namesOwnAccount(asked, ({ isCredit }) => !isCredit);
+  const category = household.spendingCategory(found?.merchant.category ?? '');
+  const choices = { ledger: 'Spending', merchant: name, category, region: household.region } as const;
+  return { choices, isSure: found?.isSure === true && !isOwnMove, isOwnMove };
+}
+
+function tellByEarlierIncome({ household, record }: Asked): Guess | null {
+  const name = findMerchant(record.counterparty, household.region)?.merchant.name ?? readableName(record.counterparty);
+  const known = merchantChoices(household, name);
+  if (!known || known.card) return null;
+  return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
+}
+
+/** Money from a shop is money back, but for those who work there. */
+function tellByPayer(asked: Asked): Guess {
+  const { household, record, text } = asked;
+  const found = findMerchant(record.counterparty, household.region);
+  const name = found?.merchant.name ?? readableName(record.counterparty);
+  const isOwnMove = namesOwnAccount(asked);
+  const said = household.incomeCategories.find((each) => mentions(text, each));
+  const category = said ?? (found || merchantChoices(household, name) ? REFUND : '');
+  const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
+  return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
+}
+
+function namesOwnAccount({ household, record, text }: Asked, isMeant = (_account: HouseholdAccount) => true): boolean {
+  const others = [...household.accounts.values()].filter((each) => each.id !== record.accountId && isMeant(each));
+  return others.some(({ institutionName, name }) => mentions(text, institutionName) || mentions(text, name));
+}
+
+const REFUND = 'Refund';
 
 /** What the user's ledger says of a merchant that was typed, or paid elsewhere. */
 function merchantChoices(
@@ -181,92 +214,4 @@ function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId
          AND entry_id IS NOT NULL
        ORDER BY booked_on DESC LIMIT 1`,
   ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
-}
-
-/** A lender may have lent twice: its payments then bear one name, and the amount tells which loan they are for. */
-function loanRepaidBy(household: Household, record: StoredRecord, { loanId }: RememberedChoices) {
-  const day = dayOfIso(ledgerDate(record));
-  const due = household.loans.filter((loan) => isDue(household, loan, record));
-  const open = due.length > 1 ? due.filter((loan) => !household.isLoanPaid(loan, day)) : due;
-  if ((open.length > 0 ? open : due).some(({ id }) => id === loanId)) return undefined;
-  const before = statementOf(
-    household.store,
-    `SELECT DISTINCT loan_id FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
-     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND loan_id IS NOT NULL`,
-  )
-    .pluck()
-    .all(household.userId, record.accountId, record.payeeKey) as number[];
-  const [other] = open;
-  if (!other) return { isSure: before.every((id) => id === loanId) };
-  return { choices: { loanId: other.id, merchant: other.name }, isSure: open.length === 1 && before.includes(other.id) };
-}
-
-/** Whether a payment is just what a loan's agreement asks for. */
-function isDue(household: Household, loan: Loan, record: StoredRecord): boolean {
-  return household.loanDue(loan, dayOfIso(ledgerDate(record))) === -record.amount;
-}
-
-function fill(
-  household: Household,
-  account: HouseholdAccount | undefined,
-  record: StoredRecord,
-  { merchant, loanId, ...choices }: RememberedChoices,
-  isSure: boolean,
-): Suggestion {
-  const { ledger } = choices;
-  // What a credit card's account tells of is booked on that card, whatever stands elsewhere.
-  const card = account?.isCredit ? account.card! : ledger === 'Income' ? '' : (choices.card ?? account?.card ?? '');
-  const isComplete =
-    record.currency === household.currency &&
-    (ledger === 'Spending'
-      ? choices.category !== '' && [...household.creditCards, ...household.debitCards].includes(card)
-      : ledger === 'Income'
-        ? choices.category !== ''
-        : ledger === 'CreditRepay'
-          ? household.creditCards.includes(card)
-          : household.loans.some(({ id }) => id === loanId));
-  const name = ledger === 'CreditRepay' ? card : merchant;
-  const hash = Catalogue.named(name)?.hash;
-  return {
-    isSure: isSure && isComplete,
-    classification: {
-      ledger,
-      merchant: name,
-      ...(hash ? { merchantIconHash: hash } : {}),
-      category: choices.category,
-      card,
-      region: choices.region || household.region,
-      ...(ledger === 'Spending' ? { sinkingFund: choices.sinkingFund ?? null } : {}),
-      ...(ledger === 'CreditRepay' ? { action: choices.action ?? 'repayment' } : {}),
-      ...(ledger === 'LoanRepay' && loanId ? { loanRepayment: proposeRepayment(household, record, loanId) } : {}),
-      confidence: isSure && isComplete ? 100 : choices.category ? 60 : 20,
-    },
-  };
-}
-
-function proposeRepayment(household: Household, record: StoredRecord, loanId: number): LoanRepaymentProposal {
-  const expected = expectedRepayment(household, record, loanId);
-  return loanRepaymentOf(household, record, loanId, expected > 0 ? Math.max(0, Math.abs(record.amount) - expected) : 0);
-}
-
-function expectedRepayment(household: Household, record: StoredRecord, loanId: number): Pence {
-  const loan = household.loans.find(({ id }) => id === loanId);
-  return loan ? household.loanDue(loan, dayOfIso(ledgerDate(record))) : 0;
-}
-
-/** How a payment splits into what the agreement asks for and what goes beyond it. */
-export function loanRepaymentOf(household: Household, record: StoredRecord, loanId: number, overpaid: Pence): LoanRepaymentProposal {
-  const total = Math.abs(record.amount);
-  const expected = fromPence(expectedRepayment(household, record, loanId));
-  const reference = record.reference.toLowerCase();
-  return {
-    loanId,
-    overpaymentAmount: fromPence(overpaid),
-    scheduledAmount: fromPence(total - overpaid),
-    totalAmount: fromPence(total),
-    expectedScheduledAmount: expected,
-    expectedTotalAmount: expected,
-    paymentRail: ['direct debit', 'standing order'].find((rail) => reference.includes(rail))?.replace(' ', '_') ?? 'bank_transfer',
-    rememberable: record.payeeKey !== '',
-  };
 }

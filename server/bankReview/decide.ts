@@ -81,7 +81,7 @@ export function leaveToBrokerage(
   if (request.rememberMapping !== true) return { mapping: { saved: false, message: '' } };
   if (record.payeeKey === '') return { mapping: nothingToRemember };
   saveMapping(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
-  sortPayee(desk, record);
+  sortPayee(desk, record, request.inHand);
   return { mapping: { saved: true, message: '' } };
 }
 

@@ -6,12 +6,13 @@ import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
 import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
-import { loanRepaymentOf, suggest, type Suggestion } from './classify';
+import { suggest } from './classify';
 import { areSides } from './engine';
 import { findBrokerages } from './brokerages';
 import { ledgerDate } from './days';
 import type { Household } from './household';
 import { hasDoubtfulDate } from './sort';
+import { loanRepaymentOf, type Suggestion } from './suggestion';
 
 /** A record as the review shows it. */
 export function describeRecord(household: Household, record: StoredRecord): BankReviewRow {
@@ -30,44 +31,52 @@ export function describeRecord(household: Household, record: StoredRecord): Bank
 
 function describeMeta(household: Household, record: StoredRecord): BankTransactionMeta {
   const { store, userId, accounts } = household;
-  const { entryId, accountId, status, question, state } = record;
-  const account = accounts.get(accountId);
+  const { entryId, accountId, status } = record;
   const row = entryId === null ? undefined : findEntry(store, userId, entryId);
   const suggestion = suggest(household, record);
-  const stamp =
-    row && (statementOf(store, IMPORT).get(row.id) as Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'> | undefined);
-  const classification = row ? classificationOf(household, record, row) : suggestion.classification;
   const reconciliation = reconciliationOf(household, record, row);
-  // Withdrawn before it reached the ledger, it is listed nowhere.
-  const isGone = record.goneAt !== null && !row;
-  // The user has taken it out of the ledger because the bank had withdrawn it.
-  const isBack = record.dismissed !== null && state === 'needs_review' && !row && !isGone && !reconciliation;
   return {
     bankImportId: record.importId,
     accountId,
-    accountLabel: account?.label ?? '',
+    accountLabel: accounts.get(accountId)?.label ?? '',
     bookingStatus: status,
-    importState: isGone ? 'superseded' : state === 'held' ? 'baseline' : state,
-    canImport: row ? state === 'needs_review' : state !== 'ignored' && state !== 'superseded' && record.goneAt === null,
+    ...describeState(record, row),
     ...(waitsForBooking(household, record) ? { waitsForBooking: true } : {}),
     ...(record.currency === household.currency ? {} : { asksAmount: true }),
     ledgerLink: row ? { id: row.id, type: row.ledger } : null,
-    importedAt: stamp?.importedAt ?? null,
-    importSource: stamp?.importSource ?? null,
-    userSeenAt: stamp?.userSeenAt ?? null,
+    ...describeImport(household, row),
     brokerageCandidates: row ? [] : findBrokerages(household, record, suggestion),
     mapping: { eligible: record.payeeKey !== '', expectedMatcherToken: matcherToken(record), when: describePayee(household, record) },
     ...(reconciliation ? { reconciliation } : {}),
     classification: {
-      ...classification,
-      reviewReasons: isBack
-        ? ['shown_again']
-        : (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window'),
+      ...(row ? classificationOf(household, record, row) : suggestion.classification),
+      reviewReasons: reasonsOf(record, row, reconciliation),
     },
   };
 }
 
+/** What was withdrawn before it reached the ledger is listed nowhere. */
+function describeState({ state, goneAt }: StoredRecord, row?: StoredEntry): Pick<BankTransactionMeta, 'importState' | 'canImport'> {
+  if (row) return { importState: state === 'held' ? 'baseline' : state, canImport: state === 'needs_review' };
+  if (goneAt !== null) return { importState: 'superseded', canImport: false };
+  return { importState: state === 'held' ? 'baseline' : state, canImport: state !== 'ignored' && state !== 'superseded' };
+}
+
+type Stamp = Pick<BankTransactionMeta, 'importedAt' | 'importSource' | 'userSeenAt'>;
+
+function describeImport({ store }: Household, row?: StoredEntry): Stamp {
+  const stamp = row && (statementOf(store, IMPORT).get(row.id) as Stamp | undefined);
+  return stamp ?? { importedAt: null, importSource: null, userSeenAt: null };
+}
+
 const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource, seen_at AS userSeenAt FROM ledger_imports WHERE entry_id = ?`;
+
+function reasonsOf({ question, dismissed, state, goneAt }: StoredRecord, row?: StoredEntry, reconciliation?: BankReconciliation) {
+  const isAsked = row !== undefined || reconciliation !== undefined;
+  // The user has taken it out of the ledger because the bank had withdrawn it.
+  if (!isAsked && dismissed !== null && state === 'needs_review' && goneAt === null) return ['shown_again' as const];
+  return (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window');
+}
 
 /** Pending payments of accounts that import by themselves need nobody. */
 function waitsForBooking({ accounts }: Household, { status, state, accountId, isManual }: StoredRecord): boolean {
@@ -108,16 +117,7 @@ function classificationOf(household: Household, record: StoredRecord, row: Store
 export function reconciliationOf(household: Household, record: StoredRecord, row?: StoredEntry): BankReconciliation | undefined {
   const { question, state } = record;
   if (state !== 'needs_review' || !question) return undefined;
-  const { store, userId } = household;
-  const records =
-    question.records.length === 0
-      ? []
-      : selectRecords(
-          store,
-          'WHERE +user_id = ? AND import_id IN (SELECT value FROM json_each(?))',
-          userId,
-          JSON.stringify(question.records),
-        );
+  const records = readNamed(household, question.records);
   const candidates = [
     ...records.map((other) => recordCandidate(household, record, other)),
     ...question.entries.flatMap((id) => entryCandidate(household, id)),
@@ -125,22 +125,42 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
   const hasNewAmount = row !== undefined && record.amount !== record.agreedAmount && record.goneAt === null;
   const needsDateConfirmation = row === undefined && hasDoubtfulDate(record);
   if (candidates.length === 0 && !hasNewAmount && !needsDateConfirmation) return undefined;
-  const [pending] = records.filter(({ status }) => status === 'pending');
-  const isBooked = record.status === 'booked';
-  const money = (pence: number | null | undefined) => (pence === null || pence === undefined ? null : fromPence(Math.abs(pence)));
   const shown = {
     needsDateConfirmation,
     canDismiss: row !== undefined,
     candidates,
-    originalAmount: money(isBooked ? (record.pendingAmount ?? pending?.amount) : record.amount),
-    settledAmount: isBooked && record.currency === household.currency ? money(record.amount) : null,
-    originalPendingDate: isBooked ? (record.pendingOn ?? (pending ? ledgerDate(pending) : null)) : ledgerDate(record),
-    settlementDate: isBooked ? record.bookedOn : null,
+    ...describeBooking(
+      household,
+      record,
+      records.find(({ status }) => status === 'pending'),
+    ),
     confirmedDate: record.confirmedOn,
     ...(row ? { currentLedger: { amount: fromPence(row.pence), date: formatIsoDay(row.day) } } : {}),
     reasons: [...question.reasons],
   };
   return { requiresAction: true, reviewToken: digest([matcherToken(record), shown]), ...shown };
+}
+
+/** In the order in which they are named. */
+function readNamed({ store, userId }: Household, ids: readonly string[]): StoredRecord[] {
+  if (ids.length === 0) return [];
+  const records = selectRecords(store, 'WHERE +user_id = ? AND import_id IN (SELECT value FROM json_each(?))', userId, JSON.stringify(ids));
+  return ids.flatMap((id) => records.find(({ importId }) => importId === id) ?? []);
+}
+
+type Booking = Pick<BankReconciliation, 'originalAmount' | 'settledAmount' | 'originalPendingDate' | 'settlementDate'>;
+
+/** What was pending, and what the bank has made of it. */
+function describeBooking({ currency }: Household, record: StoredRecord, pending?: StoredRecord): Booking {
+  const money = (pence: number | null | undefined) => (pence === null || pence === undefined ? null : fromPence(Math.abs(pence)));
+  if (record.status === 'pending')
+    return { originalAmount: money(record.amount), settledAmount: null, originalPendingDate: ledgerDate(record), settlementDate: null };
+  return {
+    originalAmount: money(record.pendingAmount ?? pending?.amount),
+    settledAmount: record.currency === currency ? money(record.amount) : null,
+    originalPendingDate: record.pendingOn ?? (pending ? ledgerDate(pending) : null),
+    settlementDate: record.bookedOn,
+  };
 }
 
 function recordCandidate(household: Household, record: StoredRecord, other: StoredRecord): BankReconciliationCandidate {

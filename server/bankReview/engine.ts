@@ -1,13 +1,14 @@
 import type { BankReviewReason } from '#domain/bankRecords';
 import { daysBetween, type Day } from '#domain/dates';
-import { isBillReceived, mentions } from '#domain/ledger/bankPayments';
+import { mentions } from '#domain/ledger/bankPayments';
+import { isBillReceived } from '#domain/ledger/cardMovements';
 import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import { pairUp } from '#domain/pairing';
 import { payeeKey } from '#server/banks/payees';
 import { SETTLES_WITHIN_DAYS, USUAL_CHANGE } from '#server/banks/recognition';
 import type { BankQuestion, StoredRecord } from '#server/banks/records';
-import type { Suggestion } from './classify';
+import type { Suggestion } from './suggestion';
 import { dayOfIso, daysFrom, ledgerDate } from './days';
 import type { HouseholdAccount } from './household';
 
@@ -102,7 +103,8 @@ export function findQuestion(look: Look): BankQuestion | null {
   return null;
 }
 
-export function questionAbout(found: readonly Found[], reason: BankReviewReason, { bookedOn }: StoredRecord): BankQuestion {
+export function questionAbout(all: readonly Found[], reason: BankReviewReason, { bookedOn }: StoredRecord): BankQuestion {
+  const found = all.toSorted((one, other) => one.distance - other.distance);
   const records = found.flatMap(({ record }) => record ?? []);
   const isLate = records.some((other) => daysFrom(ledgerDate(other), bookedOn) > SETTLES_WITHIN_DAYS);
   return {
@@ -138,6 +140,7 @@ function findFreeRows({ record, records, typed }: Look): readonly TypedRow[] {
       other.payeeKey === record.payeeKey &&
       other.entryId === null &&
       other.mateId === null &&
+      other.goneAt === null &&
       (other.state === 'baseline' || other.state === 'ignored'),
   );
   if (others.length === 0) return typed;

@@ -1,6 +1,7 @@
 import { currencyOfRegion, isRegion } from '#domain/currencies';
 import type { Day } from '#domain/dates';
-import type { AccountSide, NamedCard } from '#domain/ledger/bankPayments';
+import type { AccountSide } from '#domain/ledger/bankPayments';
+import type { AccountNames, NamedCard } from '#domain/ledger/cardMovements';
 import type { Pence } from '#domain/money';
 import { readConfig } from '#server/config/config';
 import type { Store } from '#server/core/database';
@@ -44,7 +45,7 @@ export class Household {
   readonly debitCards: readonly string[];
   private readonly knownAccounts: Map<string, HouseholdAccount>;
   readonly brokerages: readonly Brokerage[];
-  private knownNames?: NamedCard[];
+  private knownNames?: AccountNames;
   private knownLoans?: Loan[];
   private loanPayments?: Map<number, LoanPayment[]>;
   private readonly dues = new Map<string, Pence>();
@@ -98,8 +99,13 @@ export class Household {
     return this.spendingCategories.find((category) => name !== '' && category.split(' & ').includes(name)) ?? '';
   }
 
-  /** The credit cards by what a payment may call them. The name of a bank that has other accounts too says too little. */
-  get namedCards(): readonly NamedCard[] {
+  /** What a payment may call the user's cards and accounts, whichever way it comes in. */
+  get names(): AccountNames {
+    return (this.knownNames ??= { creditCards: this.nameCreditCards(), others: this.nameOthers() });
+  }
+
+  /** The name of a bank that has other accounts too says too little. */
+  private nameCreditCards(): NamedCard[] {
     const accounts = [...this.accounts.values()];
     const bankNames = (card: string) =>
       accounts
@@ -108,7 +114,15 @@ export class Household {
           const hasOthers = accounts.some((each) => !each.isCredit && each.institutionName === institutionName);
           return hasOthers ? `${institutionName} credit card` : institutionName;
         });
-    return (this.knownNames ??= this.creditCards.map((card) => ({ card, names: [card, ...bankNames(card)] })));
+    return this.creditCards.map((card) => ({ card, names: [card, ...bankNames(card)] }));
+  }
+
+  private nameOthers(): NamedCard[] {
+    const linked = [...this.accounts.values()].filter(({ isCredit }) => !isCredit);
+    return [
+      ...this.debitCards.map((card) => ({ card, names: [card] })),
+      ...linked.map(({ id, card, institutionName }) => ({ card: card ?? id, names: [institutionName] })),
+    ];
   }
 
   get loans(): readonly Loan[] {

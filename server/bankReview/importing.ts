@@ -12,7 +12,7 @@ import type { StoredEntry } from '#server/ledger/storedEntry';
 import { suggest } from './classify';
 import { checkSeen, keepRecord, reconsider } from './decide';
 import { findQuestion } from './engine';
-import { sideOf } from './household';
+import { sideOf, type Household } from './household';
 import { become, importRecord, link } from './links';
 import { findMapping, nothingToRemember, saveMapping, type RuleState } from './mappings/storedMappings';
 import { addRow, removeRow, type Desk, type RowChoices } from './rows';
@@ -33,10 +33,10 @@ export function importByHand(desk: Desk, record: StoredRecord, request: Request)
   const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
   const choices = readChoices(desk, record, request, row);
   const result = row ? replaceRow(desk, record, row, choices) : { rowId: importRecord(desk, record, choices, 'manual') };
-  reconsider(desk, record);
-  if (request.rememberMapping === true) return { ...result, mapping: remember(desk, record, choices) };
+  const mapping = request.rememberMapping === true ? remember(desk, record, choices, request.inHand) : undefined;
   if (!row && request.rememberMapping === false) refuseToRemember(desk, record, choices);
-  return result;
+  reconsider(desk, record);
+  return { ...result, ...(mapping && { mapping }) };
 }
 
 /** What looks like another payment, or like a row that was typed, is never added without asking. */
@@ -47,29 +47,14 @@ function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
   return question !== null;
 }
 
-function readChoices({ household }: Desk, record: StoredRecord, request: Request, row?: StoredEntry): RowChoices {
-  const ledger = LEDGER_KINDS.find((kind) => kind === request.ledger);
-  if (!ledger) throw new Refusal('Choose what kind of transaction this is.');
-  const isForeign = record.currency !== household.currency;
-  const pence =
-    row?.pence ?? (isForeign || ledger !== 'LoanRepay' ? readAmount(record, request.amount, isForeign) : Math.abs(record.amount));
-  const suggestion = suggest(household, record).classification;
+function readChoices(desk: Desk, record: StoredRecord, request: Request, row?: StoredEntry): RowChoices {
+  const { household } = desk;
+  const { ledger, action } = readKind(desk, record, request, row);
   const account = household.accounts.get(record.accountId);
-  const action = ledger === 'CreditRepay' ? normaliseCreditAction(request.action) : undefined;
-  // A row that is in the ledger already may stay what it is.
-  if (row?.ledger !== ledger && !fitsPayment({ ledger, action }, sideOf(account, record)))
-    throw new Refusal(
-      record.amount < 0
-        ? 'This money went out. Choose a kind that takes money out.'
-        : 'This money came in. Choose a kind that brings money in.',
-    );
+  const pence = row?.pence ?? readAmount(household, record, request);
   const card = account?.isCredit ? account.card! : textOf(request.card);
   const common = { ledger, pence, category: textOf(request.category), card, region: textOf(request.region) };
-  if (ledger === 'LoanRepay') {
-    const overpaidPence = toPence(Number(request.overpaymentAmount ?? 0));
-    const paymentRail = suggestion.loanRepayment?.paymentRail ?? 'bank_transfer';
-    return { ...common, name: '', loanId: Number(request.loanId), overpaidPence, paymentRail };
-  }
+  if (ledger === 'LoanRepay') return { ...common, ...readLoan(household, record, request) };
   return {
     ...common,
     name: textOf(request.name),
@@ -79,15 +64,38 @@ function readChoices({ household }: Desk, record: StoredRecord, request: Request
   };
 }
 
+function readKind({ household }: Desk, record: StoredRecord, request: Request, row?: StoredEntry): Pick<RowChoices, 'ledger' | 'action'> {
+  const ledger = LEDGER_KINDS.find((kind) => kind === request.ledger);
+  if (!ledger) throw new Refusal('Choose what kind of transaction this is.');
+  const action = ledger === 'CreditRepay' ? normaliseCreditAction(request.action) : undefined;
+  // A row that is in the ledger already may stay what it is.
+  if (row?.ledger === ledger || fitsPayment({ ledger, action }, sideOf(household.accounts.get(record.accountId), record)))
+    return { ledger, action };
+  throw new Refusal(
+    record.amount < 0
+      ? 'This money went out. Choose a kind that takes money out.'
+      : 'This money came in. Choose a kind that brings money in.',
+  );
+}
+
+function readLoan(household: Household, record: StoredRecord, { loanId, overpaymentAmount }: Request) {
+  const { loanRepayment } = suggest(household, record).classification;
+  const overpaidPence = toPence(Number(overpaymentAmount ?? 0));
+  return { name: '', loanId: Number(loanId), overpaidPence, paymentRail: loanRepayment?.paymentRail ?? 'bank_transfer' };
+}
+
 /** The bank's word counts, but for a payment in another currency: what that cost only the user can say. */
-function readAmount({ amount }: StoredRecord, value: unknown, isForeign: boolean): Pence {
-  const text = textOf(value).trim();
+function readAmount({ currency }: Household, record: StoredRecord, request: Request): Pence {
+  const isForeign = record.currency !== currency;
+  const paid = Math.abs(record.amount);
+  if (!isForeign && request.ledger === 'LoanRepay') return paid;
+  const text = textOf(request.amount).trim();
   if (!/^\d{1,12}(\.\d+)?$/.test(text))
     throw new Refusal(
       isForeign ? 'Enter what this payment cost in your own currency.' : 'This amount could not be read. Refresh Bank Activity.',
     );
   const pence = toPence(Number(text));
-  if (!isForeign && pence !== Math.abs(amount)) throw new Refusal('The bank details changed. Check your choices and try again.');
+  if (!isForeign && pence !== paid) throw new Refusal('The bank details changed. Check your choices and try again.');
   return pence;
 }
 
@@ -130,10 +138,10 @@ const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
   LoanRepay: 'loan_repayment',
 };
 
-function remember(desk: Desk, record: StoredRecord, choices: RowChoices): MappingOutcome {
+function remember(desk: Desk, record: StoredRecord, choices: RowChoices, inHand: unknown): MappingOutcome {
   if (record.payeeKey === '') return nothingToRemember;
   saveRule(desk, record, choices, 'active');
-  sortPayee(desk, record);
+  sortPayee(desk, record, inHand);
   return { saved: true, message: '' };
 }
 

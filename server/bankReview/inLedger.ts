@@ -56,6 +56,9 @@ export function findInLedger(
 
   const told = selectRecords(household.store, TOLD, household.userId, first, last);
   take(findTold([...left.keys()], told, ({ accountId, amount, payeeKey: payee }) => [accountId, amount, payee]));
+  // An account without a card may be behind any file of income.
+  const ofNoCard = told.filter(({ accountId, amount }) => amount > 0 && !household.accounts.get(accountId)?.card);
+  take(findTold([...left.keys()], ofNoCard, ({ amount, payeeKey: payee }) => [amount, payee]));
   // A bank's file often calls a shop otherwise than its feed does.
   take(findTold([...left.keys()], told, ({ accountId, amount }) => [accountId, amount]));
 
@@ -146,4 +149,4 @@ const SUMS = `
   UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
 
 const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND status = 'booked'
-                AND import_state NOT IN ('baseline', 'held', 'superseded') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
+                AND import_state NOT IN ('baseline', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;

@@ -211,30 +211,40 @@ export function refund(desk: Desk, record: StoredRecord, entryId: number, source
  * with a credit card it is one repayment, or one advance.
  */
 export function joinSides(desk: Desk, one: StoredRecord, two: StoredRecord, source: ImportSource): void {
-  const { context, userId, household, raise } = desk;
-  const { store } = context;
+  const { accounts } = desk.household;
   const [out, back] = one.amount < 0 ? [one, two] : [two, one];
-  const [from, to] = [household.accounts.get(out.accountId), household.accounts.get(back.accountId)];
-  const card = to?.isCredit ? to.card : from?.isCredit ? from.card : null;
-  const rows = [...new Set([out.entryId, back.entryId])].flatMap((id) => (id === null ? [] : (findEntry(store, userId, id) ?? [])));
-  const kept = card === null ? undefined : rows.find((row) => row.ledger === 'CreditRepay' && row.card === card);
-  for (const row of rows) if (row !== kept) removeRow(desk, row.id);
-  for (const record of [out, back]) Object.assign(record, { entryId: kept && record.entryId === kept.id ? kept.id : null });
-  if (card === null) {
-    for (const [record, mate] of [
-      [out, back],
-      [back, out],
-    ])
-      become(desk, record, { is: 'moved', mateId: mate.importId });
-    raise('bankSync');
-    return;
-  }
-  const action = to?.isCredit ? 'repayment' : 'cash_advance';
-  // In another currency only the row says what it cost.
-  const pence = rows[0]?.pence ?? back.amount;
-  const choices = { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action } as const;
-  const entryId = kept?.id ?? addRow(desk, out, choices);
-  if (kept) changeDay(desk, kept.id, dayOfIso(ledgerDate(out)));
+  const isRepaid = accounts.get(back.accountId)?.isCredit === true;
+  const { isCredit, card } = accounts.get((isRepaid ? back : out).accountId)!;
+  const bill = keepBill(desk, [out, back], isCredit ? card : null);
+  if (!isCredit) return joinMoves(desk, out, back);
+  const action = isRepaid ? 'repayment' : 'cash_advance';
+  const choices = {
+    ledger: 'CreditRepay',
+    pence: bill.pence ?? back.amount,
+    name: card!,
+    category: '',
+    card: card!,
+    region: '',
+    action,
+  } as const;
+  const entryId = bill.id ?? addRow(desk, out, choices);
+  if (bill.id) changeDay(desk, bill.id, dayOfIso(ledgerDate(out)));
   link(desk, out, entryId, { source });
   link(desk, back, entryId, { source, role: 'mirror' });
+}
+
+/** Of the rows of both only one goes on, as the card's bill. In another currency they alone say what it cost. */
+function keepBill(desk: Desk, records: readonly StoredRecord[], card: string | null): { id?: number; pence?: Pence } {
+  const ids = new Set(records.flatMap(({ entryId }) => entryId ?? []));
+  const rows = [...ids].flatMap((id) => findEntry(desk.context.store, desk.userId, id) ?? []);
+  const kept = rows.find((row) => card !== null && row.ledger === 'CreditRepay' && row.card === card);
+  for (const row of rows) if (row !== kept) removeRow(desk, row.id);
+  for (const record of records) if (record.entryId !== kept?.id) record.entryId = null;
+  return { id: kept?.id, pence: rows[0]?.pence };
+}
+
+function joinMoves(desk: Desk, out: StoredRecord, back: StoredRecord): void {
+  become(desk, out, { is: 'moved', mateId: back.importId });
+  become(desk, back, { is: 'moved', mateId: out.importId });
+  desk.raise('bankSync');
 }

@@ -60,24 +60,26 @@ function answer(
   question: BankReconciliation,
   candidate: BankReconciliationCandidate | undefined,
 ): void {
-  const { entryId } = record;
-  const isLinked = entryId !== null;
-  if (request.action === 'date') return confirmDate(desk, record, request.confirmedDate);
-  if (request.action === 'dismiss' && isLinked) return keepRecord(desk, record);
+  const { action } = request;
+  if (action === 'date') return confirmDate(desk, record, request.confirmedDate);
+  if (action === 'dismiss' && record.entryId !== null) return keepRecord(desk, record);
   if (question.needsDateConfirmation) throw new Refusal('Confirm the purchase date first.');
-  if (request.action === 'separate') return keepApart(desk, record, question);
-  if (request.action === 'settle' && !candidate && isLinked) {
-    adoptAmount(desk, record);
-    return changeDay(desk, entryId, dayOfIso(ledgerDate(record)));
-  }
-  if (request.action === 'settle' && candidate?.bankImportId && candidate.canSettle) {
-    const other = takeRecord(desk, candidate.bankImportId);
-    if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
-    settle(desk, record, other);
-    return sortRecords(desk, [other]);
-  }
-  if (request.action === 'link' && candidate?.ledgerId && candidate.canLink && !isLinked) return linkTo(desk, record, candidate.ledgerId);
+  if (action === 'separate') return keepApart(desk, record, question);
+  if (action === 'settle' && (candidate?.canSettle || (!candidate && record.entryId !== null))) return settleWith(desk, record, candidate);
+  if (action === 'link' && candidate?.canLink && record.entryId === null) return linkTo(desk, record, candidate.ledgerId!);
   throw new Refusal('This choice doesn’t fit the transaction any more. Refresh Bank Activity and review again.');
+}
+
+/** Without another record the row follows the bank. */
+function settleWith(desk: Desk, record: StoredRecord, candidate: BankReconciliationCandidate | undefined): void {
+  if (!candidate) {
+    adoptAmount(desk, record);
+    return changeDay(desk, record.entryId!, dayOfIso(ledgerDate(record)));
+  }
+  const other = takeRecord(desk, candidate.bankImportId!);
+  if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
+  settle(desk, record, other);
+  sortRecords(desk, [other]);
 }
 
 function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {

@@ -251,3 +251,17 @@ test('what one device keeps, another that still shows the question can’t remov
   expect(await decide(seen, 'remove')).toMatchObject({ success: false, message: expect.stringContaining('kept') });
   expect(await amounts(home)).toEqual([3.4]);
 });
+
+test('a rule for a payee leaves alone what somebody has chosen for another of its payments', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide } = home;
+  says.current = [pay('J SMITH', -4000), pay('J SMITH', -2500), pay('J SMITH', -1000)];
+  await sync();
+  const of = async (amount: string) => (await read()).find((row) => row.transactionAmount.amount === amount)!.lumetoBankTransaction;
+  const inHand = [(await of('-25.00')).bankImportId];
+  expect(await decide(await of('-40.00'), 'import', { ...details, amount: '40.00', rememberMapping: true, inHand })).toMatchObject({
+    success: true,
+  });
+  await sync();
+  expect([await amounts(home), (await read()).map(({ transactionAmount }) => transactionAmount.amount)]).toEqual([[10, 40], ['-25.00']]);
+});

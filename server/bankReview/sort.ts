@@ -6,9 +6,10 @@ import { SETTLES_WITHIN_DAYS } from '#server/banks/recognition';
 import { selectRecords, type KeptRecords, type StoredRecord } from '#server/banks/records';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
+import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findBrokerages } from './brokerages';
-import { suggest, type Suggestion } from './classify';
+import { suggest } from './classify';
 import { daysFrom, ledgerDate } from './days';
 import { questionAbout, refundWitnesses, witnesses, type Becoming, type Found, type Look } from './engine';
 import { Household } from './household';
@@ -31,6 +32,7 @@ import {
 import { noteMatch } from './mappings/storedMappings';
 import { openDesk, type Desk, type RowChoices } from './rows';
 import { lookAround } from './surroundings';
+import type { Suggestion } from './suggestion';
 
 /** A purchase is rarely booked so long after the day for which it counts: the user says which of the two holds. */
 const DOUBTFUL_DAYS = 12;
@@ -81,17 +83,16 @@ function missLost(desk: Desk, lost: readonly StoredRecord[], at: string): void {
   for (const record of lost) if (!named.has(record.importId)) askAbout(desk, record, null);
 }
 
-/** What the user wants for a payee holds for all that waits of it. */
-export function sortPayee(desk: Desk, { accountId, payeeKey, amount }: StoredRecord): void {
-  const ids = desk.context.store
-    .prepare(
-      `SELECT import_id AS importId FROM bank_records INDEXED BY bank_records_by_payee
-       WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review')
-       ORDER BY booked_on`,
-    )
-    .all(desk.userId, payeeKey, accountId, Math.sign(amount));
-  sortRecords(desk, ids as Pick<StoredRecord, 'importId'>[]);
+/** What the user wants for a payee holds for all that waits of it, but for those of which they want something else (`inHand`). */
+export function sortPayee(desk: Desk, { accountId, payeeKey, amount }: StoredRecord, inHand: unknown): void {
+  const waiting = selectRecords(desk.context.store, OF_PAYEE, desk.userId, payeeKey, accountId, Math.sign(amount));
+  const chosen = waiting.filter(({ importId }) => isTextList(inHand) && inHand.includes(importId));
+  for (const record of chosen) note(desk, record, { isManual: 1 });
+  sortRecords(desk, waiting);
 }
+
+const OF_PAYEE = `INDEXED BY bank_records_by_payee
+  WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review') ORDER BY booked_on`;
 
 /** Once an account imports by itself, what was ready before is imported too. */
 export function sortWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
@@ -214,22 +215,18 @@ function sortAlone(desk: Desk, record: StoredRecord): void {
 }
 
 function sortClear(desk: Desk, record: StoredRecord, suggestion: Suggestion, brokerages: readonly BrokerageCandidate[]): void {
-  const { context, household } = desk;
-  const { mapping, isSure, isOwnMove } = suggestion;
-  const isAutomatic = household.accounts.get(record.accountId)?.importsByItself === true && !record.isManual;
-  const at = context.now().toISOString();
-  if (mapping?.brokerageAccountId && brokerages.some(({ accountId }) => accountId === mapping.brokerageAccountId) && !record.isManual) {
-    noteMatch(context.store, mapping.id, at);
-    return become(desk, record, { is: 'leftOut' });
-  }
-  const isClear = isSure && !record.isManual && brokerages.length === 0;
-  if (isClear && isAutomatic && !isOwnMove && attempt(desk, () => importRecord(desk, record, choicesOf(record, suggestion), 'automatic'))) {
-    if (mapping) noteMatch(context.store, mapping.id, at);
-    return;
-  }
+  const { mapping, isSure, isOwnMove = false } = suggestion;
+  // The user wants to decide about it themselves.
+  if (record.isManual) return become(desk, record, { is: 'open' });
+  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === mapping?.brokerageAccountId);
+  const isClear = isSure && brokerages.length === 0;
+  const isAutomatic = desk.household.accounts.get(record.accountId)?.importsByItself === true;
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
-  const isReady = (isClear && !isAutomatic) || (isOwnMove && !record.isManual);
-  become(desk, record, { is: 'open', isReady });
+  const isDue = isClear && isAutomatic && !isOwnMove;
+  if (isLeftToBrokerage) become(desk, record, { is: 'leftOut' });
+  else if (!isDue || !attempt(desk, () => importRecord(desk, record, choicesOf(record, suggestion), 'automatic')))
+    return become(desk, record, { is: 'open', isReady: isOwnMove || (isClear && !isAutomatic) });
+  if (mapping) noteMatch(desk.context.store, mapping.id, desk.context.now().toISOString());
 }
 
 export function hasDoubtfulDate({ valuedOn, bookedOn, pendingOn, confirmedOn, status }: StoredRecord): boolean {

@@ -5,10 +5,11 @@ import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
-import { suggest, type Suggestion } from './classify';
+import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
 import { isNamedAlike, type Look, type TypedRow } from './engine';
 import { sideOf, type Household, type HouseholdAccount } from './household';
+import type { Suggestion } from './suggestion';
 
 const LOOK_BACK_DAYS = 45;
 const LOOK_AHEAD_DAYS = 15;
@@ -110,9 +111,9 @@ function readTyped({ store, userId, currency }: Household, record: StoredRecord)
 }
 
 /** A card's bill may stand in the ledger as spending with another card, named like the bank that got it. */
-function paysCard({ accounts, namedCards, debitCards }: Household, { ledger, card, name }: TypedRow, record: StoredRecord): boolean {
+function paysCard({ accounts, names, debitCards }: Household, { ledger, card, name }: TypedRow, record: StoredRecord): boolean {
   const account = accounts.get(record.accountId);
-  const named = namedCards.find((each) => each.card === account?.card);
+  const named = names.creditCards.find((each) => each.card === account?.card);
   const isSpent = record.amount > 0 && ledger === 'Spending' && debitCards.includes(card);
   return isSpent && named !== undefined && named.names.some((each) => mentions(name, each));
 }

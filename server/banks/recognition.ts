@@ -80,15 +80,26 @@ function compareChanged(record: StoredRecord, { id, amount, valuedOn, counterpar
 /** A payment that is out of sight comes back under another id, with its final amount or another date, once it is booked. */
 function compareBooking(record: StoredRecord, shown: BankTransaction): number | null {
   const days = Math.abs(daysFrom(ledgerDate(record), shown.bookedOn));
-  // A booked purchase may be put right, but another day's is another one.
-  const isOfAnotherDay = record.status === 'booked' && record.valuedOn !== shown.valuedOn;
-  if (record.payeeKey === '' || days > SETTLES_WITHIN_DAYS || isOver(record) || isOfAnotherDay) return null;
+  if (record.payeeKey === '' || days > SETTLES_WITHIN_DAYS || isOver(record) || isOfAnotherDay(record, shown)) return null;
   const change = Math.abs(shown.amount / record.amount - 1);
-  // What is pending may still change: its booking tells. What is decided isn't given to just the next payment.
-  const isDecided = record.entryId !== null || isLeftOut(record);
-  if (change > 0 && record.state === 'ignored' && record.valuedOn !== shown.valuedOn) return null;
-  const mayHaveChanged = shown.status === 'booked' && record.goneAt === null && (!isDecided || change <= USUAL_CHANGE);
-  return change === 0 || mayHaveChanged ? change * 100 + days : null;
+  return change === 0 || mayHaveChanged(record, shown, change) ? change * 100 + days : null;
+}
+
+/**
+ * A booking may name a later day than the purchase, or that before where the pending one bore the day of its reading. What is
+ * pending too, or was booked before, is another one then.
+ */
+function isOfAnotherDay({ status, valuedOn }: StoredRecord, shown: BankTransaction): boolean {
+  const mayDiffer = status === 'pending' && shown.status === 'booked' && daysFrom(shown.valuedOn, valuedOn) <= 1;
+  return valuedOn !== shown.valuedOn && !mayDiffer;
+}
+
+/** Only a booking has another sum, and only in the reading that shows the pending one no more. */
+function mayHaveChanged(record: StoredRecord, shown: BankTransaction, change: number): boolean {
+  if (shown.status === 'pending' || record.goneAt !== null) return false;
+  // What is decided isn't given to just the next payment.
+  if (record.state === 'ignored' && record.valuedOn !== shown.valuedOn) return false;
+  return change <= USUAL_CHANGE || (record.entryId === null && !isLeftOut(record));
 }
 
 function isLeftOut({ state }: StoredRecord): boolean {

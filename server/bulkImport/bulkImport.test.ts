@@ -123,7 +123,11 @@ test('says how many payments are older than the opening balance, which holds the
 });
 
 test('merchants of a file are told by the names that banks write', async () => {
-  const rows = ['TESCO STORES 3287', 'KILN & CLAY STUDIO'].map((merchant, id) => ({ id: String(id), merchant, region: 'United Kingdom' }));
+  const rows = ['TESCO STORES 3287', 'KILN & CLAY STUDIO', 'TESCO BANK CREDIT CARD'].map((merchant, id) => ({
+    id: String(id),
+    merchant,
+    region: 'United Kingdom',
+  }));
   const { resolutions } = await user.post('/api/merchant-icons/resolve-aliases', { region: 'United Kingdom', rows });
   expect(resolutions).toMatchObject([{ id: '0', resolution: { name: 'Tesco', category: 'Groceries' } }]);
 });

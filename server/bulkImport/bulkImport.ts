@@ -1,4 +1,6 @@
 import type { AliasResolution } from '#domain/bulkImport';
+import { namesIssuer } from '#domain/ledger/cardMovements';
+import { Household } from '#server/bankReview/household';
 import { findMerchant } from '#server/bankReview/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
@@ -35,17 +37,18 @@ export const bulkImport: Field = {
 
     routes.query('POST /api/bulk-import/known', ({ user, body }) => findKnownPayments(store, user.id, body.payments));
 
-    routes.query('POST /api/merchant-icons/resolve-aliases', ({ body }) => {
+    routes.query('POST /api/merchant-icons/resolve-aliases', ({ user, body }) => {
       const rows = Array.isArray(body.rows) ? body.rows.map(recordOf) : [];
       const resolutions = rows.flatMap((row): AliasResolution[] => {
         const region = textOf(row.region) || textOf(body.region);
         const found = findMerchant(textOf(row.merchant), region);
-        if (!found) return [];
+        // Nobody buys at the bank behind a shop's card.
+        if (!found || namesIssuer(textOf(row.merchant))) return [];
         const { name, category, hash } = found.merchant;
         const score = found.isSure ? confidence.sure : confidence.likely;
         return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: hash } }];
       });
-      return { resolutions };
+      return { resolutions, names: new Household(store, user.id).names };
     });
   },
 };

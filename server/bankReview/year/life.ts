@@ -15,6 +15,8 @@ export interface Happening {
   /** Card payments are pending at first; the final amount may differ. */
   isCard?: boolean;
   pendingAmount?: Pence;
+  /** Some shops have another name once they are booked. */
+  bookedAs?: string;
   /** An authorisation that never becomes a payment. */
   isCancelled?: boolean;
   refundOf?: Happening;
@@ -44,7 +46,10 @@ const shops = [
   ['BOOTS 1022', 'Health & Beauty'],
   ['ZAFFERANO RISTORANTE', 'Eating Out'],
   ['IKEA LIMITED', 'Shopping'],
+  ['AMAZON* 4K2HS81', 'Shopping', 'AMZNMKTPLACE'],
 ] as const;
+
+const FARE = 390;
 
 const LOAN_PAYMENT = 21_250;
 
@@ -61,6 +66,8 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     const day = shiftDate(start, index);
     const date = Number(day.slice(8));
     for (let count = between(0, 3); count > 0; count -= 1) buy(day);
+    const weekday = new Date(day).getUTCDay();
+    if (weekday > 0 && weekday < 6 && random() < 0.8) ride(day);
     if (date === 25) move(day, 'current', 324_000, 'NORTHWIND LTD', 'SALARY', { ledger: 'Income', card: '', category: 'Salary' });
     if (date === 28)
       move(day, 'savings', between(900, 1900), 'INTEREST', 'GROSS', { ledger: 'Income', card: '', category: 'Other Income' });
@@ -80,11 +87,16 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
   return life;
 
   function buy(day: IsoDate): void {
-    const [payee, category] = shops[between(0, shops.length - 1)];
+    const [payee, category, bookedAs] = shops[between(0, shops.length - 1)];
     const account = random() < 0.4 ? 'credit' : 'current';
     const card = account === 'credit' ? 'Amex' : 'Monzo';
     const pence = random() < 0.2 ? between(2, 9) * 100 : between(250, 9000);
-    const once = { day, seenBy: [{ account, amount: -pence, payee, reference: 'CARD PAYMENT' } as const], isCard: true };
+    const once = {
+      day,
+      seenBy: [{ account, amount: -pence, payee, reference: 'CARD PAYMENT' } as const],
+      isCard: true,
+      ...(bookedAs && { bookedAs }),
+    };
     const changes = random() < 0.15;
     const row = { ledger: 'Spending', card, pence, category, name: payee } as const;
     // A tip, or a night more.
@@ -96,8 +108,16 @@ export function liveAYear(random: Random, start: IsoDate, days: number): Happeni
     if (random() < 0.04) giveBack(day, purchase);
   }
 
+  /** To work, and on most days home again. */
+  function ride(day: IsoDate): void {
+    const seenBy: Happening['seenBy'] = [{ account: 'current', amount: -FARE, payee: 'TFL TRAVEL CHARGE', reference: 'CONTACTLESS' }];
+    const row = { ledger: 'Spending', card: 'Monzo', pence: FARE, category: 'Transport', name: 'TFL TRAVEL CHARGE' } as const;
+    for (let count = between(1, 2); count > 0; count -= 1) add({ day, seenBy, isCard: true, row: { ...row } });
+  }
+
   function giveBack(day: IsoDate, purchase: Happening): void {
-    const [{ account, payee }] = purchase.seenBy;
+    const [{ account, payee: shop }] = purchase.seenBy;
+    const payee = purchase.bookedAs ?? shop;
     const paid = purchase.row!.pence;
     const amount = random() < 0.5 ? paid : Math.max(1, Math.round(paid * 0.4));
     const later = shiftDate(day, between(3, 20));

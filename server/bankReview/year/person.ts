@@ -1,4 +1,5 @@
 import type { BankReviewRow } from '#domain/bankRecords';
+import type { FilePayment } from '#domain/bulkImport';
 import { formatDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
 import type { BankTransaction } from '#server/banks/aggregator';
@@ -17,6 +18,8 @@ const late: Record<string, string> = { import: 'ignore', keep: 'remove', remove:
 export class Person {
   /** What each row of the ledger that they know of stands for. */
   private readonly typed = new Map<number, Happening>();
+  /** What else a row from a file may stand for: the file has them in the same words. */
+  private readonly equals = new Map<number, readonly Happening[]>();
   answers = 0;
 
   constructor(
@@ -31,8 +34,6 @@ export class Person {
       standsTwice(importId: string): boolean;
       /** How many payments there were like this one, how many records tell of them, and the rows of these. */
       alike(happening: Happening): { payments: number; records: number; rows: number[] };
-      /** What all rows of the ledger stand for; of those that no bank has told of the person knows it. */
-      behindRows(byHand: ReadonlyMap<number, Happening>): Happening[];
       newestRow(): number;
       brokerageAccountId: string;
       loanId: number;
@@ -49,28 +50,48 @@ export class Person {
     this.typed.set(rowId, happening);
   }
 
-  /** Uploads what a bank's file has and the ledger hasn't. */
-  async upload(file: readonly { happening: Happening; said: BankTransaction }[]): Promise<void> {
-    const standing = this.truth.behindRows(this.typed);
-    const coming: Happening[] = [];
-    const transactions = file.flatMap(({ happening, said }) => {
-      const { isCancelled, refundOf, seenBy } = happening;
-      const row = refundOf ? { ledger: 'Income', card: 'Amex', name: seenBy[0].payee, category: 'Refund' } : happening.row;
-      if (!row || isCancelled || row.ledger === 'LoanRepay') return [];
-      const alike = [...coming, ...standing].filter((other) => looksLike(other, happening));
-      if (alike.length >= this.truth.alike(happening).payments) return [];
-      coming.push(happening);
-      const { ledger, name, category } = row;
-      const date = formatDay(dayOfIso(said.bookedOn));
-      const amount = fromPence(Math.abs(said.amount)).toFixed(2);
-      const texts = { merchant: name, originalMerchant: said.counterparty, category, region: 'United Kingdom' };
-      return [{ ...texts, ledger, date, amount, card: row.card }];
+  /** Uploads a bank's file as the import offers it, but for money that is no spending and no income. */
+  async upload(file: readonly { happening: Happening; said: BankTransaction }[], account: string): Promise<void> {
+    const equals = new Map<string, { happening: Happening; row: NonNullable<Happening['row']>; inFile: FilePayment }[]>();
+    for (const { happening, said } of file) {
+      const row = rowInFile(happening);
+      if (!row) continue;
+      const [date, amount] = [formatDay(dayOfIso(said.bookedOn)), fromPence(Math.abs(said.amount)).toFixed(2)];
+      const ledger = said.amount < 0 ? 'Spending' : 'Income';
+      const inFile: FilePayment = { originalMerchant: said.counterparty, date, amount, card: account, ledger };
+      const text = JSON.stringify(inFile);
+      equals.set(text, [...(equals.get(text) ?? []), { happening, row, inFile }]);
+    }
+    const groups = [...equals.values()];
+    const payments = groups.map((all) => {
+      const [{ inFile, row }] = all;
+      const isBill = row.ledger === 'CreditRepay';
+      return {
+        ...inFile,
+        count: all.length,
+        ...(isBill && { rows: all.map((_, number) => ({ number, ledger: row.ledger, card: row.card })) }),
+      };
     });
-    if (transactions.length === 0) return;
+    const { known, inLedger }: TestReply = await this.user.post('/api/bulk-import/known', { payments });
+    const staysOut = [...known, ...inLedger].flatMap(({ index, numbers }) => numbers.map((number: number) => groups[index][number]));
+    const coming = groups.flatMap((all) =>
+      all.map((each, before) => ({ ...each, before })).filter((_, number) => !staysOut.includes(all[number])),
+    );
+    if (coming.length === 0) return;
+    const transactions = coming.map(({ row: { ledger, name, category, card }, inFile, before }) => ({
+      ...{ ...inFile, inFile, before, ledger, card, merchant: name, category, region: 'United Kingdom' },
+    }));
     const reply = await this.user.post('/api/bulk-import/transactions', { transactions });
     if (reply.insertedCount !== transactions.length) throw new Error(`The file: ${JSON.stringify(reply)}`);
     const last = this.truth.newestRow();
-    coming.forEach((happening, index) => this.typed.set(last - coming.length + 1 + index, happening));
+    coming.forEach(({ happening, inFile }, index) => {
+      const id = last - coming.length + 1 + index;
+      this.typed.set(id, happening);
+      this.equals.set(
+        id,
+        equals.get(JSON.stringify(inFile))!.map((each) => each.happening),
+      );
+    });
   }
 
   async review(): Promise<void> {
@@ -115,8 +136,10 @@ export class Person {
     if (reconciliation?.requiresAction) return this.reconcile(row, happening);
     if (ledgerLink) {
       const { payments } = this.truth.alike(happening);
-      const isWrong =
-        happening.isCancelled || (payments > 1 ? this.countAlike(happening) > payments : this.truth.standsTwice(bankImportId));
+      const { amount } = this.truth.recordOf(bankImportId);
+      const standsTwice = payments > 1 ? this.countAlike(happening) > payments : this.truth.standsTwice(bankImportId);
+      // Of equal fares one that cost more is none of them.
+      const isWrong = happening.isCancelled || standsTwice || (payments > 1 && amount !== happening.seenBy[0].amount);
       const isRemoved = isWrong || (payments === 1 && this.truth.recordOf(bankImportId).goneAt !== null && this.random() < 0.5);
       return this.send(bankImportId, isRemoved ? 'remove' : 'keep', decision);
     }
@@ -142,8 +165,8 @@ export class Person {
       // Of equal payments nobody can say which is which, only how many there were.
       if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.truth.alike(happening).records > payments;
       if (other) return this.truth.meaningOf(other) === happening;
-      const behind = this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!);
-      return behind !== undefined && (looksLike(behind, happening) || looksLike(behind, happening.refundOf));
+      const behind = this.equals.get(ledgerId!) ?? [this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!)];
+      return behind.some((each) => each !== undefined && (looksLike(each, happening) || looksLike(each, happening.refundOf)));
     });
     // Its bank has a bad day.
     if (same?.bankImportId && !same.canSettle) return false;
@@ -195,6 +218,12 @@ export class Person {
 /** Nobody knows which of two equal coffees was given back. */
 export function looksLike(one: Happening, other: Happening | undefined): boolean {
   return one.day === other?.day && JSON.stringify(one.seenBy) === JSON.stringify(other.seenBy);
+}
+
+/** Money back onto a card is income there; a loan's payments are nothing that a file brings. */
+function rowInFile({ isCancelled, refundOf, seenBy, row }: Happening): Happening['row'] {
+  if (refundOf) return { ledger: 'Income', card: 'Amex', name: seenBy[0].payee, category: 'Refund', pence: seenBy[0].amount };
+  return isCancelled || row?.ledger === 'LoanRepay' ? null : row;
 }
 
 function expectCandidates(count: number): void {

@@ -13,9 +13,9 @@ interface Told {
 }
 
 /**
- * A bank that does whatever banks do: gives payments new ids, books them under others, for more, or days later, tells
- * of some twice and drops either copy, withdraws what was never paid, and what was, until it brings that back, leaves out
- * ids, and has bad days.
+ * A bank that does whatever banks do: gives payments new ids, books them under others, for more, or days later, shows some
+ * neither as pending nor as booked for a day or two, calls the shop by another name then, tells of some twice and drops
+ * either copy, withdraws what was never paid, and what was, until it brings that back, leaves out ids, and has bad days.
  */
 export class RandomBank {
   private readonly told: Told[];
@@ -42,7 +42,7 @@ export class RandomBank {
       balance: 0,
       transactions: shown.map(({ said, happening }) => {
         const id = said.id === undefined ? undefined : `${said.id}/${this.idRound}`;
-        const words = this.wordsOf(said);
+        const words = this.wordsOf(account, said);
         if (id) this.meanings.set(id, happening);
         // A payment may lose its id to another one.
         if (!id || !this.meanings.has(words)) this.meanings.set(words, happening);
@@ -60,14 +60,17 @@ export class RandomBank {
   }
 
   /** What a record is truly about. */
-  meaningOf(bankId: string | null, said: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): Happening {
-    const happening = this.meanings.get(bankId ?? this.wordsOf(said));
+  meaningOf(account: AccountName, bankId: string | null, said: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): Happening {
+    const happening = this.meanings.get(bankId ?? this.wordsOf(account, said));
     if (!happening) throw new Error(`The bank never told of ${JSON.stringify(said)}.`);
     return happening;
   }
 
-  private wordsOf({ valuedOn, amount, counterparty }: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>): string {
-    return JSON.stringify([valuedOn, amount, counterparty]);
+  private wordsOf(
+    account: AccountName,
+    { valuedOn, amount, counterparty }: Pick<BankTransaction, 'valuedOn' | 'amount' | 'counterparty'>,
+  ): string {
+    return JSON.stringify([account, valuedOn, amount, counterparty]);
   }
 
   private tell(happening: Happening, index: number): Told[] {
@@ -94,12 +97,20 @@ export class RandomBank {
       return [{ ...waiting, said: { ...pending, amount: wrong.amount } }, { ...mistaken, said: { ...wrong, bookedOn } }, right];
     }
     const isRenamed = happening.pendingAmount !== undefined || random() < 0.5;
+    const bookedId = random() < 0.15 ? undefined : isRenamed ? `${id}-booked` : id;
     const booked: Told = {
       ...one,
-      from: bookedAt,
-      said: { ...said, bookedOn, valuedOn: random() < 0.1 ? bookedOn : day, ...(isRenamed ? { id: `${id}-booked` } : {}) },
+      // For a while some are neither pending nor booked.
+      from: random() < 0.1 ? bookedAt + random() * 2 * DAY_MS : bookedAt,
+      said: {
+        ...said,
+        bookedOn,
+        valuedOn: bookedId !== undefined && random() < 0.1 ? bookedOn : day,
+        id: bookedId,
+        counterparty: happening.bookedAs ?? payee,
+      },
     };
-    const double: Told = { ...booked, from: bookedAt + DAY_MS, said: { ...booked.said, id: `${id}-again` } };
+    const double: Told = { ...booked, from: bookedAt + 3 * DAY_MS, said: { ...booked.said, id: `${id}-again` } };
     const luck = random();
     const until = bookedAt + (3 + random() * 8) * DAY_MS;
     if (luck < 0.01) return [waiting, booked, double];

@@ -74,12 +74,15 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     store.prepare('UPDATE bank_accounts SET auto_sync = 0, next_sync_at = NULL').run();
     return accountId;
   };
-  for (const account of accounts) linkBank(account);
+  const names = new Map(accounts.map((account) => [linkBank(account), account[0]]));
 
   const life = liveAYear(random, isoDate(midnightOf(1)), DAYS);
   const bank = new RandomBank(life, random);
   const recordOf = (importId: string) => selectRecords(store, 'WHERE import_id = ?', importId)[0];
-  const meaningOf = (importId: string) => bank.meaningOf(recordOf(importId).bankId, recordOf(importId));
+  const meaningOf = (importId: string) => {
+    const record = recordOf(importId);
+    return bank.meaningOf(names.get(record.accountId)!, record.bankId, record);
+  };
   const behind = (entryId: number): Happening | undefined => {
     const [record] = selectRecords(store, 'WHERE entry_id = ? AND role IS NULL', entryId);
     return record && meaningOf(record.importId);
@@ -92,17 +95,10 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     const payments = life.filter((other) => !other.isCancelled && looksLike(other, happening)).length;
     const told =
       payments > 1 ? selectRecords(store, TOLD, user.id).filter(({ importId }) => looksLike(meaningOf(importId), happening)) : [];
-    return { payments, records: told.length, rows: told.flatMap(({ entryId }) => entryId ?? []) };
-  };
-  const behindRows = (byHand: ReadonlyMap<number, Happening>): Happening[] => {
-    const told = selectRecords(store, "WHERE user_id = ? AND entry_id IS NOT NULL AND role IS NOT 'mirror'", user.id);
-    const linked = new Set(told.map(({ entryId }) => entryId));
-    const isThere = store.prepare('SELECT 1 FROM ledger_entries WHERE id = ?');
-    const others = [...byHand].filter(([id]) => !linked.has(id) && isThere.get(id));
-    return [...told.map(({ importId }) => meaningOf(importId)), ...others.map(([, happening]) => happening)];
+    return { payments, records: told.filter(({ goneAt }) => goneAt === null).length, rows: told.flatMap(({ entryId }) => entryId ?? []) };
   };
   const newestRow = () => store.prepare('SELECT max(id) FROM ledger_entries').pluck().get() as number;
-  const told = { recordOf, meaningOf, behind, standsTwice, alike, behindRows, newestRow };
+  const told = { recordOf, meaningOf, behind, standsTwice, alike, newestRow };
   const person = new Person(user, random, { ...told, brokerageAccountId, loanId });
   let recovered = '';
 
@@ -124,7 +120,7 @@ test.each(seeds)('after a year of a bank that does everything, the ledger tells 
     }
     if (random() < 0.1) await person.hurry();
     const lastMonth = shiftDate(`${today.slice(0, 8)}01`, -1).slice(0, 7);
-    for (const [name] of accounts) if (random() < 0.05) await person.upload(bank.readFile(name, lastMonth, time));
+    for (const [name, , , card] of accounts) if (random() < 0.05) await person.upload(bank.readFile(name, lastMonth, time), card ?? '');
     if (day % 4 === 3 || day >= DAYS) await person.review();
   }
 

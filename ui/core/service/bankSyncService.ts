@@ -85,8 +85,8 @@ export class BankSyncService extends ContractClient {
   }
 
   confirmBankBrokerageTransfer({ bankImportId: id, ...transfer }: OfRecord<BankBrokerageTransferRequest>) {
-    const { brokerageAccountId, expectedMatcherToken, rememberMapping } = transfer;
-    const body = { brokerageAccountId, expectedMatcherToken, rememberMapping };
+    const { brokerageAccountId, expectedMatcherToken, rememberMapping, inHand } = transfer;
+    const body = { brokerageAccountId, expectedMatcherToken, rememberMapping, inHand };
     return this.ask('POST /api/bank-sync/review/{id}/brokerage-transfer', { params: { id }, body });
   }
 

@@ -125,6 +125,7 @@ beforeEach(async () => {
     }
     if (!rest) return { body: { success: true, activities: [], loans: [], repayments: [], total: 0 } };
     sent.push([rest, JSON.parse(String(init?.body ?? '{}')) as Record<string, unknown>]);
+    if (answers.isLost) throw new Error('no connection');
     return { body: { success: true, rowId: 7, ...decided(rest), ...answers } };
   });
   views = new LedgerViews();
@@ -392,6 +393,56 @@ test('a form that another device has made needless leaves the focus to the next 
   await news();
   expect(document.activeElement?.textContent).toContain('Nadia Karim');
   expect(shown).toMatchObject([{ title: 'Already Decided', message: expect.stringContaining('Supper') }]);
+});
+
+test('a decision whose answer is lost is nobody else’s, and the next record has the focus', async () => {
+  const shown: { title?: string }[] = [];
+  onTestFinished(EventBus.subscribe('Notification:Show', (request) => void shown.push(request)));
+  await open('Brixton');
+  answers = { isLost: true };
+  const add = button('Brixton', 'Add to ledger');
+  add.focus();
+  // It has reached the server all the same.
+  records = records.slice(1);
+  add.click();
+  await vi.waitFor(() => expect(names()).toEqual(['Nadia Karim', 'Shell']));
+  expect(document.activeElement?.textContent).toContain('Nadia Karim');
+  answers = { success: false, message: 'The bank has changed it.' };
+  await open('Shell');
+  button('Shell', 'Ignore').click();
+  await vi.waitFor(() => expect(shown.map(({ title }) => title)).toEqual(['Change Not Confirmed', 'Transaction Not Ignored']));
+});
+
+test('what comes along with a shop from the list shows in the form, and is what is sent; other forms are left alone', async () => {
+  const boots = {
+    ledger: 'Spending',
+    name: 'Boots',
+    category: 'Groceries',
+    card: 'Monzo',
+    date: '30/12/2026',
+    amount: 1,
+    region: 'United Kingdom',
+  } as const;
+  FinancialState.TRANSACTION.LIST = [boots];
+  onTestFinished(() => void (FinancialState.TRANSACTION.LIST = []));
+  await open('Shell');
+  await userEvent.keyboard('{Control>}a{/Control}Petrol');
+  await open('Brixton');
+  await userEvent.keyboard('{Control>}a{/Control}Boots{Enter}');
+  await vi.waitFor(() => expect(rowOf('27.50')!.querySelector<CustomSelect>('[data-bank_review_category]')!.value).toBe('Groceries'));
+  button('27.50', 'Add to ledger').click();
+  await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { name: 'Boots', category: 'Groceries', inHand: ['r3'] }]]));
+});
+
+test('whoever paid is named where a payment bears a card’s name, and as income it bears theirs', async () => {
+  const [, , { lumetoBankTransaction: meta }] = records;
+  const classification = { ...meta.classification, ledger: 'CreditRepay', merchant: 'Amex', card: 'Amex' } as const;
+  records[1] = { ...record('r2', 'J Harris', '60.00', { classification }), creditorName: undefined, debtorName: 'J HARRIS' };
+  await news();
+  await open('60.00');
+  expect(rowOf('60.00')!.textContent).toContain('The bank calls it J HARRIS.');
+  rowOf('60.00')!.querySelector<CustomSelect>('[data-bank_review_ledger]')!.selectValue('Income');
+  expect(rowOf('60.00')!.querySelector<HTMLInputElement>('.bankReviewMerchantField')!.value).toBe('J Harris');
 });
 
 test('of thousands of records only those in view stand in the page, and more are read on the way down', async () => {

@@ -64,7 +64,7 @@ export class BankSyncReview {
       onSuggestion: (row, suggestion) => this.#controls.takeSuggestion(row, suggestion),
       onResize: () => this.#list.refreshHeights(),
     });
-    this.#list = new ReviewList(this.#activity, this.#choices, this.#records);
+    this.#list = new ReviewList(this.#activity, this.#choices, this.#records, this.#feedback);
     this.#summary = new ReviewSummary(this.#activity, this.#brokerage);
     this.#tab = new ReconciliationTab(views);
     const context = { lumetoService, activity: this.#activity, choices: this.#choices, feedback: this.#feedback };

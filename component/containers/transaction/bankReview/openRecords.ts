@@ -84,9 +84,11 @@ export class OpenRecords {
     first?.focus({ preventScroll: true });
   }
 
-  /** After a choice that changes which fields there are. */
+  /** After a choice that changes other fields as well. */
   rewrite(element: HTMLElement, row: BankReviewRow): void {
-    this.#write(partOf(element, '.bankReviewDropdown')!, row);
+    const holder = partOf(element, '.bankReviewDropdown')!;
+    this.#written.delete(holder);
+    this.#write(holder, row);
     this.syncSummary(element, row);
     this.hooks.onResize();
   }

@@ -7,6 +7,7 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import { redrawInPlace } from './redrawInPlace';
 import { emptyReview } from './markup/reviewRow';
 import { syncSchedule } from './markup/syncSchedule';
+import type { RowFeedback } from './decisions/rowFeedback';
 import type { OpenRecords } from './openRecords';
 import type { BankActivity } from './records/bankActivity';
 import type { ReviewFilter } from './records/recordPages';
@@ -30,6 +31,7 @@ export class ReviewList {
     private readonly activity: BankActivity,
     private readonly choices: ReviewChoices,
     private readonly records: OpenRecords,
+    private readonly feedback: RowFeedback,
   ) {
     this.#entries = new ReviewEntries(choices);
   }
@@ -57,13 +59,12 @@ export class ReviewList {
   /** Its form went while somebody was in it. */
   #leave(row: BankReviewRow, next = ''): void {
     this.elementOf(next)?.querySelector<HTMLElement>('.bankReviewSummary')?.focus();
-    const { name } = this.choices.valuesOf(row);
-    EventBus.emit('Notification:Show', {
-      eyebrow: 'Bank Activity',
-      title: 'Already Decided',
-      message: `“${name}” waits no more: it was decided on another device, or its bank has changed it.`,
-      tone: 'info',
-    });
+    const { bankImportId: id } = row.lumetoBankTransaction;
+    // The user has decided about it here, and only the answer didn't come.
+    if (this.feedback.isUnanswered(id)) return;
+    const why = this.feedback.isTakenAlong(id) ? '' : ': it was decided on another device, or its bank has changed it';
+    const message = `“${this.choices.valuesOf(row).name}” waits no more${why}.`;
+    EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Already Decided', message, tone: 'info' });
   }
 
   #write(): void {

@@ -2,6 +2,7 @@ import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { pause } from '#core/motion/motion';
 import type { AliasRow, AliasResolution } from '#domain/bulkImport';
+import { namesIssuer } from '#domain/ledger/cardMovements';
 import { compactKey } from '#domain/merchants';
 import { MappedRows } from '../rows/mappedRows';
 import { getMerchantGroups } from '../rows/merchantGroups';
@@ -61,9 +62,8 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     ...[...ownNames].map(([merchant, region]) => ({ id: ownId(merchant), merchant, region })),
     ...unsure.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) })),
   ].slice(0, mostAtOnce);
-  const reply = rows.length
-    ? await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null)
-    : { success: true, resolutions: [] };
+  const reply = await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null);
+  session.accountNames = reply?.names ?? session.accountNames;
   const byId = new Map(unsure.map((value) => [value.id, value]));
   const resolutions = reply?.resolutions ?? [];
   const listed = new Set(
@@ -94,6 +94,8 @@ function nameFromLedger(session: ImportSession, value: CsvValue, local: Merchant
   const text = getMerchantValueOriginalName(value);
   const known = /[a-z]/i.test(text) ? local.getLocalMerchant(text, region) : {};
   if (!known.name || !known.category) return '';
+  // "TESCO BANK CREDIT CARD" is no shopping at Tesco.
+  if (namesIssuer(text) && !namesIssuer(known.name)) return '';
   // "Shop" may be a part of many names: it then shares their category at the most.
   const isNamed = [known.name, ...(known.aliases ?? [])].some((name) => compactKey(text).includes(compactKey(name)));
   const changes = isNamed ? { name: known.name, hash: known.hash ?? '' } : {};

@@ -98,6 +98,13 @@ test('a payment from a current account pays the card that it names, unless a sho
   expect(read(session)[3]).toBe('AQUA RESTAURANT|spending|Monzo|');
 });
 
+test('a card is also known by the name of its bank, once the server has told it', () => {
+  const session = openFile('Monzo', ['BARCLAYCARD,-500.00'], paidAndReceived);
+  expect(read(session)).toEqual(['BARCLAYCARD|spending|Monzo|']);
+  session.accountNames = { creditCards: [{ card: 'Aqua', names: ['Aqua', 'Barclaycard'] }], others: [] };
+  expect(read(session)).toEqual(['BARCLAYCARD|creditRepayment|Aqua|Credit Repayment']);
+});
+
 test('an account that the file names by its number is a credit card’s once the review says so', () => {
   const session = openFile('4711', ['PAYMENT RECEIVED,250.00', 'CAFE,-3.00'], paidAndReceived);
   session.accountCards.set('4711', 'Amex');

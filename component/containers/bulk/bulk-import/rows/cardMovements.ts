@@ -1,6 +1,6 @@
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
-import { tellCardMovement, type CardPayment } from '#domain/ledger/bankPayments';
+import { tellCardMovement, type AccountNames, type CardPayment } from '#domain/ledger/cardMovements';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
 import { remembered } from '#domain/remembered';
@@ -20,12 +20,18 @@ export interface CardMovement {
 /** As the lines have it: what a file's payments have to do with credit cards is asked once for each merchant. */
 export class CardMovements {
   readonly #answers = new Map<string, CardMovement | null>();
+  readonly #names: AccountNames;
 
   constructor(
     private readonly session: ImportSession,
     /** Whether this file has purchases there. */
     private readonly isBoughtAt: (value: CsvValue) => boolean,
-  ) {}
+  ) {
+    const { CREDIT, DEBIT } = UserState.CARDS;
+    // Until the server has said more, the cards bear their own names.
+    const nameAll = (cards: readonly string[]) => cards.map((card) => ({ card, names: [card] }));
+    this.#names = session.accountNames ?? { creditCards: nameAll(CREDIT), others: nameAll(DEBIT) };
+  }
 
   find(value: CsvValue, mode: LedgerMode, card: string): CardMovement | null {
     if (!UserState.CARDS.CREDIT.length) return null;
@@ -45,7 +51,7 @@ export class CardMovements {
     // A repayment reaches the card's own account, and leaves all others.
     const isOut = mode === 'spending' || (mode === 'creditRepayment' && !isCredit);
     const isShop = isRecognised || (isCredit && (isKnown || this.isBoughtAt(value)));
-    const movement = tell(value, { isOut, isCredit, card, isShop });
+    const movement = tell(value, { isOut, isCredit, card, isShop, names: this.#names });
     // An upload has no field for cash from a card.
     if (!movement || movement.action === 'cash_advance') return null;
     const isDoubtful = !movement.isSure;
@@ -59,18 +65,16 @@ export class CardMovements {
 type Movement = ReturnType<typeof tellCardMovement>;
 
 const told = new WeakMap<CsvValue, Map<string, Movement>>();
+const textOfNames = remembered((names: AccountNames) => JSON.stringify(names));
 
 /** A file has thousands of texts, and the preview asks about all of them after every line that is drawn. */
-function tell(value: CsvValue, payment: Pick<CardPayment, 'isOut' | 'isCredit' | 'card' | 'isShop'>): Movement {
-  const { CREDIT, DEBIT } = UserState.CARDS;
+function tell(value: CsvValue, payment: Omit<CardPayment, 'payee'>): Movement {
   const answers = told.get(value) ?? new Map<string, Movement>();
   told.set(value, answers);
-  const key = [payment.isOut, payment.isShop, payment.card, ...CREDIT, '', ...DEBIT].join('\n');
+  const key = [payment.isOut, payment.isShop, payment.card, textOfNames(payment.names)].join('\n');
   const known = answers.get(key);
   if (known !== undefined) return known;
-  const creditCards = CREDIT.map((card) => ({ card, names: [card] }));
-  const otherAccounts = DEBIT.filter((card) => card !== payment.card);
-  const movement = tellCardMovement({ ...payment, payee: value.rawValue, creditCards, otherAccounts });
+  const movement = tellCardMovement({ ...payment, payee: value.rawValue });
   answers.set(key, movement);
   return movement;
 }

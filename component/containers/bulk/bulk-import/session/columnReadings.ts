@@ -1,6 +1,6 @@
 import { UserState } from '#core/state/userState';
 import type { Day } from '#domain/dates';
-import { isBillReceived } from '#domain/ledger/bankPayments';
+import { isBillReceived } from '#domain/ledger/cardMovements';
 import { remembered } from '#domain/remembered';
 import { readAmounts, type AmountReading } from '../reading/amounts';
 import { readDays } from '../reading/days';

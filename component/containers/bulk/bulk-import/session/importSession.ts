@@ -1,3 +1,4 @@
+import type { AccountNames } from '#domain/ledger/cardMovements';
 import type { Pence } from '#domain/money';
 import type { ConditionBlock, LabelBlock, Position, SavedMapping } from '#domain/savedMapping';
 import type { LedgerMode } from './attributes';
@@ -67,6 +68,8 @@ export interface ImportSession {
   redoStack: HistoryEntry[];
   /** By the key of the merchant's text in the file, whichever column it stands in. */
   merchants: Map<string, MerchantChoice>;
+  /** By what a bank's text may name the user's cards, once the server has said so. */
+  accountNames: AccountNames | null;
   /** Cards of accounts that the file names otherwise, mostly by their numbers. */
   accountCards: Map<string, string>;
   /** By row; what wasn't changed there goes on following the lines. */
@@ -98,6 +101,7 @@ export function createImportSession(): ImportSession {
     undoStack: [],
     redoStack: [],
     merchants: new Map(),
+    accountNames: null,
     accountCards: new Map(),
     reviewEdits: new Map(),
     otherPayments: new Map(),

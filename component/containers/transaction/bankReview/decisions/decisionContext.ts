@@ -3,6 +3,7 @@ import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { ReviewUpdate } from '#domain/bankReview';
 import type { ApiReply } from '#domain/reply';
+import type { OrLost } from '#core/service/lostAnswer';
 import type { BankActivity } from '../records/bankActivity';
 import type { ReviewChoices } from '../records/reviewChoices';
 import type { RowFeedback } from './rowFeedback';
@@ -35,9 +36,14 @@ export function confirmSource({ choices, feedback }: DecisionContext, row: BankR
 }
 
 /** The server may have refused because it knows the record better than the page does. */
-export async function failDecision(context: DecisionContext, row: BankReviewRow, text: string): Promise<void> {
+export async function failDecision(
+  context: DecisionContext,
+  row: BankReviewRow,
+  { title, failure }: { title: string; failure: string },
+  refusal: OrLost<ApiReply>,
+): Promise<void> {
   const { activity, feedback } = context;
-  feedback.fail(idOf(row), text);
+  feedback.fail(idOf(row), title, { ...refusal, message: refusal.message || failure });
   await activity.refresh();
   const current = activity.find(idOf(row));
   if (current) confirmSource(context, current);
@@ -54,8 +60,13 @@ export function acknowledge({ resourceVersions }: ApiReply): void {
 }
 
 /** Shows the records that a decision has touched as they stand now. */
-export async function showOutcome({ activity, choices }: DecisionContext, row: BankReviewRow, { reviewUpdate }: Decided): Promise<void> {
+export async function showOutcome(
+  { activity, choices, feedback }: DecisionContext,
+  row: BankReviewRow,
+  { reviewUpdate }: Decided,
+): Promise<void> {
   const { affectedBankImportIds = [], transactions = [] } = reviewUpdate ?? {};
+  feedback.takeAlong(affectedBankImportIds);
   const news = new Map(transactions.map((record) => [idOf(record), record]));
   const isWhole = affectedBankImportIds.includes(idOf(row)) && affectedBankImportIds.every((id) => news.has(id));
   if (!isWhole) await activity.refresh();

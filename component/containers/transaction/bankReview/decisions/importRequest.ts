@@ -44,7 +44,7 @@ export function buildImportRequest(row: BankReviewRow, choices: ReviewChoices): 
   const { asksAmount } = row.lumetoBankTransaction;
   // Of what is kept nobody has been asked whether to remember it.
   const rememberMapping = !isKeepOnlyReview(row.lumetoBankTransaction, ledger) && choices.isRemembering(row);
-  const decision = { expectedMatcherToken: choices.token(row), ledger, rememberMapping };
+  const decision = { expectedMatcherToken: choices.token(row), ledger, rememberMapping, inHand: choices.inHand(row) };
   const own = asksAmount && values.own_amount;
   const money = {
     amount: own || row.transactionAmount.amount.trim().replace(/^[+-]/, ''),

@@ -41,6 +41,8 @@ export function sayIfNotRemembered(isWanted: boolean, mapping: MappingOutcome | 
   EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Future matching not saved', message, tone: 'warning' });
 }
 
+const refused = { title: 'Transaction Not Imported', failure: 'This transaction could not be imported.' };
+
 /** Makes a ledger row of a record, or changes the one it has, as the user chose. */
 export async function importRecord(context: DecisionContext, row: BankReviewRow, control: HTMLElement): Promise<void> {
   const { lumetoService, activity, choices, feedback } = context;
@@ -55,7 +57,7 @@ export async function importRecord(context: DecisionContext, row: BankReviewRow,
     reads: changedBy(row, request),
     source: changeSource,
     send: () => lumetoService.importBankSyncTransaction({ bankImportId: id, ...request }),
-    warn: (refused) => (refusal = refused),
+    warn: (answer) => (refusal = answer),
   });
   if (refusal.reviewRequired || refusal.code === 'BANK_IMPORT_RECONCILIATION_REQUIRED') {
     await activity.refresh();
@@ -64,7 +66,7 @@ export async function importRecord(context: DecisionContext, row: BankReviewRow,
     feedback.guide(id, 'Review this settlement or possible duplicate before importing.');
     return;
   }
-  if (!reply.success) return failDecision(context, row, refusal.message || 'This transaction could not be imported.');
+  if (!reply.success) return failDecision(context, row, refused, refusal);
 
   acknowledge(reply);
   await feedback.succeed(id);

@@ -63,7 +63,8 @@ export async function reconcileRecord(context: DecisionContext, row: BankReviewR
   });
   if (!reply.success) {
     if (isConflict(refusal)) return showNewQuestion(context, row);
-    return feedback.fail(id, refusal.message || 'The review could not be saved. Refresh and try again.');
+    const message = refusal.message || 'The review could not be saved. Refresh and try again.';
+    return feedback.fail(id, 'Review Not Saved', { ...refusal, message });
   }
 
   acknowledge(reply);

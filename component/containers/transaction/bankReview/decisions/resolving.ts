@@ -1,7 +1,9 @@
 import { changeLedger } from '#core/ledger/changeLedger';
+import { lostReply, type OrLost } from '#core/service/lostAnswer';
 import { sendChange } from '#core/state/fresh';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankDecision } from '#domain/bankReview';
+import type { ApiReply } from '#domain/reply';
 import { sayIfNotRemembered } from './importing';
 import {
   acknowledge,
@@ -19,20 +21,33 @@ export type Resolution = 'restore' | 'ignore' | 'keep' | 'remove';
 interface Words {
   pending: string;
   complete: string;
+  title: string;
   failure: string;
 }
 
 const words: Record<Resolution, Words> = {
-  restore: { pending: 'Restoring…', complete: 'Restored.', failure: 'This transaction could not be restored.' },
-  ignore: { pending: 'Ignoring…', complete: 'Ignored.', failure: 'This transaction could not be ignored.' },
+  restore: {
+    pending: 'Restoring…',
+    complete: 'Restored.',
+    title: 'Transaction Not Restored',
+    failure: 'This transaction could not be restored.',
+  },
+  ignore: {
+    pending: 'Ignoring…',
+    complete: 'Ignored.',
+    title: 'Transaction Not Ignored',
+    failure: 'This transaction could not be ignored.',
+  },
   keep: {
     pending: 'Keeping ledger entry…',
     complete: 'Kept in ledger.',
+    title: 'Transaction Not Kept',
     failure: 'This transaction could not be kept in the ledger.',
   },
   remove: {
     pending: 'Removing from ledger…',
     complete: 'Removed from ledger.',
+    title: 'Transaction Not Removed',
     failure: 'This transaction could not be removed from the ledger.',
   },
 };
@@ -53,12 +68,12 @@ export async function resolveRecord(
   control: HTMLElement,
 ): Promise<void> {
   const { choices, feedback } = context;
-  const { pending, complete, failure } = words[resolution];
+  const { pending, complete } = words[resolution];
   const meta = row.lumetoBankTransaction;
   if (!confirmSource(context, row) || !feedback.begin(idOf(row), pending, control)) return;
   const ask = () => send(context, resolution, row, { expectedMatcherToken: choices.token(row) });
 
-  let message = '';
+  let refusal: OrLost<ApiReply> = { success: false };
   const reply =
     resolution === 'remove'
       ? await changeLedger({
@@ -66,15 +81,17 @@ export async function resolveRecord(
           reads: meta.ledgerLink?.type === 'LoanRepay' ? ['loans', 'transactions'] : ['merchantMap', 'sinkingFunds', 'transactions'],
           source: changeSource,
           send: ask,
-          warn: (refused) => (message = refused.message ?? ''),
+          warn: (refused) => (refusal = refused),
         })
-      : await sendChange(['bankSync'], ask).catch(() => null);
-  if (!reply?.success) return failDecision(context, row, reply?.message || message || failure);
+      : await sendChange(['bankSync'], ask).catch(() => lostReply);
+  if (!reply?.success) return failDecision(context, row, words[resolution], { ...refusal, ...reply });
 
   acknowledge(reply);
   await feedback.succeed(idOf(row));
   await settleRecord(context, row, reply, complete);
 }
+
+const notTransferred = { title: 'Transfer Not Confirmed', failure: 'The brokerage transfer could not be confirmed.' };
 
 /** The payment went to a brokerage account that counts it already. */
 export async function confirmTransfer(context: DecisionContext, row: BankReviewRow, control: HTMLElement): Promise<void> {
@@ -84,9 +101,15 @@ export async function confirmTransfer(context: DecisionContext, row: BankReviewR
   if (!brokerageAccountId) return feedback.guide(id, 'Select the brokerage account that represents this payment.');
   if (!confirmSource(context, row) || !feedback.begin(id, 'Confirming brokerage transfer…', control)) return;
   const rememberMapping = choices.isRemembering(row);
-  const request = { bankImportId: id, brokerageAccountId, expectedMatcherToken: choices.token(row), rememberMapping };
-  const reply = await sendChange(['bankSync'], () => lumetoService.confirmBankBrokerageTransfer(request)).catch(() => null);
-  if (!reply?.success) return failDecision(context, row, reply?.message || 'The brokerage transfer could not be confirmed.');
+  const request = {
+    bankImportId: id,
+    brokerageAccountId,
+    expectedMatcherToken: choices.token(row),
+    rememberMapping,
+    inHand: choices.inHand(row),
+  };
+  const reply = await sendChange(['bankSync'], () => lumetoService.confirmBankBrokerageTransfer(request)).catch(() => lostReply);
+  if (!reply?.success) return failDecision(context, row, notTransferred, reply);
 
   acknowledge(reply);
   await feedback.succeed(id);

@@ -1,6 +1,8 @@
 import { EventBus } from '#core/eventBus';
 import { UiEvents } from '#core/elements/uiEvents';
 import '#core/notificationRequest';
+import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
+import type { ApiReply } from '#domain/reply';
 
 /** How long the check mark stands on the clicked button. */
 const successMs = 350;
@@ -21,6 +23,9 @@ function keyOf({ className, dataset }: HTMLElement): string {
 /** What becomes of the decisions about records: one at a time for each, and told in its row however often that is drawn. */
 export class RowFeedback {
   readonly #rows = new Map<string, Feedback>();
+  /** Decisions of which nobody knows yet whether they have reached the server. */
+  readonly #unanswered = new Set<string>();
+  readonly #takenAlong = new Set<string>();
 
   isBusy(id: string): boolean {
     return this.#rows.get(id)?.phase !== undefined;
@@ -29,6 +34,7 @@ export class RowFeedback {
   /** False while another action of the row is under way. */
   begin(id: string, text: string, control: HTMLElement): boolean {
     if (this.isBusy(id)) return false;
+    this.#unanswered.delete(id);
     this.#note(id, { text, isShown: false, phase: 'pending', control: keyOf(control) });
     return true;
   }
@@ -44,9 +50,24 @@ export class RowFeedback {
     this.#note(id, { text, isShown: true });
   }
 
-  fail(id: string, text: string): void {
-    this.guide(id, text);
-    EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Transaction Not Imported', message: text, tone: 'warning' });
+  fail(id: string, title: string, { message = '', isLost = false }: OrLost<Pick<ApiReply, 'message'>>): void {
+    this.guide(id, message);
+    if (isLost) this.#unanswered.add(id);
+    EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: isLost ? UNCONFIRMED : title, message, tone: 'warning' });
+  }
+
+  /** A decision has decided about these too. */
+  takeAlong(ids: readonly string[]): void {
+    for (const id of ids) this.#takenAlong.add(id);
+  }
+
+  isTakenAlong(id: string): boolean {
+    return this.#takenAlong.has(id);
+  }
+
+  /** The record may be gone by a decision that was made here. */
+  isUnanswered(id: string): boolean {
+    return this.#unanswered.has(id);
   }
 
   /** The row may be gone: the list says it for the row. */

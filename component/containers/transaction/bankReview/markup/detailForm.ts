@@ -99,6 +99,14 @@ function withdrawnNote(row: BankReviewRow): Markup | string {
   return note ? html`<p class="bankReviewOlder caption">${note}</p>` : '';
 }
 
+/** A card's or a loan's payment bears that one's name, and who paid or got it decides whether that is right. */
+function bankNameNote({ creditorName, debtorName }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
+  const name = creditorName?.trim() || debtorName?.trim();
+  return name && (ledger === 'CreditRepay' || ledger === 'LoanRepay')
+    ? html`<p class="bankReviewOlder caption">The bank calls it ${name}.</p>`
+    : '';
+}
+
 export interface FormContext {
   accountLabel: string;
   choices: ReviewChoices;
@@ -117,7 +125,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${olderNote(row)}${withdrawnNote(row)}
+${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;

@@ -145,6 +145,12 @@ export class ReviewChoices {
     return eligible && (this.#choices.get(idOf(row))?.remember ?? true);
   }
 
+  /** Other records whose forms hold something. */
+  inHand(row: BankReviewRow): string[] | undefined {
+    const ids = this.all.filter(([id, { fields }]) => id !== idOf(row) && Object.keys(fields).length > 0).map(([id]) => id);
+    return ids.length > 0 ? ids : undefined;
+  }
+
   forget(id: string): void {
     this.#choices.delete(id);
   }
@@ -222,9 +228,11 @@ export class ReviewChoices {
     const isKnown = kind === ledgerKindOf(row) && kind === classification.ledger;
     const given: Partial<BankClassification> = isKnown ? classification : {};
     const region = isKnown ? given.region : UserState.REGION;
+    // As another kind of payment it is no card's and no loan's.
+    const isNamedByBank = kind !== classification.ledger && ['CreditRepay', 'LoanRepay'].includes(classification.ledger);
     return {
       ledger: kind,
-      name: displayMerchantName(classification.merchant ?? '', row),
+      name: displayMerchantName(isNamedByBank ? '' : (classification.merchant ?? ''), row),
       category: offered(offeredCategories(kind), given.category),
       card: this.fixedCard(row) ?? (kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card)),
       region: region && Object.hasOwn(currencies, region) ? region : '',

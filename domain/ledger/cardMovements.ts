@@ -1,0 +1,179 @@
+import type { CreditAction } from './entry';
+import { mentions, wordsOf, type AccountSide } from './bankPayments';
+
+/** A credit card of the user's, and what its issuer may be called in a payment's text: the card's name, its bank's. */
+export interface NamedCard {
+  card: string;
+  names: readonly string[];
+}
+
+/** By what a payment's text may name the user's accounts. */
+export interface AccountNames {
+  creditCards: readonly NamedCard[];
+  /** Debit cards, and their banks; accounts without a card stand there by their ids. */
+  others: readonly NamedCard[];
+}
+
+export interface CardPayment extends AccountSide {
+  /** The card of the account that tells of the payment. */
+  card?: string | null;
+  payee: string;
+  reference?: string;
+  /** Whether the payee is known to sell things. */
+  isShop: boolean;
+  names: AccountNames;
+}
+
+/** Income is money back onto the card: a refund, or a fee that was waived. */
+export type CardMovement = { card: string; isSure: boolean } & (
+  | { ledger: 'CreditRepay'; action: CreditAction }
+  | { ledger: 'Income'; action?: undefined }
+);
+
+/** What banks write, whoever is paid. */
+const meanings = {
+  /** A purchase may be called a card payment, and that pays no bill. */
+  bill: phrases(
+    '(?<!(?<!credit )card |contactless |mobile )payment',
+    ...['thank you', 'repayment', 'direct debit', 'ddr', 'autopay', 'pymt'],
+  ),
+  /** What a card's issuer writes for money that reached it, and nobody for a purchase. */
+  received: phrases('payment received', 'thank you', 'direct debit'),
+  moneyBack: phrases(
+    ...['refund', 'refunded', 'reversal', 'reversed', 'cashback', 'cash back', 'fee', 'interest'],
+    ...['statement credit', 'credit for'],
+  ),
+  /** A bill that bounced is owed again, and the money is back: it comes to the same. */
+  cash: phrases(
+    ...['cash advance', 'cash withdrawal', 'atm', 'money transfer', 'balance transfer', 'balance refund'],
+    ...['(?:returned|unpaid|rejected) (?:payment|direct debit)', '(?:payment|direct debit) (?:returned|unpaid|rejected)'],
+  ),
+  cost: phrases('fee', 'interest'),
+  withdrawal: phrases('cash withdrawal', 'atm', 'cashback'),
+  directDebit: phrases('direct debit'),
+  /** Nobody pays a bill so, or hardly ever. */
+  purchase: phrases('(?<!credit )card (?:payment|purchase)', 'contactless', 'visa (?:debit|payment|purchase)', 'point of sale'),
+  /** What a card's bank sells beside its card. */
+  otherBusiness: phrases('loans?', 'mortgages?', 'insurance', 'savings', 'isa', 'pension'),
+  cardAccount: phrases('credit card', 'card services'),
+};
+type Meaning = keyof typeof meanings;
+
+/** Behind a name these make a shop the issuer of its card; in front of it they only say how somebody paid. */
+const issuer = phrases('(?<=. )(?:credit card|card services|bank|finance|financial|money|visa|mastercard)');
+/** People call a card "Amex Gold", and its bill says "AMERICAN EXPRESS". The bank may have other business with them, though. */
+const tier = /\s+(?:gold|platinum|silver|black|green|blue|classic|premium|preferred|rewards?|cashback)\b.*$/i;
+
+/** What a payment onto, from or towards a credit card is; null where it has to do with none, or is a purchase. */
+export function tellCardMovement(payment: CardPayment): CardMovement | null {
+  const { isOut, isCredit, card, payee, reference = '' } = payment;
+  const said = readMeanings(`${payee} ${reference}`);
+  if (isCredit && card) return isOut ? tellFrom(card, said) : tellOnto(card, said, payment);
+  const named = findNamedCard(payment);
+  return named && (isOut ? tellTowards(named, said, payment) : tellBack(named, said, payment));
+}
+
+function readMeanings(text: string): ReadonlySet<Meaning> {
+  const words = wordsOf(text).join(' ');
+  return new Set((Object.keys(meanings) as Meaning[]).filter((meaning) => meanings[meaning].test(words)));
+}
+
+/** A fee for cash is a cost like others. */
+function tellFrom(card: string, said: ReadonlySet<Meaning>): CardMovement | null {
+  return said.has('cash') && !said.has('cost') ? { ledger: 'CreditRepay', action: 'cash_advance', card, isSure: false } : null;
+}
+
+function tellOnto(card: string, said: ReadonlySet<Meaning>, { payee, reference = '', isShop, names }: CardPayment): CardMovement {
+  const own = names.creditCards.find((each) => each.card === card)?.names ?? [card];
+  const isBill = said.has('bill');
+  const isOfIssuer = says(payee, issuer) || (isBill && own.some((name) => mentions(`${payee} ${reference}`, name)));
+  if (said.has('moneyBack') || (isShop && !isOfIssuer)) return { ledger: 'Income', card, isSure: false };
+  return { ledger: 'CreditRepay', action: 'repayment', card, isSure: isBill };
+}
+
+interface Named {
+  card: string;
+  /** By a name of its own, and no other card bears it. */
+  isCertain: boolean;
+  /** The payee says nothing beside the name. */
+  isAlone: boolean;
+}
+
+/** The card that a payment's text names, or whose bank. */
+function findNamedCard({ payee, reference = '', names: { creditCards } }: CardPayment): Named | null {
+  const find = (namesOf: (card: NamedCard) => readonly string[]) =>
+    creditCards
+      .map((each) => ({ card: each.card, names: namesOf(each).filter((name) => mentions(`${payee} ${reference}`, name)) }))
+      .filter(({ names }) => names.length > 0);
+  const inFull = find(({ names }) => names);
+  const named = inFull.length > 0 ? inFull : find(({ card }) => [card.replace(tier, '')]);
+  if (named.length === 0) return null;
+  // "Amex Gold" says more than "Amex", and two cards of one bank are told apart by the user alone.
+  const countWords = ({ names }: NamedCard) => new Set(names.flatMap(wordsOf)).size;
+  const most = Math.max(...named.map(countWords));
+  const [first, ...others] = named.filter((each) => countWords(each) === most);
+  const isAlone = ['', ...first.names.map(tellingWords)].includes(tellingWords(payee));
+  return { card: first.card, isCertain: inFull.length > 0 && others.length === 0, isAlone };
+}
+
+/** What was paid too much comes back from the card's bank. */
+function tellBack({ card, isAlone }: Named, said: ReadonlySet<Meaning>, { payee, reference, isShop }: CardPayment): CardMovement | null {
+  const isCash = said.has('cash') || (isAlone && said.has('moneyBack'));
+  if (!isCash || (isShop && !namesIssuer(payee, reference))) return null;
+  return { ledger: 'CreditRepay', action: 'cash_advance', card, isSure: false };
+}
+
+function tellTowards(named: Named, said: ReadonlySet<Meaning>, payment: CardPayment): CardMovement | null {
+  const { card, isCertain, isAlone } = named;
+  const isIssuer = namesIssuer(payment.payee, payment.reference);
+  // By direct debit one pays a shop's card, and no shopping.
+  const isOfShop = payment.isShop && !isIssuer && !(isAlone && said.has('directDebit'));
+  const isPurchase = said.has('purchase') && !isAlone;
+  if (isOfShop || isPurchase || said.has('otherBusiness') || said.has('withdrawal')) return null;
+  const isBill = isIssuer || !(payment.isShop || said.has('purchase'));
+  const isSure = isCertain && isAlone && isBill && !isOwnMove(card, said, payment);
+  return { ledger: 'CreditRepay', action: 'repayment', card, isSure };
+}
+
+/** Another account of the user's has that name too, and the money may be on its way there. */
+function isOwnMove(card: string, said: ReadonlySet<Meaning>, { card: own, payee, reference = '', names }: CardPayment): boolean {
+  const others = names.others.flatMap((each) => (each.card === own ? [] : each.names));
+  return !said.has('cardAccount') && others.some((name) => mentions(`${payee} ${reference}`, name) || mentions(name, card));
+}
+
+/** Whether a payment may go to the bank behind a shop's card and not to the shop: "TESCO BANK CREDIT CARD". */
+export function namesIssuer(payee: string, reference = ''): boolean {
+  return says(payee, issuer) || says(reference, meanings.cardAccount);
+}
+
+/** Whether a card's own account tells of a bill that was paid. */
+export function isBillReceived(payee: string): boolean {
+  return says(payee, meanings.received);
+}
+
+/** Whether a payment's text itself calls it a refund, or a fee that was waived. */
+export function saysMoneyBack(text: string): boolean {
+  return says(text, meanings.moneyBack);
+}
+
+function phrases(...said: string[]): RegExp {
+  return new RegExp(`\\b(?:${said.join('|')})\\b`);
+}
+
+function says(text: string, phrase: RegExp): boolean {
+  return phrase.test(wordsOf(text).join(' '));
+}
+
+/** These say how a bill was paid, or belong to any bank's name. Whatever else stands beside a card's name may be a shop's. */
+const COMMON = new Set(
+  'a ac account autopay bacs bank bill by card cards co company credit dd ddr debit direct faster finance financial from limited ltd mastercard money no online payment payments plc pymt ref reference refund repayment services standing order the to transfer uk visa'.split(
+    ' ',
+  ),
+);
+
+/** The words by which a payee is told from others; numbers change from payment to payment. */
+function tellingWords(payee: string): string {
+  return wordsOf(payee)
+    .filter((word) => !/\d/.test(word) && !COMMON.has(word))
+    .join('');
+}
