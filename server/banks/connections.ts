@@ -34,7 +34,12 @@ export class BankConnections {
     reconnects: string,
   ): Promise<BankConnection & { resourceVersions: object }> {
     const institution = (await this.institutions(region))?.find(({ id }) => id === institutionId);
-    if (!institution) throw refusal('This bank cannot be linked from your region.');
+    if (!institution)
+      throw refusal(
+        reconnects
+          ? 'This bank is no longer listed under this name. Remove it, and connect it anew.'
+          : 'This bank cannot be linked from your region.',
+      );
     const renewed = this.checkStart(userId, institutionId, reconnects);
 
     const reference = keyedHash(this.context.secret, 'bank-user', userId);

@@ -20,7 +20,7 @@ function payment(id: string | undefined, day: number, counterparty: string, more
 function openAccount(time = new Date(2026, 4, 20, 18).getTime()) {
   const { context, addUser, mails } = openTestApp({ now: () => new Date(time) });
   const { id: userId } = addUser();
-  const bank = { says: [] as BankTransaction[], fails: null as Error | null };
+  const bank = { says: [] as BankTransaction[], fails: null as Error | null, hasItsKeys: true };
   const readAccount: BankAggregator['readAccount'] = async () => {
     if (bank.fails) throw bank.fails;
     return { balance: 100, transactions: bank.says };
@@ -43,7 +43,7 @@ function openAccount(time = new Date(2026, 4, 20, 18).getTime()) {
     async sync(says: BankTransaction[] = bank.says) {
       bank.says = says;
       time += 7 * HOUR;
-      await syncDueAccounts(context, { readAccount } as BankAggregator, (id) => void lost.push(id));
+      await syncDueAccounts(context, { readAccount, knows: (_consentId) => bank.hasItsKeys } as BankAggregator, (id) => void lost.push(id));
     },
   };
 }
@@ -209,7 +209,7 @@ test('what was paid while a bank was removed is missed, and what was decided bef
 });
 
 test('an account that could not be read says so and is tried again when the bank allows it', async () => {
-  const { sync, status, records, bank, lost } = openAccount();
+  const { sync, status, records, bank, lost, turnClock } = openAccount();
   await sync([payment('1', 20, 'Tea')]);
   const retryAt = new Date(Date.UTC(2026, 4, 22));
   const failures: [Error, string][] = [
@@ -222,6 +222,11 @@ test('an account that could not be read says so and is tried again when the bank
     expect(status().latestSync).toEqual({ status: expected, trouble: failure.message });
   }
   expect(status().nextSyncAt).toBe(retryAt.toISOString());
+  bank.hasItsKeys = false;
+  turnClock(2);
+  await sync();
+  expect([status().latestSync?.trouble, lost]).toEqual([expect.stringContaining('linked with other keys'), []]);
+  bank.hasItsKeys = true;
   bank.fails = new BankReadError('ended', 'No consent');
   for (let round = 0; round < 5; round += 1) await sync();
   expect([...new Set(lost)]).toEqual(['connection-1']);
@@ -245,7 +250,7 @@ test('a bank that shuts one account right after linking is left alone with it; o
       if (shut.includes(id)) throw new BankReadError('ended', 'Expired');
       return { balance: 100, transactions: [] };
     };
-    await syncDueAccounts(context, { readAccount } as BankAggregator, (id) => void lost.push(id));
+    await syncDueAccounts(context, { readAccount, knows: (_consentId) => true } as BankAggregator, (id) => void lost.push(id));
     return readBankAccounts(context.store, userId).map(({ latestSync }) => latestSync?.status);
   };
   expect(await sync(0)).toEqual(['success', 'success']);

@@ -86,11 +86,15 @@ function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today
   return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
 }
 
+/** Nobody asks for a renewal, which another service couldn't give: the keys may come back. */
+const KEYS_GONE = 'This bank was linked with other keys: put them back, or disconnect it and connect it anew.';
+
 interface DueAccount extends KnownAccount {
   userId: number;
   accountId: string;
   sourceId: string;
   connectionId: string;
+  consentId: string;
   lastSuccessAt: string | null;
 }
 
@@ -107,6 +111,7 @@ export async function syncDueAccounts(
   const ended: DueAccount[] = [];
   for (const account of due) {
     try {
+      if (!aggregator.knows(account.consentId)) throw new BankReadError('unavailable', KEYS_GONE);
       const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()), account);
       keepReading(context, account, reading);
     } catch (error) {
@@ -143,7 +148,7 @@ function shutAlone(now: Date): BankReadError {
 }
 
 const DUE_ACCOUNTS = `
-  SELECT bank_accounts.user_id AS userId, bank_accounts.id AS accountId, source_id AS sourceId, connection_id AS connectionId,
+  SELECT bank_accounts.user_id AS userId, bank_accounts.id AS accountId, source_id AS sourceId, connection_id AS connectionId, consent_id AS consentId,
          last_success_at AS lastSuccessAt, bank_accounts.institution_id AS institutionId, currency
   FROM bank_accounts JOIN bank_connections ON bank_connections.id = connection_id
   WHERE bank_connections.state = 'connected'`;

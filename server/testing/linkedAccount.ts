@@ -36,5 +36,5 @@ export function linkAccount(context: ServerContext, userId: number, { id, bank, 
 /** Reads every account now, whenever its bank was asked last. */
 export async function syncAccounts(context: ServerContext, readAccount: BankAggregator['readAccount']): Promise<void> {
   context.store.prepare("UPDATE bank_accounts SET next_sync_at = ''").run();
-  await syncDueAccounts(context, { readAccount } as BankAggregator, () => undefined);
+  await syncDueAccounts(context, { readAccount, knows: (_consentId) => true } as BankAggregator, () => undefined);
 }

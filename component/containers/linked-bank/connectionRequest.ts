@@ -111,6 +111,8 @@ export class ConnectionRequest {
     write('connectionHeader', name);
     write('connectionStatus', titleCase(status));
     showInstitutionLogo(bank);
+    // That its access has expired is being mended.
+    EventBus.emit('Notification:DismissToast');
     this.modal.open();
   }
 

@@ -89,8 +89,6 @@ export class BankSandbox implements BankAggregator {
 
   async readAccount(accountId: string, since: IsoDate): Promise<AccountReading> {
     const kind = accountId.split('-')[0] as AccountKind;
-    if (!Object.hasOwn(FIRST_BALANCES, kind))
-      throw new BankReadError('unavailable', this.trouble || 'The keys for banks are gone. Put them back, and start Lumeto again.');
     const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
     const payments = this.whims.apply(accountId, usual);
     return {

@@ -5,6 +5,7 @@ import {
   offeredInstitutions,
   showInstitutionLogo,
 } from '#containers/linked-bank/institutionChoice';
+import { getErrorText } from '#containers/linked-bank/requestOutcome';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { openExternalLink } from '#core/hostBridge';
@@ -89,9 +90,9 @@ export class BankConnectionHelper {
     openPopup(picker);
     UiElement.getId('OB_closeBankPicker').focus();
 
-    const isOffered = await this.populateBankInstitutions();
+    const { isOffered, reason } = await this.populateBankInstitutions();
     if (this.activeBankCard !== card) return;
-    write('OB_bankPickerStatus', isOffered ? '' : 'Bank selection is temporarily unavailable.');
+    write('OB_bankPickerStatus', isOffered ? '' : reason || 'Bank selection is temporarily unavailable.');
     if (isOffered) UiElement.getId('OB_bankInstitution').focus();
   }
 
@@ -172,7 +173,7 @@ export class BankConnectionHelper {
     this.watch.stopConnectionWatch();
   }
 
-  private async populateBankInstitutions(): Promise<boolean> {
+  private async populateBankInstitutions(): Promise<{ isOffered: boolean; reason: string }> {
     fillInstitutions(select, 'Loading Banks…');
     this.syncBankPickerConnectState();
     const reply = await this.lumetoService.getBankInstitutions(UserState.REGION).catch(() => null);
@@ -180,7 +181,7 @@ export class BankConnectionHelper {
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
     this.syncBankPickerConnectState();
-    return offered.length > 0;
+    return { isOffered: offered.length > 0, reason: getErrorText(reply?.error) };
   }
 
   /** Shows what the user has to do at the bank, and waits for the outcome. */
