@@ -66,7 +66,7 @@ function dashboard(report: MonthlyReport): Markup {
   return html`<section class="monthlyReportDashboard monthlyReportColumns" data-tone="${score.tone}">
       <div>
         <p class="caption">Overall score</p>
-        <p class="monthlyReportScore">${isScored(report) ? html`${score.value}<span class="muted">/100</span>` : '—'}</p>
+        <p class="monthlyReportScore">${isScored(report) ? html`${score.value}<span class="muted">/100</span>` : html`<span class="muted">—</span>`}</p>
         <p>${score.label}</p>
         ${result ? stat('Month result', formatFigure(result), result.context || 'money in minus spending', Number(result.value) >= 0 ? 'good' : 'bad') : ''}
       </div>

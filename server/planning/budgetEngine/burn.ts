@@ -121,12 +121,14 @@ function yearByYear({ book, today }: BudgetData, allowance: Allowance): BurnFore
   };
 }
 
-/** Everything spent up to each date of the month, as far as it has come. */
+/** Everything spent up to each date of the month, from the ledger's first day on and as far as it has come. */
 function monthLine(book: LedgerBook, month: number, categories: readonly string[], today: Day): Line {
   const length = daysInMonth(yearOfMonth(month), numberOf(month));
   const thisMonth = monthIndexOfDay(today);
   const last = month < thisMonth ? length : month === thisMonth ? dateOf(today) : 0;
-  return toLine(cumulate(dailySpend(book, month, categories)).slice(1, length + 1)).map((value, index) => (index < last ? value : null));
+  const first = month === monthIndexOfDay(firstDay(book)) ? dateOf(firstDay(book)) : 1;
+  const course = toLine(cumulate(dailySpend(book, month, categories)).slice(0, length + 1));
+  return course.map((value, date) => (date >= first && date <= last ? value : null)).slice(1);
 }
 
 function latest(allowance: Allowance): Pence {
