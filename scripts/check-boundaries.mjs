@@ -11,12 +11,12 @@ const RIGHTS = {
   'src/bridge': ['domain', 'src/settings.ts'],
   'src/main': [
     'domain/diskTrouble.ts',
+    'domain/fileText.ts',
     'src/bridge',
     'src/settings.ts',
     'src/main/platform/index.ts',
     'src/main/platform/types.ts',
     'src/main/platform/emitter.ts',
-    'domain/fileText.ts',
   ],
   'src/main/platform': ['src/settings.ts', 'src/bridge/channels.ts'],
   'ui/core': ['domain', 'src/bridge', 'src/settings.ts', 'package.json'],
