@@ -7,7 +7,7 @@ import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { repeat } from '#server/core/repeat';
 import { changeBankAccount, readBankAccounts } from './accounts';
-import { BankConnections } from './connections';
+import { BankConnections, noteTrouble } from './connections';
 import { bankKeyPlace, type BankKeys } from './keys';
 import { endPractice } from './practice';
 import { EnableBanking, enableBankingMigrations } from './real/enableBanking';
@@ -106,7 +106,7 @@ export const banks: Field = {
     const look = async (time = now()) => {
       await connections.settleOverdue(time);
       await sync();
-      await connections.sayFarewells();
+      await connections.sayFarewells().catch((error: unknown) => noteTrouble('The end of a bank connection could not be passed on', error));
     };
     repeat(routes.server, LOOK_EVERY_MS, () => look(), FIRST_LOOK_MS);
     if (isStage) stageRoutes(routes.server, context, sandbox.whims, () => look(sandbox.whims.now()));

@@ -117,9 +117,7 @@ export class BankConnections {
       .pluck()
       .all(now.toISOString()) as string[];
     for (const consentId of overdue)
-      await this.settle(consentId).catch((error: unknown) =>
-        console.error('A bank connection could not be looked at; it is tried again:', error),
-      );
+      await this.settle(consentId).catch((error: unknown) => noteTrouble('A bank connection could not be looked at', error));
   }
 
   /** Tells the aggregator of consents that have ended here; until it has confirmed, it is told again. Another one's wait for its keys. */
@@ -150,9 +148,7 @@ export class BankConnections {
       return connection;
     });
     streams.send(userId, 'banks', 'gocardless', { connectionId: id, status: 'cancelled', institutionName: ended.name, resourceVersions });
-    await this.sayFarewells(userId).catch((error: unknown) =>
-      console.error('The end of a bank connection could not be passed on; it is tried again:', error),
-    );
+    await this.sayFarewells(userId).catch((error: unknown) => noteTrouble('The end of a bank connection could not be passed on', error));
     return resourceVersions;
   }
 
@@ -207,6 +203,11 @@ export class BankConnections {
   private remove(id: string): void {
     this.context.store.prepare('DELETE FROM bank_connections WHERE id = ?').run(id);
   }
+}
+
+/** It is tried again every minute. That the network is away, or a bank, is no news then. */
+export function noteTrouble(what: string, error: unknown): void {
+  if (!(error instanceof BankReadError)) console.error(`${what}; it is tried again:`, error);
 }
 
 /** For whoever waits for the answer. */

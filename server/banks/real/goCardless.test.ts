@@ -139,7 +139,7 @@ const banks: Record<string, Example> = {
         id: '3815',
         status: 'booked',
         bookedOn: '2026-05-19',
-        valuedOn: '2026-05-19',
+        valuedOn: '2026-05-18',
         amount: -1234,
         counterparty: 'BÄCKEREI KAMPS//BERLIN/DE',
         reference: '2026-05-18T15:34 Kartenzahlung',
@@ -275,6 +275,20 @@ test('a real bank is linked on its own page, read as often as it allows, and let
   const [{ connectionId }] = (await lists()).connected;
   expect(await user.post('/goCardless/revoke', { connectionId })).toMatchObject({ success: true });
   expect(service.requisitions.has(id)).toBe(false);
+});
+
+test('accounts that need a moment after the yes are there some minutes later', async () => {
+  const { clock, service, now } = await openService();
+  const goCardless = new GoCardless(new GoCardlessService(service.keys, now), async () => 'http://localhost/', now);
+  const { id } = await goCardless.requestConsent('MONZO_MONZGB2L');
+  service.accounts.set('account', banks.Monzo!.shows);
+  Object.assign(service.requisitions.get(id)!, { status: 'LN', accounts: ['account'] });
+  service.trouble = [409, { summary: 'Account state does not support this operation.', detail: 'Account is being processed' }];
+  await expect(goCardless.readConsent(id)).rejects.toThrow('being processed');
+  service.trouble = null;
+  expect(await goCardless.readConsent(id)).toEqual({ state: 'pending' });
+  clock.time += HOUR / 20;
+  expect(await goCardless.readConsent(id)).toMatchObject({ state: 'granted', accounts: [{ id: 'account' }] });
 });
 
 test('who cancels or declines has linked nothing', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DAY_MS } from '#server/core/time';
+import { DAY_MS, MINUTE } from '#server/core/time';
 import {
   BankReadError,
   type AccountReading,
@@ -15,6 +15,7 @@ import { ofOneBank, toAccount, toReading, type AccountDetails, type Balance, typ
 import { listIn, unlessEnded } from './request';
 
 const HISTORY_DAYS = 90;
+const FIRST_REST_MS = 2 * MINUTE * 1000;
 /** Some banks take that long to confirm a yes; then the question is withdrawn. */
 const QUESTION_MS = 3 * DAY_MS;
 
@@ -50,7 +51,7 @@ export class GoCardless implements BankAggregator {
   private readonly declined = new Set<string>();
   /** Their details are told four times a day only. */
   private readonly accounts = new Map<string, GrantedAccount>();
-  /** Until when a bank that has just failed is left alone. */
+  /** Until when a bank that didn't show its accounts is left alone. */
   private readonly resting = new Map<string, Date>();
 
   constructor(
@@ -125,7 +126,9 @@ export class GoCardless implements BankAggregator {
       await this.endConsent(id);
       return { state: 'refused' };
     } catch (error) {
-      if (error instanceof BankReadError && error.retryAt) this.resting.set(id, error.retryAt);
+      // Right after the yes most need a moment only.
+      if (error instanceof BankReadError && error.retryAt)
+        this.resting.set(id, this.resting.has(id) ? error.retryAt : new Date(now.getTime() + FIRST_REST_MS));
       throw error;
     }
   }

@@ -1,5 +1,5 @@
 import { toPence, type Pence } from '#domain/money';
-import type { AccountReading, BankTransaction, GrantedAccount, IsoDate, KnownAccount } from '../aggregator';
+import { shiftDate, type AccountReading, type BankTransaction, type GrantedAccount, type IsoDate, type KnownAccount } from '../aggregator';
 import { timeZoneOf } from './countries';
 
 interface Amount {
@@ -128,9 +128,10 @@ function toTransactions(status: BankTransaction['status'], shown: readonly Trans
     const ownId = ids.filter((id) => id === ids[index]).length === 1 ? ids[index] : '';
     const id = ownId || tidy(internalTransactionId);
     const amount = toPence(signOf(status, account, transaction) * Number(billed ?? transactionAmount.amount));
+    const { purchasedOn, ...said } = describe(transaction, amount, bookedOn);
     // Some banks value a card's payment on the day of its bill.
-    const valuedOn = valued && valued < bookedOn ? valued : bookedOn;
-    return [{ ...(id ? { id } : {}), status, bookedOn, valuedOn, amount, ...describe(transaction, amount) }];
+    const valuedOn = valued && valued < purchasedOn ? valued : purchasedOn;
+    return [{ ...(id ? { id } : {}), status, bookedOn, valuedOn, amount, ...said }];
   });
 }
 
@@ -167,7 +168,13 @@ const SENTENCES = [
   /^\(\.\.\d{4}\) [-\d]+ [:\d]+ (?<payee>[^\\]+)/,
 ];
 
-function describe(transaction: Transaction, amount: Pence): Pick<BankTransaction, 'counterparty' | 'reference'> {
+interface Said {
+  counterparty: string;
+  reference: string;
+  purchasedOn: IsoDate;
+}
+
+function describe(transaction: Transaction, amount: Pence, bookedOn: IsoDate): Said {
   const { remittanceInformationUnstructuredArray: lines, remittanceInformationStructuredArray: structuredLines } = transaction;
   const name =
     amount < 0
@@ -184,11 +191,25 @@ function describe(transaction: Transaction, amount: Pence): Pick<BankTransaction
   ];
   const text = (texts.find((each) => tidy(each)) ?? '').slice(0, LONGEST_TEXT);
   const said = tidy(text);
-  if (name) return { counterparty: name, reference: said === name ? '' : said };
+  if (name) return { counterparty: name, reference: said === name ? '' : said, purchasedOn: bookedOn };
+  const purchasedOn = findPurchaseDay(text, bookedOn);
   const { payee, reference } = SENTENCES.map((sentence) => sentence.exec(text)?.groups).find(Boolean) ?? {};
-  if (payee) return { counterparty: tidy(payee), reference: tidy(reference) };
+  if (payee) return { counterparty: tidy(payee), reference: tidy(reference), purchasedOn };
   const first = tidy((lines ?? structuredLines)?.[0]) || said;
-  return { counterparty: first, reference: said.slice(first.length).trim() };
+  return { counterparty: first, reference: said.slice(first.length).trim(), purchasedOn };
+}
+
+const LONGEST_BOOKING_DAYS = 7;
+const MONTHS = 'JAN FEB MAR APR MAY JUN JUL AUG SEP OCT NOV DEC'.split(' ');
+
+/** Banks that put the payee into a text mostly put the day there, too: "03/07", "12.12. 23:59", "12MAR", "2026-05-18". */
+function findPurchaseDay(text: string, bookedOn: IsoDate): IsoDate {
+  const days = Array.from({ length: LONGEST_BOOKING_DAYS + 1 }, (_, before) => shiftDate(bookedOn, -before));
+  const isTold = (day: IsoDate) => {
+    const [, month = '', date = ''] = day.split('-');
+    return [day, `${date}/${month}`, `${date}.${month}.`, date + MONTHS[Number(month) - 1]].some((spelling) => text.includes(spelling));
+  };
+  return days.find(isTold) ?? bookedOn;
 }
 
 function dayIn(...times: (Words | undefined)[]): string {

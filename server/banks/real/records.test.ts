@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { toReading } from './records';
+
+test.each([
+  ['ABN AMRO', 'BEA, Betaalpas\nCCV*Bakkerij,PAS123\nNR:12345, 18.05.26/09:32\nUTRECHT', 'Bakkerij', '', '18'],
+  ['KBC', 'BOULANGERIE PAUL BE1000 BRUSSEL Betaling met KBC-Debetkaart', 'BOULANGERIE PAUL', '', '20'],
+  ['a French bank', 'CARTE 17/05 BOULANGERIE', 'BOULANGERIE', '', '17'],
+  ['another French bank', 'PAIEMENT PAR CARTE X1234 BOULANGERIE 19/05', 'BOULANGERIE', '', '19'],
+  ['easybank', 'Bezahlung Karte MC/000001234POS 1234 K001 18.05. 23:59GASTHAUS\\\\WIEN', 'GASTHAUS', '', '18'],
+  ['Hype', 'HAI INVIATO UN BONIFICO A Mario Rossi - Affitto', 'Mario Rossi', 'Affitto', '20'],
+  ['Bank of Ireland', 'POSC18MAY MURPHYS', 'MURPHYS', '', '18'],
+  ['LHV', '(..1234) 2026-05-17 09:32 Kohvik\\Poordi 3\\Tallinn', 'Kohvik', '', '17'],
+  ['a reference that is no day of these', 'CARTE 17/03 BOULANGERIE', 'BOULANGERIE', '', '20'],
+])('where a bank puts all into one text, payee and day of the purchase are found: %s', (_bank, text, counterparty, reference, day) => {
+  const payment = {
+    bookingDate: '2026-05-20',
+    transactionAmount: { amount: '-8.50', currency: 'EUR' },
+    remittanceInformationUnstructuredArray: text.split('\n'),
+  };
+  const { transactions } = toReading('2026-05-01', { institutionId: '', currency: 'EUR' }, [], [payment], []);
+  expect(transactions).toEqual([
+    { status: 'booked', bookedOn: '2026-05-20', valuedOn: `2026-05-${day}`, amount: -850, counterparty, reference },
+  ]);
+});
