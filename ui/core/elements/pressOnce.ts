@@ -16,10 +16,12 @@ function dropHeldKey(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-/** A double click on what opens a list or a menu means one, or it would close what it has just opened. */
+const openers = '[aria-haspopup]:not(input), button[aria-expanded], [role=button][aria-expanded]';
+
+/** A double click on what opens a list, a menu or a panel means one, or it would close what it has just opened. */
 function dropSecondClick(event: MouseEvent): void {
   const [place] = event.composedPath();
-  if (event.detail <= 1 || !(place instanceof Element) || !place.closest('[aria-haspopup]:not(input)')) return;
+  if (event.detail <= 1 || !(place instanceof Element) || !place.closest(openers)) return;
   event.preventDefault();
   event.stopPropagation();
 }
