@@ -192,6 +192,9 @@ test('brokerages are connected on the aggregator’s own portal only, and discon
     await vi.waitFor(() => expect(element('settingsSnapTradeStatus').dataset.tone).toBe(isApproved ? 'pending' : 'error'));
   }
   expect(openExternalUrl.mock.calls).toEqual([[portals.at(-1)]]);
+  // The user has turned back there.
+  element('settingsSnapTradeRefresh').click();
+  await vi.waitFor(() => expect(text('settingsSnapTradeStatus')).toBe('No brokerage was connected.'));
 
   const disconnect = () => document.querySelector<HTMLButtonElement>('.snaptradeDisconnect');
   answers['DELETE /api/snaptrade/connections/link-1'] = () => ({ body: { success: false } });

@@ -33,6 +33,7 @@ export class BrokerageSection {
   private reply: Reply = { success: false, connections: [] };
   private loading = false;
   private refreshQueued = false;
+  private isPortalOpen = false;
   /** Why no brokerage could be chosen. */
   private toldReason = '';
 
@@ -117,9 +118,11 @@ export class BrokerageSection {
     const isRead = connections?.success === true && Array.isArray(connections.connections);
     const isOffered = offer?.success === true && Array.isArray(offer.brokerages);
     if (isRead) {
+      const status = connections.reserved ? 'A read-only brokerage connection is pending.' : this.describeEnd(connections);
       this.reply = connections;
+      this.isPortalOpen = Boolean(connections.reserved);
       EventBus.set('SnapTrade:Connections', connections.connections!);
-      this.showStatus(connections.reserved ? 'A read-only brokerage connection is pending.' : '', 'pending');
+      this.showStatus(status, 'pending');
     } else {
       this.reply = { ...this.reply, success: false };
       if (!Array.isArray(EventBus.get('SnapTrade:Connections'))) EventBus.set('SnapTrade:Connections', null);
@@ -131,6 +134,12 @@ export class BrokerageSection {
     this.toldReason = reason;
     this.choice.offer(isOffered ? offer.brokerages! : []);
     this.render();
+  }
+
+  /** What came of a portal that was open until now: a brokerage that was connected speaks for itself. */
+  private describeEnd({ connections = [] }: Reply): string {
+    const known = new Set(this.reply.connections?.map(({ id }) => id));
+    return this.isPortalOpen && connections.every(({ id }) => known.has(id)) ? 'No brokerage was connected.' : '';
   }
 
   private async connect(): Promise<void> {
@@ -151,6 +160,7 @@ export class BrokerageSection {
         () => false,
       ));
     this.setLoading(false);
+    this.isPortalOpen ||= isOpen;
     if (isOpen) this.showStatus('Connection pending. Return here after completing the read-only portal.', 'pending');
     else this.showStatus((reply?.success === false && reply.message) || 'The read-only connection portal could not be opened.', 'error');
     if (this.refreshQueued) await this.refresh();
