@@ -11,7 +11,6 @@ const PACKAGES = {
   'better-sqlite3': ['package.json', 'LICENSE', 'lib', 'build/Release/better_sqlite3.node'],
   bindings: ['package.json', 'LICENSE.md', 'bindings.js'],
   'file-uri-to-path': ['package.json', 'LICENSE', 'index.js'],
-  'os-homedir': ['package.json', 'license', 'index.js'],
   x11: ['package.json', 'LICENSE', 'lib'],
 };
 const WORKSHOP_FILE = /[/\\](running-\d+|build[/\\][\w-]+\.mjs)$/;
