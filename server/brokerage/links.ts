@@ -112,8 +112,12 @@ export class BrokerageLinks {
     if (!link) return;
     if (portal.state === 'granted') return this.takeOver(link, portal);
     if (link.state === 'reserved' && portal.state !== 'open') this.commit(link, () => this.drop(link));
-    if (link.state === 'connected')
-      this.commit(link, () => this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
+    if (link.state !== 'connected') return;
+    this.commit(link, () => this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
+    tellOfLink(this.context, link, 'brokerage', {
+      title: `${link.name} can’t be read any more`,
+      message: 'What it holds counts as it was last. Reconnect it in the settings, under Connections.',
+    });
   }
 
   /** Access may also come back by itself, when somebody has let Lumeto in again elsewhere. */

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
@@ -71,21 +72,20 @@ export function practiceNote(kind: Kind, what: string): Markup {
 }
 
 interface LinkToTell {
-  id: string;
   userId: number;
   name: string;
 }
 
-/** In the notifications, once for each link. */
+/** Stands in the notifications, and leads to the links in the settings. */
 export function tellOfLink(
   { changes, store, now }: ServerContext,
-  { id, userId }: LinkToTell,
+  { userId }: Pick<LinkToTell, 'userId'>,
   kind: Kind,
   words: { title: string; message: string },
 ): void {
   changes.commit(userId, (raise) => {
     addNotification(store, userId, now(), {
-      id: `link-${id}`,
+      id: randomUUID(),
       eyebrow: kind === 'bank' ? 'Bank connections' : 'Brokerage connections',
       ...words,
       tone: 'warning',

@@ -242,7 +242,8 @@ test('while the service is away everything stays, and nobody reads a key', async
     id,
   );
   expect([await states(), world.connections.length]).toEqual([[], 1]);
-  expect((await user.get('/api/notifications')).entries).toMatchObject([{ message: expect.stringContaining('End the connection at') }]);
+  const told = (await user.get('/api/notifications')).entries.map(({ title }: { title: string }) => title);
+  expect(told).toEqual(['Questrade is disconnected from Lumeto alone', 'Questrade can’t be read any more']);
   const everything = JSON.stringify([
     replies,
     said.mock.calls.map((call) => call.map((each) => (each instanceof Error ? [each.stack, each.cause] : each))),
