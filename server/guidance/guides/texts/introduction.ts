@@ -8,8 +8,8 @@ export const introduction: Guide = {
     <h2>Find your way</h2>
     <ul>
       <li>The top of the window shows your investments, and below them four figures: net worth, main account, portfolio and Rava Devi, your reserve.</li>
-      <li>On the left, the <a href="#docs/transactionLedger">ledger</a> lists every payment.</li>
-      <li>On the right, <a href="#docs/transactionGraphsParent">graphs</a> show how your money moves. Below them you plan <a href="#docs/budgets">budgets</a>, <a href="#docs/sinkingFund">sinking funds</a> and <a href="#docs/loans">loans</a>.</li>
+      <li>The <a href="#docs/transactionLedger">ledger</a> lists every payment.</li>
+      <li><a href="#docs/transactionGraphsParent">Graphs</a> show how your money moves. Below them you plan <a href="#docs/budgets">budgets</a>, <a href="#docs/sinkingFund">sinking funds</a> and <a href="#docs/loans">loans</a>.</li>
     </ul>
     <h2>Ask about what you see</h2>
     <p>Hold <kbd>Ctrl</kbd> (on a Mac <kbd>Command</kbd>), press <kbd>D</kbd> and point at anything: a short text says what it is. Click, and its whole guide opens. A right click on an area offers its guide, too.</p>
@@ -32,10 +32,12 @@ export const yourData: Guide = {
   title: 'Your Data',
   text: `
     <p>Your ledger lies on this computer, in a folder of its own.</p>
-    <h2>Privacy and security</h2>
+    <h2>Who can see your data</h2>
     <p>Lumeto only reads your linked banks and brokerages, and never moves money. Your password keeps others out of your account.</p>
     <h2>Back up and restore</h2>
     <p>Close Lumeto, then copy the whole folder <strong>Lumeto</strong> from your applications’ data. To restore a backup, put it in the folder’s place.</p>
+    <h2>Use Lumeto on another computer</h2>
+    <p>Install it there, and put a copy of the same folder in the place of the one there. From then on the two know nothing of each other, so go on with one of them.</p>
     <h2>Export</h2>
     <p>Lumeto can’t export your ledger to a spreadsheet or print it yet.</p>
     <h2>Without a connection</h2>

@@ -43,7 +43,9 @@ export const linkedBanks: Guide = {
       id: 'linkedBankEmptyState',
       title: 'Nothing to Review',
       text: `
-        <p>Nothing here waits for you. Payments that are still pending enter your ledger once the bank has booked them. Those that Lumeto isn’t sure about, or that your bank has changed, appear by themselves.</p>`,
+        <p>Nothing here waits for you.</p>
+        <h2>Pending payments</h2>
+        <p>They enter your ledger once the bank has booked them. Those that Lumeto isn’t sure about, or that your bank has changed, appear by themselves.</p>`,
     },
     {
       id: 'linkedBankFetch',

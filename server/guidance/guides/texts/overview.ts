@@ -23,6 +23,8 @@ export const overview: Guide = {
       text: `
         <p>The large figure is your balance: the money that is available to spend now, in all your bank accounts together. What you have put aside or paid into a linked brokerage is already taken off.</p>
         <p>A purchase on a credit card lowers it only once you <a href="#docs/manualEntry">repay the card</a>.</p>
+        <h2>How much you can spend</h2>
+        <p>The large figure says so. How much of it your plans leave for this month, your <a href="#docs/budgets">budgets</a> tell.</p>
         <h2>The three figures below</h2>
         <p>They cover the months and years chosen in the <a href="#docs/toolBar">tool bar</a>.</p>
         <ul>
@@ -51,7 +53,7 @@ export const overview: Guide = {
       title: 'Rava Devi',
       text: `
         <p>Rava Devi is your reserve: savings for emergencies, a rainy day and your plans, with the interest they have earned.</p>
-        <h2>Put money aside, or take it out</h2>
+        <h2>Your emergency fund</h2>
         <p>Choose <strong>Rava Devi</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>R</kbd>. Then choose <strong>Emergency Fund</strong>, and <strong>Deposit</strong> or <strong>Withdraw</strong>. Both stand in the ledger with the badge <strong>RE</strong>.</p>
         <h2>Watch it grow</h2>
         <p>Its <a href="#docs/page-ffd37abb-f33d-4cc2-8e45-b8c28fa28615">graph</a> shows the reserve over time. To save for one thing with a target, use a <a href="#docs/sinkingFund">sinking fund</a>.</p>`,

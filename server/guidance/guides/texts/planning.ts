@@ -56,7 +56,7 @@ const sinkingFund: Guide = {
   title: 'Sinking Funds',
   text: `
     <p>A sinking fund is a savings pot for one of your goals, such as a holiday. You give it a target and put money into it whenever you like.</p>
-    <h2>Create a fund</h2>
+    <h2>Save for a holiday, or anything else</h2>
     <p>Click <strong>New Fund</strong>, enter a name and a target, and press <strong>Create</strong>.</p>
     <h2>Put money in, or take it back</h2>
     <p>Open the menu of a fund and enter an amount. The money leaves your <a href="#docs/mainAccount">main account</a> and waits in the fund; what you return is free to spend again.</p>
@@ -141,7 +141,7 @@ const loanForms: readonly Guide[] = [
     title: 'Loan Repayment',
     text: `
       <p>Record what you pay towards a loan: choose <strong>Loan</strong> under <strong>Ledger</strong> in the tool bar, or press <kbd>Ctrl</kbd> <kbd>G</kbd>.</p>
-      <h2>Pay more than you have to</h2>
+      <h2>Overpay your loan</h2>
       <p>Enter the regular repayment and the overpayment in their own fields. One of them is enough.</p>`,
   },
 ];

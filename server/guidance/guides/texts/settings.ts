@@ -20,7 +20,7 @@ export const settings: Guide = {
         <p>If you forgot it, choose <strong>Forgot Password</strong> on the sign-in page: you get a code to reset it. <strong>Trust This Device</strong> there spares you the next logins on this computer.</p>
         <h2>Your currency</h2>
         <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany, dollars in the United States. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
-        <h2>Emails</h2>
+        <h2>Email notifications</h2>
         <p><strong>Transaction Emails</strong> tell of new payments at your linked banks, and <strong>Monthly Report Emails</strong> of a new report.</p>
         <h2>Delete your account</h2>
         <p>This removes your ledger, your plans and your linked accounts for good. Lumeto asks for your password first.</p>`,
@@ -31,7 +31,11 @@ export const settings: Guide = {
       text: `
         <p>These are your debit and credit cards. You choose one of them with every payment.</p>
         <h2>Add a card</h2>
-        <p>Choose whether it is a credit or a debit card, enter the bank’s name, and press <strong>Add Bank Account</strong>.</p>`,
+        <p>Choose whether it is a credit or a debit card, enter the bank’s name, and press <strong>Add Bank Account</strong>.</p>
+        <h2>Delete a card</h2>
+        <p>Point at it and click the bin. Its payments keep its name, and if you still owe something on it, Lumeto asks first.</p>
+        <h2>Rename a card</h2>
+        <p>Add a card with the new name, give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>, then delete that.</p>`,
     },
     {
       id: 'settingsServices',
@@ -46,6 +50,8 @@ export const settings: Guide = {
         </ol>
         <h2>Choose what is imported</h2>
         <p><strong>Automatic sync</strong> asks the bank for news by itself. <strong>Automatic import</strong> also adds what is clear to your ledger; the rest waits in <a href="#docs/linkedBankWorkspace">Bank Activity</a>.</p>
+        <h2>When a bank isn’t syncing</h2>
+        <p>The lines below its name say when it was read last, and why there is nothing new.</p>
         <h2>When access has expired</h2>
         <p>Banks share your data for a limited time. Then press <strong>Reconnect</strong> and give your consent again. <strong>Recover missed days</strong> brings what was paid in between.</p>
         <h2>Disconnect a bank</h2>
@@ -62,10 +68,12 @@ export const settings: Guide = {
           <li><strong>Fixed</strong>: what comes back regularly, such as rent, utilities and council tax.</li>
           <li><strong>Irregular</strong>: what comes now and then, such as gifts and repairs.</li>
         </ul>
-        <h2>Add, move or delete a category</h2>
+        <h2>Add a category, move it or delete it</h2>
         <p>Choose its group below the lists, type its name and press <strong>Add Category</strong>. Drag a category to move it to another group. If you delete one, payments that have it keep it.</p>
-        <p>To rename one, add it under its new name and give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>.</p>
-        <p>Choose <strong>Income</strong> at the top to see the categories for what comes in.</p>`,
+        <h2>Rename a category</h2>
+        <p>Add it under its new name and give it the payments of the old one with <a href="#docs/bulkEdit">Bulk Edit</a>.</p>
+        <h2>Categories for income</h2>
+        <p>Choose <strong>Income</strong> at the top to see them.</p>`,
     },
     {
       id: 'settingsInterface',
@@ -99,7 +107,7 @@ export const settings: Guide = {
       id: 'helpCentre',
       title: 'Help Centre',
       text: `
-        <p>If these guides don’t answer your question, contact us: <strong>Open Mailer</strong> begins a message to our support.</p>
+        <p>If these guides don’t answer your question, contact support: <strong>Open Mailer</strong> begins a message.</p>
         <h2>Be shown around</h2>
         <p>Choose a <a href="#docs/productTour">tour</a> of all of Lumeto, or of one part of it.</p>`,
     },

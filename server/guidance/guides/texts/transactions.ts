@@ -27,8 +27,12 @@ export const transactions: Guide = {
           <li><strong>Group</strong> holds several payments to one merchant on one day. Click it to see each.</li>
         </ul>
         <p>The row <strong>Baseline</strong> is your <a href="#docs/mainAccount">opening balance</a>.</p>
-        <h2>Change a row</h2>
-        <p>Open the menu at the end of a row to edit or delete the payment, for example one of two duplicates. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Edit or delete a payment</h2>
+        <p>Open the menu at the end of a row to edit or delete the payment. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Duplicate payments</h2>
+        <p>If a payment stands there twice, delete one of the two. What you typed and your bank reports as well should count once: Lumeto finds out by itself, or asks you.</p>
+        <h2>Why a payment is missing</h2>
+        <p>It may lie in another month, behind a filter, or wait for you in <a href="#docs/linkedBankWorkspace">Bank Activity</a>. If it isn’t there either, <a href="#docs/manualEntry">add it</a>.</p>
         <h2>Find a payment</h2>
         <p>Press <kbd>Ctrl</kbd> <kbd>F</kbd> and type. The search covers the months and years in the tool bar, so choose all of them when you don’t know when something was paid.</p>`,
     },
@@ -36,20 +40,23 @@ export const transactions: Guide = {
       id: 'manualEntry',
       title: 'Manual Entry',
       text: `
-        <p>Add a payment by hand: an expense, income, a card repayment, a loan repayment, or money for your reserve.</p>
-        <p>Salary, wages, a bonus or a pension are income. Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
-        <h2>Add a payment</h2>
+        <p>Add an expense by hand, or income, a card repayment, a loan repayment, and money for your reserve.</p>
+        <p>Transfers between your own bank accounts need no entry, as the main account counts them together.</p>
+        <h2>How to add a payment</h2>
         <ol>
           <li>Choose its kind under <strong>Ledger</strong> in the tool bar.</li>
           <li>Fill in the merchant, the amount, the date, the category and the card. The description has room for notes.</li>
           <li>Press the button that names what you add.</li>
         </ol>
         <p>The form begins with today’s date. Another date stays for your next entries, until you close the form.</p>
+        <h2>Add your salary</h2>
+        <p>Choose <strong>Income</strong> under <strong>Ledger</strong>, for wages, a bonus or a pension, too.</p>
         <h2>Credit cards</h2>
         <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
         <p>Did you owe something on the card already when you began with Lumeto? Enter it once as spending with this card, dated before your first day. Otherwise Lumeto takes your first bill for money that the card owes you.</p>
-        <p>If a shop gives you a refund onto the card, its linked bank tells Lumeto, or the next file you import. Without either, edit the purchase and lower its amount.</p>
-        <h2>Spread the cost</h2>
+        <h2>Where a refund goes</h2>
+        <p>If your bank is linked, or you import its files, a refund comes from there. Otherwise edit the purchase and lower its amount.</p>
+        <h2>Pay in instalments</h2>
         <p><strong>Deferred Payment Allocation</strong> spreads one payment over several months, such as an annual insurance bill or a purchase in instalments. Enter the amount first, then the number of months.</p>
         <h2>Pay from a sinking fund</h2>
         <p>Choose the fund with the payment. This works with debit cards, and only up to what the fund holds.</p>`,
@@ -58,8 +65,8 @@ export const transactions: Guide = {
       id: 'transactionSubscriptions',
       title: 'Subscriptions',
       text: `
-        <p>Lumeto can watch payments that repeat, such as bills, standing orders and other recurring payments, and tell what they cost you each month.</p>
-        <h2>See them all</h2>
+        <p>Lumeto can watch payments that repeat, such as bills, direct debits and standing orders, and tell what they cost you each month.</p>
+        <h2>All recurring payments</h2>
         <p>Open <strong>Subscriptions</strong> above the ledger. The figure at the top is what they take each month.</p>
         <h2>Track one, or stop</h2>
         <p>Open the menu at the end of a row and choose <strong>Track Subscription</strong>. Point at the badge <strong>SUB</strong> to see what a subscription costs on average and when it was last renewed.</p>
