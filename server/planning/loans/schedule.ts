@@ -198,7 +198,11 @@ function isLendersCounting(
   { daysInterest, instalments, isLastPayment }: { daysInterest: number; instalments: number; isLastPayment: boolean },
 ): boolean {
   const least = Math.min(...Object.values(left));
-  const most = Math.max(Math.max(left.here, left.byMonth) + DAYS_MORE * daysInterest, left.byDay + DAYS_LESS * daysInterest);
+  const most = Math.max(
+    left.here + DAYS_MORE * daysInterest,
+    left.byMonth + DAYS_MORE * daysInterest,
+    left.byDay + DAYS_LESS * daysInterest,
+  );
   return (isLastPayment ? least <= DAYS_LESS * daysInterest : left.here <= 0) && most >= -instalments;
 }
 
