@@ -19,7 +19,7 @@ export const banks = {
   /** The region counts until the user has one on the server, during the first set-up. */
   'GET /goCardless/institutions': {
     query: form<{ region?: string }>(),
-    answers: form<{ supported: boolean; institutions: { label: string; value: string }[]; error?: unknown }>(),
+    answers: form<{ supported: boolean; institutions: { label: string; value: string }[] }>(),
   },
   'GET /goCardless/getBanks': {
     answers: form<BankLists>(),

@@ -163,7 +163,7 @@ test('what may not be linked is refused with words of its own', async () => {
   for (const [what, who, body] of refusals)
     expect(await who.post('/goCardless/createRequisition', body), what).toMatchObject({
       success: false,
-      error: { detail: expect.any(String) },
+      message: expect.any(String),
     });
   expect(
     await other.post('/goCardless/revoke', { connectionId: (await user.get('/goCardless/getBanks')).connected[0].connectionId }),

@@ -35,7 +35,7 @@ export class BankConnections {
   ): Promise<BankConnection & { resourceVersions: object }> {
     const institution = (await this.institutions(region))?.find(({ id }) => id === institutionId);
     if (!institution)
-      throw refusal(
+      throw new Refusal(
         reconnects
           ? 'This bank is no longer listed under this name. Remove it, and connect it anew.'
           : 'This bank cannot be linked from your region.',
@@ -169,11 +169,11 @@ export class BankConnections {
   private checkStart(userId: number, institutionId: string, reconnects: string): BankConnection | undefined {
     const connections = this.list(userId);
     const active = connections.filter(({ state }) => state !== 'attention');
-    if (active.length >= bankConnectionLimit) throw refusal('You can link up to five banks. Disconnect one to add another.');
+    if (active.length >= bankConnectionLimit) throw new Refusal('You can link up to five banks. Disconnect one to add another.');
     if (active.some((connection) => connection.institutionId === institutionId))
-      throw refusal('This bank is already linked or waiting for approval.');
+      throw new Refusal('This bank is already linked or waiting for approval.');
     const lost = connections.filter((connection) => connection.institutionId === institutionId);
-    if (reconnects && !lost.some(({ id }) => id === reconnects)) throw refusal('This connection no longer exists. Link the bank anew.');
+    if (reconnects && !lost.some(({ id }) => id === reconnects)) throw new Refusal('This connection no longer exists. Link the bank anew.');
     return lost[0];
   }
 
@@ -210,11 +210,8 @@ export function noteTrouble(what: string, error: unknown): void {
   if (!(error instanceof BankReadError)) console.error(`${what}; it is tried again:`, error);
 }
 
-/** For whoever waits for the answer. */
+/** For whoever waits for the answer. Only what a bank itself has failed at is told as its own trouble. */
 function tellTrouble(error: unknown): never {
-  throw error instanceof BankReadError ? refusal(error.message) : error;
-}
-
-function refusal(detail: string): Refusal {
-  return new Refusal(detail, { error: { detail } });
+  if (!(error instanceof BankReadError)) throw error;
+  throw new Refusal(error.message, error.retryAt ? { error: { detail: error.message } } : {});
 }

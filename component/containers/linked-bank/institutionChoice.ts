@@ -30,6 +30,9 @@ export function offeredInstitutions(reply: Offer, linked: readonly BankConnectio
   });
 }
 
+/** Why the banks can't be listed, where the server knows. */
+export const reasonOf = (reply: Offer): string => (reply?.success === false && reply.message) || '';
+
 export function describeChoice(reply: Offer, offered: readonly InstitutionOption[]): string {
   if (offered.length > 0) return 'Select a Bank';
   if (reply?.success !== true) return 'Banks Temporarily Unavailable';

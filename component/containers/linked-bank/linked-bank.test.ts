@@ -210,6 +210,23 @@ test('a setting of an account is saved at once, and put back when it is refused'
   expect(document.querySelector('.bankSyncAccountSettings')!.classList).toContain('is-open');
 });
 
+test('an account says why it has nothing new, until it is lost', async () => {
+  const trouble = 'The bank is being maintained.';
+  const failed = { ...account, latestSync: { status: 'failed', trouble } };
+  server.connected = [{ connectionId: ids[0], ...monzo, id: ['a1'] }];
+  for (const [told, isShown] of [
+    [failed, true],
+    [{ ...failed, connectionActive: false, mappingCounts: { active: 0, paused: 1 } }, false],
+    [account, false],
+  ] as const) {
+    server.accounts = [told];
+    EventBus.emit('Realtime:BanksChanged');
+    const list = () => text('bankConnectionList')!;
+    const status = told.connectionActive ? 'Connected' : 'Reconnect required';
+    await vi.waitFor(() => expect([list().includes(trouble), list().includes(`${status} · `)]).toEqual([isShown, true]));
+  }
+});
+
 test('a bank that is disconnected already, though choices for its payments are kept, can’t be disconnected again', async () => {
   const kept = { ...account, connectionActive: false, mappingCounts: { active: 0, paused: 1 } };
   const disconnect = () => document.querySelectorAll('.bankSyncAccountCard .revokeBankConnection');

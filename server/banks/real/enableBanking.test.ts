@@ -111,7 +111,7 @@ test('whatever else is brought back, the page says what is wrong with it', async
 test('limits are waited for, lost access asks for a renewal, and an application that isn’t ready is told of at once', async () => {
   const { clock, service, ask, bring, status, lists } = await openBank();
   service.application.active = false;
-  expect(await ask()).toMatchObject({ success: false, error: { detail: expect.stringContaining('Activate by linking accounts') } });
+  expect(await ask()).toMatchObject({ success: false, message: expect.stringContaining('Activate by linking accounts') });
   service.application.active = true;
   const { link } = await ask();
   service.trouble = [429, { message: 'Too many', error: 'ASPSP_RATE_LIMIT_EXCEEDED' }];

@@ -94,7 +94,7 @@ export class EnableBanking implements BankAggregator {
     const id = randomToken();
     await this.findBankPage(id, institutionId);
     const { store } = this.context;
-    store.prepare('DELETE FROM enable_banking_consents WHERE ends_at <= ?').run(this.time());
+    store.prepare('DELETE FROM enable_banking_consents WHERE session_id IS NULL AND ends_at <= ?').run(this.time());
     store
       .prepare('INSERT INTO enable_banking_consents (id, institution_id, currency, ends_at) VALUES (?, ?, ?, ?)')
       .run(id, institutionId, currencies[region]?.CODE ?? 'EUR', this.time() + QUESTION_MS);

@@ -331,7 +331,7 @@ test('without the network, or with keys that don’t fit, the user is told, and 
   const { requisition } = await connect();
   service.isOffline = true;
   const offline = await user.post('/goCardless/createRequisition', { bank: 'MONZO_MONZGB2L', name: 'Monzo' });
-  expect(offline).toMatchObject({ success: false, error: { detail: 'GoCardless can’t be reached. Is this computer online?' } });
+  expect(offline).toMatchObject({ success: false, message: 'GoCardless can’t be reached. Is this computer online?' });
   await goBack(requisition.redirect);
   await vi.waitFor(() => expect(log).toHaveBeenCalled());
   expect(inspect([refused, offline, log.mock.calls], { depth: 9 })).not.toMatch(new RegExp(`${service.keys.key}|${wrong.key}|Bearer`));

@@ -3,9 +3,9 @@ import {
   describeChoice,
   fillInstitutions,
   offeredInstitutions,
+  reasonOf,
   showInstitutionLogo,
 } from '#containers/linked-bank/institutionChoice';
-import { getErrorText } from '#containers/linked-bank/requestOutcome';
 import { UiElement } from '#core/elements/element';
 import { write } from '#core/elements/write';
 import { openExternalLink } from '#core/hostBridge';
@@ -181,7 +181,7 @@ export class BankConnectionHelper {
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
     this.syncBankPickerConnectState();
-    return { isOffered: offered.length > 0, reason: getErrorText(reply?.error) };
+    return { isOffered: offered.length > 0, reason: reasonOf(reply) };
   }
 
   /** Shows what the user has to do at the bank, and waits for the outcome. */

@@ -1,7 +1,12 @@
 import '#containers/shared-ui/select/customSelect';
 import { isBankLimitReached } from '#containers/linked-bank/bankLists';
-import { chosenInstitution, describeChoice, fillInstitutions, offeredInstitutions } from '#containers/linked-bank/institutionChoice';
-import { getErrorText } from '#containers/linked-bank/requestOutcome';
+import {
+  chosenInstitution,
+  describeChoice,
+  fillInstitutions,
+  offeredInstitutions,
+  reasonOf,
+} from '#containers/linked-bank/institutionChoice';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
@@ -36,7 +41,7 @@ export class BankChoice {
     const { CONNECTED, PENDING } = UserState.BANKS;
     const offered = offeredInstitutions(reply, [...CONNECTED, ...PENDING]);
     fillInstitutions(select, describeChoice(reply, offered), offered);
-    const reason = getErrorText(reply?.error);
+    const reason = reasonOf(reply);
     if (reason && reason !== this.told) showSettingsWarning('Banks Temporarily Unavailable', reason);
     this.told = reason;
     this.bankInstitutionsAvailable = offered.length > 0;
