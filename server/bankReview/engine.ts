@@ -33,6 +33,12 @@ export interface TypedRow {
   isInstalment: boolean;
 }
 
+/** A row of which money may have come back, and what was paid at first. */
+export interface Purchase {
+  id: number;
+  paid: Pence;
+}
+
 /** A booked payment that stands in no ledger row, and what there is around it that may be about the same money. */
 export interface Look {
   record: StoredRecord;
@@ -45,7 +51,7 @@ export interface Look {
   /** Spending that looks like the other side of a card's bill. */
   spentBills: readonly TypedRow[];
   /** Purchases of the same payee that the money may be a refund of. */
-  purchases: readonly { id: number; pence: Pence }[];
+  purchases: readonly Purchase[];
   /** The user's other account with which the payee's last payment was one. */
   usualPartner: string | null;
   /** In another currency only the user knows what it cost. */
@@ -176,8 +182,8 @@ function mayBeBookedAs(other: StoredRecord, record: StoredRecord): boolean {
   if (days < -1 || days > LONGEST_PENDING_DAYS) return false;
   const isLikely = Math.abs(record.amount / other.amount - 1) <= USUAL_CHANGE;
   if (other.goneAt === null) return isOfPayee && isOfDay && isLikely && other.status === 'pending';
-  // Some shops are booked under the name of whoever takes the money for them.
-  if (!isOfPayee && !(isOfDay && isLikely)) return false;
+  // Some shops are booked under the name of whoever takes the money for them, and for the day of the booking.
+  if (!isOfPayee && other.amount !== record.amount && !(isOfDay && isLikely)) return false;
   // A booked purchase may be put right. What was kept although the bank had taken it back may yet be booked, for as much.
   if (other.status === 'booked') return isOfDay;
   return other.dismissed === null || isLikely;
@@ -260,6 +266,6 @@ function findPurchases({ record, records, account, purchases, at }: Look): Found
     (goneAt === null || daysFrom(goneAt.slice(0, 10), at.slice(0, 10)) <= OUT_OF_SIGHT_DAYS);
   const isOfPayee = (other: StoredRecord) => other.accountId === record.accountId && other.payeeKey === record.payeeKey;
   if (!account?.isCredit || records.some((other) => isOfPayee(other) && isOnItsWay(other))) return [];
-  const whole = purchases.filter(({ pence }) => pence === record.amount);
+  const whole = purchases.filter(({ paid }) => paid === record.amount);
   return (whole.length === 1 ? whole : purchases).map(atRow);
 }

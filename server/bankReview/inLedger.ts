@@ -2,6 +2,7 @@ import type { FilePayment } from '#domain/bulkImport';
 import { formatIsoDay, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
+import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
@@ -12,7 +13,7 @@ import { isOpen } from './sort';
 import { lookAround } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
-const DATED_WITHIN_DAYS = 4;
+const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
 
 /** A payment of a file as the review has it, and the card of the account that tells of it. */
 export interface ReviewedPayment extends FilePayment {
@@ -103,13 +104,19 @@ function readAs(
 
 /** What the feed has told of in the same words. What still waits comes in with the file and is asked about in the review. */
 function findTold(payments: readonly StoredRecord[], told: readonly StoredRecord[], wordsOf: (record: StoredRecord) => unknown[]): Told[] {
-  const byWords = new Map<string, StoredRecord[]>(payments.map((one) => [wordsOf(one).join('\n'), []]));
-  for (const record of told) byWords.get(wordsOf(record).join('\n'))?.push(record);
+  const keyOf = (record: StoredRecord, date: string) => [date, ...wordsOf(record)].join('\n');
+  const byKey = new Map<string, StoredRecord[]>();
+  for (const record of told)
+    for (const date of new Set([record.bookedOn, record.valuedOn])) {
+      const key = keyOf(record, date);
+      byKey.set(key, [...(byKey.get(key) ?? []), record]);
+    }
   return payments.flatMap((one) =>
-    byWords
-      .get(wordsOf(one).join('\n'))!
-      .map((other) => ({ one, other, distance: daysBetweenRecords(one, other), isKnown: isSettled(other) }))
-      .filter(({ distance }) => distance <= DATED_WITHIN_DAYS),
+    DAYS_APART.flatMap((days) =>
+      (byKey.get(keyOf(one, shiftDate(one.bookedOn, days))) ?? []).map((other) => {
+        return { one, other, distance: Math.abs(days), isKnown: isSettled(other) };
+      }),
+    ),
   );
 }
 

@@ -265,3 +265,19 @@ test('a rule for a payee leaves alone what somebody has chosen for another of it
   await sync();
   expect([await amounts(home), (await read()).map(({ transactionAmount }) => transactionAmount.amount)]).toEqual([[10, 40], ['-25.00']]);
 });
+
+test('a payment that was added while pending, and kept when the bank withdrew it, is asked about once a payment of that sum is booked', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide, one } = home;
+  says.current = [pay('AMAZON* 4K2HS81', -700, { status: 'pending' })];
+  await sync();
+  const [{ lumetoBankTransaction: book }] = await read('history=true&importState=new');
+  await decide(book, 'import', { ...details, name: 'Amazon', amount: '7.00' });
+  await withdraw(home);
+  await answer(home, 'keep');
+  says.current = [pay('AMZNMKTPLACE', -700)];
+  await sync();
+  const [{ bankImportId }] = (await one()).reconciliation!.candidates;
+  await answer(home, 'reconcile', { action: 'settle', candidateBankImportId: bankImportId });
+  expect([await amounts(home), await read()]).toEqual([[7], []]);
+});

@@ -10,7 +10,7 @@ import { isTextList } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findBrokerages } from './brokerages';
 import { suggest } from './classify';
-import { daysFrom, ledgerDate } from './days';
+import { dayOfIso, daysFrom, ledgerDate } from './days';
 import { questionAbout, refundWitnesses, witnesses, type Becoming, type Found, type Look } from './engine';
 import { Household } from './household';
 import {
@@ -39,8 +39,8 @@ const DOUBTFUL_DAYS = 12;
 const FRESH_DAYS = 30;
 
 /**
- * What a sync has brought becomes rows of the ledger where it is clear, and questions where it isn't. What has been open for
- * some weeks at most is looked at anew: by now more may be known.
+ * What a sync has brought becomes rows of the ledger where it is clear, and questions where it isn't. What else has been open
+ * for some weeks at most is looked at anew where the news may concern it.
  */
 export function sortNews(context: ServerContext, userId: number, accountId: string, kept: KeptRecords, at: string, raise: Raise): void {
   const desk = openDesk(context, userId, raise);
@@ -52,15 +52,25 @@ export function sortNews(context: ServerContext, userId: number, accountId: stri
       note(desk, record, { isManual: 1 });
     }
   }
+  const since = shiftDate(at.slice(0, 10), -FRESH_DAYS);
   const told = JSON.stringify([...kept.changed, ...kept.added]);
-  sortRecords(desk, selectRecords(context.store, OPEN, userId, shiftDate(at.slice(0, 10), -FRESH_DAYS), told));
+  sortRecords(desk, selectRecords(context.store, CONCERNED, { userId, told, since, sinceDay: dayOfIso(since) }));
   missLost(desk, selectRecords(context.store, LOST, userId, accountId, at, kept.since), at);
 }
 
-const OPEN = `WHERE import_id IN (SELECT import_id FROM bank_records INDEXED BY bank_records_waiting
-                                WHERE user_id = ? AND import_state IN ('new', 'needs_review') AND booked_on > ?
-                                UNION SELECT value FROM json_each(?))
-              ORDER BY booked_on, rowid`;
+/** What is told, and what is open with a question, of such a payee or sum, or of the sum of a row that was typed since. */
+const CONCERNED = `
+  WHERE import_id IN (
+    WITH told AS (SELECT payee_key, amount FROM bank_records WHERE import_id IN (SELECT value FROM json_each(@told))),
+         sums AS (SELECT abs(amount) FROM told
+                  UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId
+                  UNION SELECT pence FROM ledger_entries
+                  WHERE user_id = @userId AND day > @sinceDay AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = ledger_entries.id))
+    SELECT import_id FROM bank_records INDEXED BY bank_records_waiting
+    WHERE user_id = @userId AND import_state IN ('new', 'needs_review') AND booked_on > @since
+      AND (question IS NOT NULL OR amount > 0 OR payee_key IN (SELECT payee_key FROM told) OR -amount IN sums)
+    UNION SELECT value FROM json_each(@told))
+  ORDER BY booked_on, rowid`;
 
 /** The user has taken it out of the ledger because the bank had withdrawn it. */
 function isBackAgain({ state, dismissed, goneAt }: StoredRecord): boolean {

@@ -7,7 +7,7 @@ import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
 import { suggest } from './classify';
 import { dayOfIso, ledgerDate } from './days';
-import { isNamedAlike, type Look, type TypedRow } from './engine';
+import { isNamedAlike, type Look, type Purchase, type TypedRow } from './engine';
 import { sideOf, type Household, type HouseholdAccount } from './household';
 import type { Suggestion } from './suggestion';
 
@@ -35,11 +35,12 @@ export function lookAround(household: Household, record: StoredRecord, at = ''):
     payee: record.payeeKey,
     accountId: record.accountId,
     amount: record.amount,
+    valuedOn: record.valuedOn,
     from: shiftDate(record.bookedOn, -LOOK_BACK_DAYS),
     to: shiftDate(record.bookedOn, LOOK_AHEAD_DAYS),
   };
   const records = new Map(
-    [OF_PAYEE, OF_AMOUNT, ADDED_WHILE_PENDING]
+    [OF_PAYEE, OTHER_SIDES, ADDED_WHILE_PENDING]
       .flatMap((clauses) => selectRecords(store, clauses, query))
       .map((each) => [each.importId, each]),
   );
@@ -64,11 +65,13 @@ export function lookAround(household: Household, record: StoredRecord, at = ''):
 }
 
 const USABLE = "user_id = @userId AND booked_on BETWEEN @from AND @to AND import_state NOT IN ('superseded', 'held')";
-const OF_PAYEE = `INDEXED BY bank_records_by_payee WHERE ${USABLE} AND payee_key = @payee AND @payee != '' AND account_id = @accountId`;
+/** Without a name only the sum and the day tell payments from others. */
+const OF_PAYEE = `INDEXED BY bank_records_by_payee WHERE ${USABLE} AND payee_key = @payee AND account_id = @accountId
+                  AND (@payee != '' OR (amount = @amount AND valued_on = @valuedOn))`;
 const ADDED_WHILE_PENDING = `INDEXED BY bank_records_gone WHERE ${USABLE} AND account_id = @accountId AND gone_at IS NOT NULL
                              AND status = 'pending' AND entry_id IS NOT NULL`;
-const OF_AMOUNT = `INDEXED BY bank_records_by_amount WHERE ${USABLE} AND amount IN (@amount, -@amount)
-                   AND NOT (amount = -@amount AND ${HAS_BOTH_SIDES})`;
+const OTHER_SIDES = `INDEXED BY bank_records_by_amount WHERE ${USABLE} AND amount = -@amount AND account_id != @accountId
+                     AND NOT ${HAS_BOTH_SIDES}`;
 
 /**
  * Rows of the same sum, side and card that no bank record belongs to. For a purchase paid off over months a bank tells of
@@ -134,10 +137,10 @@ function isOfAccount({ ledger, card }: { ledger: LedgerKind; card: string }, acc
   return card === account.card || (!account.isCredit && ledger !== 'Spending');
 }
 
-function readPurchases({ store, userId }: Household, record: StoredRecord): { id: number; pence: number }[] {
+function readPurchases({ store, userId }: Household, record: StoredRecord): Purchase[] {
   return statementOf(
     store,
-    `SELECT DISTINCT ledger_entries.id, ledger_entries.pence
+    `SELECT DISTINCT ledger_entries.id, -amount AS paid
        FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
        WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payeeKey AND booked_on BETWEEN @from AND @to
          AND ifnull(pending_on, valued_on) <= @day AND entry_id IS NOT NULL AND amount < 0 AND role IS NULL
@@ -151,7 +154,7 @@ function readPurchases({ store, userId }: Household, record: StoredRecord): { id
     to: shiftDate(record.bookedOn, LOOK_AHEAD_DAYS),
     day: record.bookedOn,
     refund: record.amount,
-  }) as { id: number; pence: number }[];
+  }) as Purchase[];
 }
 
 /** The account whose record was one with the payee's last payment in this direction. */
