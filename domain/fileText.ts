@@ -15,7 +15,10 @@ const oldEncodings: Readonly<Record<string, readonly string[]>> = {
 /** From 0x80 to 0x9F; Node takes them for control characters. */
 const windowsSigns = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ';
 
-/** The text of somebody's file. Nearly all are UTF-8, or say that they aren't; the others come from programs of the person's region. */
+/**
+ * The text of somebody's file. Nearly all are UTF-8, or say that they aren't; the others mostly come from programs of the
+ * person's region. Letters that can't be read are marked by U+FFFD.
+ */
 export function decodeFileText(content: Uint8Array, region: string | null): string {
   const mark = `${content[0]} ${content[1]}`;
   if (mark === '255 254') return new TextDecoder('utf-16le').decode(content);
@@ -23,13 +26,33 @@ export function decodeFileText(content: Uint8Array, region: string | null): stri
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(content);
   } catch {
-    const text = new TextDecoder().decode(content);
-    // Banks cut long names short, at times in the middle of a letter: the others are fine.
-    if (count(text, /[\u0080-\uFFFC]/g) > count(text, /\uFFFD/g)) return text;
+    return decodeOldText(content, region);
   }
+}
+
+function decodeOldText(content: Uint8Array, region: string | null): string {
+  const marked = new TextDecoder().decode(content);
+  // Banks cut long names short, at times in the middle of a letter: the others are fine.
+  if (count(marked, /[\u0080-\uFFFC]/g) > count(marked, /\uFFFD/g)) return marked;
   const [encoding] = Object.entries(oldEncodings).find(([, regions]) => regions.includes(region ?? '')) ?? [];
-  if (encoding) return new TextDecoder(encoding).decode(content);
-  return new TextDecoder('windows-1252').decode(content).replace(/[\u0080-\u009F]/g, (sign) => windowsSigns[sign.charCodeAt(0) - 0x80]);
+  const usual = decode(content, encoding ?? 'windows-1252');
+  const [, other] = otherPrograms.find(([signs]) => signs.test(usual)) ?? [];
+  const text = other ? decode(content, other) : usual;
+  return misreadWords.test(text) ? marked : text;
+}
+
+/** Whose letters look so in other regions: spreadsheets of a Mac write "Café" as "CafŽ", Polish banks "Płatność" as "P³atnoœæ". */
+const otherPrograms: readonly [signs: RegExp, encoding: string][] = [
+  [/\p{Ll}[ŒŠŽ]/u, 'macintosh'],
+  [/\p{L}[£¥³¹¼¾¿]\p{L}|¯\p{L}/u, 'windows-1250'],
+];
+/** What no word has: certain signs and capitals behind a letter, or accents alone. Files from DOS and in other scripts look so. */
+const misreadWords = /[\u0080-\u009F]|\p{L}[„‚ƒ†‡ˆ‰]|\p{Ll}[ŒŚŠŽŸ]|Ÿ\p{Ll}|[À-ž]{5}/u;
+
+function decode(content: Uint8Array, encoding: string): string {
+  const text = new TextDecoder(encoding).decode(content);
+  if (encoding !== 'windows-1252') return text;
+  return text.replace(/[\u0080-\u009F]/g, (sign) => windowsSigns[sign.charCodeAt(0) - 0x80]);
 }
 
 const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0;

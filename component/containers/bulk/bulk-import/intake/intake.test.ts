@@ -12,7 +12,7 @@ test.each([
   ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
   ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', 'A quotation mark isn’t closed'],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
-  ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file are lost: "1,Caf\uFFFD".'],
+  ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file can’t be read: "1,Caf\uFFFD".'],
   ['D\0a\0t\0e\0', 'This file isn’t plain text.'],
 ])('what can not be read for certain is said: %j', async (text, problem) => {
   drop(text, 'october.csv');

@@ -4,7 +4,8 @@ import { areMost, findNames, hasDay, isFilled, type CsvRow } from './layout';
 /** What the bank most likely meant otherwise than it was read; empty when nothing is odd. */
 export function findDoubt(text: string, { sign, rows }: Pick<CsvTable, 'sign' | 'rows'>): string {
   const damaged = text.includes('\uFFFD') && rows.find((row) => row.join().includes('\uFFFD'));
-  if (damaged) return `Some letters of this file are lost: "${shorten(damaged)}". Correct them under Merchant Values, or in the file.`;
+  if (damaged)
+    return `Some letters of this file can’t be read: "${shorten(damaged)}". Save it as "CSV UTF-8" and open it again, or correct them under Merchant Values.`;
   if (findNames(rows) > 0) return 'This file’s first row doesn’t name its columns. Delete what stands above their names and open it again.';
   const [names, ...payments] = rows;
   return findSwallowedRows(names, payments) || findUnnamedCells(names, payments, sign) || findBrokenRow(text, payments);

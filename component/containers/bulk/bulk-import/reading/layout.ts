@@ -12,6 +12,8 @@ export interface CsvRows {
 
 const usualSign = ',';
 const otherSigns = [';', '\t', '|'];
+/** A payment's day, name and amount. */
+const fewestColumns = 3;
 /** Enough to see how a file is laid out. */
 const sampleLength = 20_000;
 
@@ -47,7 +49,12 @@ function getCsvDelimiter(text: string): string {
   });
   const [first, ...others] = tables;
   if (declared && first.columns > 1) return declared;
-  return others.reduce((best, each) => (each.isEven && each.columns > best.columns ? each : best), first).sign;
+  // An address above the payments may hold more commas than their columns have signs.
+  const least = first.isEven ? first.columns : fewestColumns - 1;
+  return others.reduce((best, each) => (each.isEven && each.columns > Math.max(best.columns, least) ? each : best), {
+    ...first,
+    columns: 0,
+  }).sign;
 }
 
 function parseRows(text: string, sign: string): string[][] {
@@ -81,10 +88,10 @@ export function findNames(rows: readonly CsvRow[]): number {
 
 const startsWithDigit = (cell: string) => /^[^\p{L}\d]*\d/u.test(cell);
 
-/** A day beside an amount with pence. */
+/** A day beside an amount: one with pence, or a short number, as an account's own is longer. */
 function isPayment(row: CsvRow): boolean {
   const others = row.filter((cell) => !hasDay([cell]));
-  return others.length < row.length && others.some((cell) => /^[^\p{L}\d]*\d[\d.,\s'’]*[.,]\d\d(?!\d)/u.test(cell));
+  return others.length < row.length && others.some((cell) => /^[^\p{L}\d]*\d(?:[\d.,\s'’]*[.,]\d\d(?!\d)|\d{0,5}\s*$)/u.test(cell));
 }
 
 export function areMost(rows: readonly CsvRow[], holds: (row: CsvRow) => boolean): boolean {
