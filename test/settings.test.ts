@@ -86,7 +86,7 @@ test('what is saved in the settings is found again after a restart, until the ac
   await page.click('#login');
   await workspaceShows(page);
   await page.click('#settings');
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#settingsAccountEmail')!.value === 'lovelace@example.com');
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#settingsAccountEmail')?.value === 'lovelace@example.com');
   expect(await page.inputValue('#settingsAccountUsername')).toBe('ada_l');
   expect(await page.isChecked('#toggleLoans')).toBe(false);
   expect(await page.locator('#flexibleCategoryList .userCatType').allTextContents()).toContain('Pet Food');
