@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { toPence } from '#domain/money';
 import { findMapping, saveMapping } from '#server/bankReview/mappings/storedMappings';
 import type { StoredRecord } from '#server/banks/records';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
+import { fundMovements } from './sinkingFunds';
 
 type Funds = Record<'GOALS' | 'DEPOSITS', Record<string, number>> & { COLOUR: Record<string, string> };
 
@@ -89,4 +90,15 @@ test('a fund keeps its filters and its rules under a new name', async () => {
   expect(reply.resourceVersions.filterPresets).toBe(saved.resourceVersions.filterPresets! + 1);
   expect((await user.get('/api/transaction/filter-presets')).presets).toMatchObject([{ name: 'Car', filters: filters('Boat') }]);
   expect(findMapping(store, user.id, record)?.choices).toEqual({ ...choices, sinkingFund: 'Boat' });
+});
+
+test('what was put into a fund stays on its day when one travels', async () => {
+  vi.stubEnv('TZ', 'Europe/London');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const app = openTestApp({ now: () => new Date('2026-01-31T20:00:00Z') });
+  const user = app.addUser();
+  await user.post('/insert/sinkingFund', { funds: { GOALS: { Car: 900 }, DEPOSITS: {}, COLOUR: { Car: '#a1b2c3' } } });
+  await user.post('/insert/sinkingFund', { funds: { GOALS: { Car: 900 }, DEPOSITS: { Car: 50 }, COLOUR: { Car: '#a1b2c3' } } });
+  vi.stubEnv('TZ', 'Asia/Tokyo');
+  expect(fundMovements(app.context.store, user.id)).toEqual([{ day: 20260131, pence: 5000 }]);
 });

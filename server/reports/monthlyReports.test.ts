@@ -104,6 +104,13 @@ test('lists the months that are over, and remembers when each was first seen', a
     expect(await user.get(`/api/financial/monthly-report?year=${year}&month=${month}`)).toMatchObject({ success: false });
 });
 
+test('a month into which nothing but an instalment falls has no report', async () => {
+  addSpreadEntry(app.context.store, user.id, { ...purchase, pence: 90_000 }, 5);
+  now = new Date(2026, 6, 5);
+  const { reports } = await app.signIn('ada').get('/api/financial/monthly-report/months');
+  expect(reports.map(({ label }: { label: string }) => label)).toEqual(['March', 'February']);
+});
+
 test('months from before somebody signed up wait until they are asked for', async () => {
   const newcomer = app.addUser('new');
   addEntry(app.context.store, newcomer.id, purchase);

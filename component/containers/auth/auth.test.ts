@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { LumetoTrustState } from '#bridge/records';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
+import { sendChange } from '#core/state/fresh';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LoginPayload } from '#domain/session';
 import '../../../ui/styles/main.css';
@@ -313,6 +314,23 @@ test('whoever makes room on a full disk is signed in without further steps', asy
   await openPage({ '/auth': () => (sent.length === 1 ? trouble : ada) }, { hasTrustUser: true });
   await hears(trouble.message);
   await vi.waitFor(() => expect(signedIn).toHaveLength(1));
+});
+
+test('nobody is logged out while a payment is on its way, which would be lost', async () => {
+  await openPage({ '/auth': ada, '/delete/logout': { success: true } }, { hasTrustUser: true, hasAuth: true });
+  await vi.waitFor(() => expect(signedIn).toHaveLength(1));
+  const warned = vi.fn();
+  const unsubscribe = EventBus.subscribe('Notification:Show', warned);
+  let arrive = () => {};
+  const payment = sendChange(['transactions'], () => new Promise<void>((resolve) => (arrive = resolve)));
+  const button = document.body.appendChild(Object.assign(document.createElement('button'), { id: 'logout' }));
+  button.click();
+  await vi.waitFor(() => expect(warned).toHaveBeenCalledWith(expect.objectContaining({ title: 'Not Logged Out' })), 5000);
+  expect(sent.map(({ path }) => path)).toEqual(['/auth']);
+  arrive();
+  await payment;
+  unsubscribe();
+  button.remove();
 });
 
 test('a sign-out that leaves the cookies says so and changes nothing', async () => {

@@ -425,7 +425,7 @@ test('once a loan payment is stored, nothing of it is left in the form', async (
   await type('manualLoanOverpayment', '25');
   expect(field('manualLoanTotalAmount').textContent).toBe('—');
   await userEvent.clear(field('inputAmount'));
-  await type('inputAmount', '100');
+  await type('inputAmount', '1000{Backspace}');
   expect(field('manualLoanTotalAmount').textContent).toBe('£125.00');
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(field('inputAmount').value).toBe(''));

@@ -216,9 +216,12 @@ test('after midnight everything that follows the calendar is read again, once', 
   expect(heard.map(([topic]) => topic)).toContain('Loans:Change');
 });
 
-test('after a sleep the news are listened for anew, and what was missed is read', async () => {
+test.each<[string, ('Computer:Woken' | 'Network:Offline' | 'Network:Restored')[]]>([
+  ['a sleep', ['Computer:Woken']],
+  ['a while without a network', ['Network:Offline', 'Network:Restored']],
+])('after %s the news are listened for anew, and what was missed is read', async (_, topics) => {
   const dead = stream;
-  EventBus.emit('Computer:Woken');
+  for (const topic of topics) EventBus.emit(topic);
   expect(stream).not.toBe(dead);
   tell('resources-snapshot', { cards: 9, transactions: 40 });
   await vi.advanceTimersByTimeAsync(200);

@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
+import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
 import { LEDGER_MOVED_ON } from '#domain/ledger/bulk';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { BulkEdit } from './bulk-edit';
+import { BulkForm } from './bulkForm';
 import page from './bulk-edit.html?raw';
 
 const row: LedgerEntry = { id: 1, ledger: 'Spending', date: '10/03/2026', amount: 5, name: 'Costa', category: 'Coffee', card: 'Amex' };
@@ -66,6 +68,22 @@ test('shows exactly the rows that it sends, with the ledger that they come from'
   submit().click();
   await vi.waitFor(() => expect(status()).toBe('Bulk edit applied.'));
   expect(sent).toEqual([{ ledger: 'Spending', operation: 'update', ids: [1], chosenFrom: 7, updates: { card: 'Current' } }]);
+});
+
+test('a new name that is taken from the list brings its category, and moves no payment to another card', () => {
+  UserState.CATEGORIES.SPENDING = ['Coffee', 'Books'];
+  let take: (suggestion: MerchantSuggestion) => void = () => {};
+  const merchants = {
+    attach: ({ onSelect }: { onSelect: typeof take }) => (take = onSelect),
+    clearLookup() {},
+    getLocalMerchant: () => ({ category: 'Books', card: 'Current' }),
+    resolveSelectValue: (_select: string, ...texts: string[]) => texts.find(Boolean),
+  } as unknown as MerchantResolver;
+  const form = new BulkForm(merchants, () => {});
+  form.attach();
+  form.reset();
+  take({ name: 'Waterstones', card: 'Current' } as MerchantSuggestion);
+  expect(form.readChange().updates).toEqual({ category: 'Books' });
 });
 
 test('the ledger has the change while it is sent, every instalment of it, and a refusal takes it back', async () => {

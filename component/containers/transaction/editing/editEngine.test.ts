@@ -372,6 +372,37 @@ test('a date counts as it stands in its field, also before one has left that', a
   await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { date: '02/01/2020' } }]));
 });
 
+test('an emptied date moves the payment to no other day', async () => {
+  await edit('Shop 3');
+  $('custom-date').focus();
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}{Tab}');
+  $('#saveTransactionEdit').click();
+  expect([sent, $('#editDate').value, $('.rowEditor')]).toEqual([[], '', expect.anything()]);
+});
+
+test('a corrected name brings its category along, and moves no payment to another card', async () => {
+  news([row(3), row(50, { name: 'Waterstones', category: 'Gifts', card: 'Amex' })]);
+  await edit('Shop 3');
+  $('#editName').select();
+  await userEvent.keyboard('waters');
+  await vi.waitFor(() => expect($('.merchantSuggested')).not.toBeNull());
+  await userEvent.keyboard('{Enter}');
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { name: 'Waterstones', category: 'Gifts' } }]));
+});
+
+test('an open loan payment undoes nothing that another device has changed in it', async () => {
+  const boat = { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 } as const;
+  news([row(6, boat)]);
+  await edit('Boat');
+  type('#editOverpayment', '20');
+  const date = row(50).date;
+  news([row(6, { ...boat, amount: 115, date })]);
+  expect([$('#editAmount').value, $('#editOverpayment').value, $('#editDate').value]).toEqual(['100', '20', date]);
+  $('#saveTransactionEdit').click();
+  await vi.waitFor(() => expect(sent).toEqual([{ id: 6, tag: 'LoanRepay', updates: { amount: 120, overpaymentAmount: 20 } }]));
+});
+
 test('a payment of a loan is sent once, however often it is saved before the answer', async () => {
   news([row(6, { ledger: 'LoanRepay', name: 'Boat', loanId: 8, overpaymentAmount: 15 })]);
   await edit('Boat');
