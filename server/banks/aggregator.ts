@@ -41,12 +41,15 @@ export interface AccountReading {
   since?: IsoDate;
 }
 
-/** `limited`: the bank answers only so often. `ended`: the user's consent holds no more. */
+/**
+ * `unasked`: the question never came as far as the bank. `limited`: it answers only so often. `ended`: the user's consent
+ * holds no more.
+ */
 export class BankReadError extends Error {
   constructor(
-    readonly reason: 'limited' | 'unavailable' | 'ended',
+    readonly reason: 'unasked' | 'limited' | 'unavailable' | 'ended',
     message: string,
-    /** When the bank may be asked again; null where the question never came as far as that. */
+    /** When it is worth trying again. */
     readonly retryAt: Date | null = null,
   ) {
     super(message);

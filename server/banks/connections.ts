@@ -213,5 +213,5 @@ export function noteTrouble(what: string, error: unknown): void {
 /** For whoever waits for the answer. Only what a bank itself has failed at is told as its own trouble. */
 function tellTrouble(error: unknown): never {
   if (!(error instanceof BankReadError)) throw error;
-  throw new Refusal(error.message, error.retryAt ? { error: { detail: error.message } } : {});
+  throw new Refusal(error.message, error.reason === 'unasked' ? {} : { error: { detail: error.message } });
 }

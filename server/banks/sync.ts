@@ -111,7 +111,7 @@ export async function syncDueAccounts(
   const ended: DueAccount[] = [];
   for (const account of due) {
     try {
-      if (!aggregator.knows(account.consentId)) throw new BankReadError('unavailable', KEYS_GONE);
+      if (!aggregator.knows(account.consentId)) throw new BankReadError('unasked', KEYS_GONE);
       const reading = await aggregator.readAccount(account.sourceId, historyStart(context.now()), account);
       keepReading(context, account, reading);
     } catch (error) {
@@ -166,8 +166,8 @@ function keepReading(context: ServerContext, account: DueAccount, reading: Accou
 
 /** How long a bank is left alone after a failure. */
 function restAfter(error: unknown, lastSuccessAt: string | null, now: Date): number {
-  if (!(error instanceof BankReadError)) return RETRY_AFTER_MS;
-  if (!error.retryAt) return RETRY_SOON_MS;
+  if (error instanceof BankReadError && error.reason === 'unasked') return RETRY_SOON_MS;
+  if (!(error instanceof BankReadError && error.retryAt)) return RETRY_AFTER_MS;
   const wishedMs = error.retryAt.getTime() - now.getTime();
   if (error.reason === 'limited' || !lastSuccessAt) return wishedMs;
   // After some failures in a row a service may shut an account out: the longer a bank has been down, the longer it has its rest.

@@ -200,16 +200,17 @@ export class EnableBanking implements BankAggregator {
 
   async readAccount(id: string, since: IsoDate, account: KnownAccount): Promise<AccountReading> {
     // Banks count today in.
-    const payments = await this.readPayments(id, shiftDate(since, this.refusedDays.get(id) ?? 1)).catch((error: unknown) => {
+    const start = () => shiftDate(since, this.refusedDays.get(id) ?? 1);
+    const payments = await this.readPayments(id, start()).catch((error: unknown) => {
       if (!(error instanceof EnableBankingError) || error.code !== 'WRONG_TRANSACTIONS_PERIOD') throw error;
       const first = /\d{4}-\d\d-\d\d/.exec(error.detail)?.[0] ?? shiftDate(since, 31);
       this.refusedDays.set(id, (Date.parse(first) - Date.parse(since)) / DAY_MS);
-      return this.readPayments(id, first);
+      return this.readPayments(id, start());
     });
     // Payments are worth having without it.
     const reply = await this.service.ask<{ balances: EnableBalance[] }>(`accounts/${id}/balances`).catch(() => null);
     const ofStatus = (wanted: string) => payments.filter(({ status }) => status === wanted).map(toTransaction);
-    return toReading(since, account, (reply?.balances ?? []).map(toBalance), ofStatus('BOOK'), ofStatus('PDNG'));
+    return toReading(start(), account, (reply?.balances ?? []).map(toBalance), ofStatus('BOOK'), ofStatus('PDNG'));
   }
 
   private async readPayments(id: string, since: IsoDate): Promise<EnablePayment[]> {
@@ -225,7 +226,7 @@ export class EnableBanking implements BankAggregator {
       key = reply.continuation_key;
       if (!key) return payments;
     }
-    throw refusal('The bank shows payments without an end.');
+    throw new BankReadError('unavailable', 'The bank shows payments without an end.');
   }
 
   private async readBanks(country: string): Promise<Bank[]> {
@@ -250,5 +251,5 @@ export class EnableBanking implements BankAggregator {
 }
 
 function refusal(message: string): BankReadError {
-  return new BankReadError('unavailable', message);
+  return new BankReadError('unasked', message);
 }

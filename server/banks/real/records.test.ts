@@ -22,3 +22,24 @@ test.each([
     { status: 'booked', bookedOn: '2026-05-20', valuedOn: `2026-05-${day}`, amount: -850, counterparty, reference },
   ]);
 });
+
+const kronor = (amount: string) => ({ amount, currency: 'SEK' });
+const limit = { balanceType: 'interimAvailable', balanceAmount: kronor('9679.50') };
+
+test.each([
+  ['SEB Kort, where debts are above zero', 'SEB_KORT_SE', { transactionAmount: kronor('320.50') }, '320.50', [-32_050, '20', -32_050]],
+  ['Norwegian, with the rest of its limit', 'NORWEGIAN_SE', { transactionAmount: kronor('-320.50') }, '-320.50', [-32_050, '20', -32_050]],
+  [
+    'Entercard, for a purchase abroad',
+    'ENTERCARD_SE',
+    { transactionAmount: { amount: '-28.00', currency: 'EUR' }, remittanceInformationUnstructured: 'billingAmount: -320.50' },
+    '-320.50',
+    [-32_050, '20', -32_050],
+  ],
+  ['Danske, with the day of the bill', 'DANSKE_DK', { valueDate: '2026-06-01', transactionAmount: kronor('-5') }, '-5', [-500, '20', -500]],
+])('a card shows what was bought and what is owed: %s', (_bank, institutionId, payment, owed, expected) => {
+  const balances = [limit, { balanceType: 'expected', balanceAmount: kronor(owed) }];
+  const told = { bookingDate: '2026-05-20', creditorName: 'ICA', ...payment };
+  const { balance, transactions } = toReading('2026-05-01', { institutionId, currency: 'SEK' }, balances, [told], []);
+  expect(transactions.map(({ amount, valuedOn }) => [amount, valuedOn.slice(-2), balance])).toEqual([expected]);
+});

@@ -39,12 +39,12 @@ export async function ask<Body>(service: string, url: string, { method, body, to
   } catch (error) {
     if (asksBank && (error as Error).name === 'TimeoutError')
       throw new BankReadError('unavailable', 'The bank doesn’t answer at present.', new Date(now.getTime() + REST_MS));
-    throw new BankReadError('unavailable', `${service} can’t be reached. Is this computer online?`);
+    throw new BankReadError('unasked', `${service} can’t be reached. Is this computer online?`);
   }
 }
 
 export function refusedKeys(service: string): BankReadError {
-  return new BankReadError('unavailable', `${service} doesn’t accept the keys for banks: check them, and start Lumeto again.`);
+  return new BankReadError('unasked', `${service} doesn’t accept the keys for banks: check them, and start Lumeto again.`);
 }
 
 export function limited(retryAt: Date): BankReadError {

@@ -56,7 +56,7 @@ export class BankSandbox implements BankAggregator {
   }
 
   async institutions(region: string): Promise<readonly { id: string; name: string }[] | null> {
-    if (this.trouble) throw new BankReadError('unavailable', this.trouble);
+    if (this.trouble) throw new BankReadError('unasked', this.trouble);
     const country = Object.hasOwn(currencies, region) ? currencies[region]?.COUNTRY : undefined;
     if (country !== 'UK' && country !== 'EU') return null;
     if (!this.context.isStage) return practiceBanks;
