@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestApp, pressed, type TestApp, type TestUser } from '#server/testing/testApp';
+import type { GrantedAccount } from './aggregator';
 import { BrokerageLinks } from './links';
 import { BrokerageSandbox } from './sandbox/sandbox';
 
@@ -162,6 +163,25 @@ test('an amount that is corrected was wrong last month already', async () => {
   const after = await user.get('/api/financial/summary');
   expect(after.netWorth - before.netWorth).toBeCloseTo(40, 2);
   expect(after.netWorthDelta).toBeCloseTo(before.netWorthDelta, 4);
+});
+
+test('a deposit on the last day of a month is no gain of that month, though it is told of a day later', async () => {
+  let time = Date.UTC(2026, 3, 30, 10);
+  const { app, user } = await openUser(() => new Date(time));
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
+  const sandbox = new BrokerageSandbox(app.context);
+  const portal = portalUrl.split('/').at(-1)!;
+  const [account] = sandbox.accounts(portal);
+  const hold = async (cashPence: number, activities: GrantedAccount['activities']) => {
+    sandbox.keep(portal, [{ ...account, holdings: [], cashPence, activities }]);
+    await read(app);
+  };
+  await hold(100_000, []);
+  await answer(app, portalUrl, { answer: 'approve' });
+  await hold(150_000, []);
+  time = Date.UTC(2026, 4, 1, 12);
+  await hold(150_000, [{ id: 'd', type: 'deposit', day: 20260430, pence: 50_000, symbol: '' }]);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3500, netWorth: 5000, netWorthDelta: 0 });
 });
 
 test('another currency takes a linked brokerage along', async () => {

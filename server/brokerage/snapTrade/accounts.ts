@@ -68,9 +68,10 @@ export function idOf({ id, institution_account_id: own, number, institution_name
 export const isClosed = ({ status }: ToldAccount): boolean => status === 'closed' || status === 'archived';
 
 /** Until then it seems to be empty. */
-export function isComplete({ sync_status: { holdings, transactions } }: ToldAccount): boolean {
-  return holdings?.initial_sync_completed !== false && transactions?.initial_sync_completed !== false;
-}
+export const hasHoldings = ({ sync_status: { holdings } }: ToldAccount): boolean => holdings?.initial_sync_completed !== false;
+
+/** Some brokerages never tell of one. */
+export const hasHistory = ({ sync_status: { transactions } }: ToldAccount): boolean => transactions?.initial_sync_completed !== false;
 
 interface Told {
   account: ToldAccount;

@@ -199,6 +199,19 @@ test('the service is asked no more than it takes, and a portal opens though it l
   expect(world.requests).toEqual(['/authorizations', ...ofOne('c1'), ...ofOne('c2')].map((path) => `GET ${path}`));
 });
 
+test('a brokerage that never tells what has happened is linked all the same', async () => {
+  const { world, user, links, pass, states } = await openUser();
+  await user.post('/api/snaptrade/connections/portal', {});
+  world.connections = [isa()];
+  world.connections[0].accounts[0].sync_status.transactions = { initial_sync_completed: false };
+  await links.settleReserved();
+  expect(await states()).toEqual([]);
+  pass(1);
+  await links.settleReserved();
+  expect(await states()).toEqual(['connected']);
+  expect((await user.get('/api/snaptrade/capital')).accounts).toMatchObject([{ label: 'ISA', confirmationRequired: true }]);
+});
+
 test.each([
   ['told as pounds', 2731],
   ['in pounds', 27.31],

@@ -7,7 +7,17 @@ import { Refusal } from '#server/core/refusal';
 import { randomToken } from '#server/core/secrets';
 import type { BrokerageActivity, BrokerageAggregator, GrantedAccount, PortalReading, PortalState } from '../aggregator';
 import { exchangeRate } from '../exchangeRates';
-import { describeAccount, idOf, isClosed, isComplete, isReadable, type ToldAccount, type ToldBalance, type ToldPosition } from './accounts';
+import {
+  describeAccount,
+  hasHistory,
+  hasHoldings,
+  idOf,
+  isClosed,
+  isReadable,
+  type ToldAccount,
+  type ToldBalance,
+  type ToldPosition,
+} from './accounts';
 import { SnapTradeClient, SnapTradeRefusal, type SnapTradeKeys } from './client';
 import { DailyRates } from './dailyRates';
 import { readHistory, type ToldActivity } from './history';
@@ -105,20 +115,16 @@ export class SnapTrade implements BrokerageAggregator {
     return async (id) => {
       const portal = this.find(id);
       if (!portal) return { state: 'ended' };
-      connections ??= this.connections().catch((error: unknown) => {
-        if (!(error instanceof SnapTradeRefusal && error.isAboutKeys)) throw error;
-        console.error('No brokerage can be read:', error);
-        return [];
-      });
-      return this.readPortal(portal, await connections);
+      const known = this.choose(portal, await (connections ??= this.openConnections()));
+      // Somebody may have come back from a portal since the reading began.
+      return this.readPortal(portal, known ?? this.choose(portal, await (connections = this.openConnections())));
     };
   }
 
-  private async readPortal(portal: Portal, connections: readonly Connection[]): Promise<PortalState> {
+  private async readPortal(portal: Portal, connection: Connection | undefined): Promise<PortalState> {
     const { id } = portal;
     const isWaiting = portal.ends_at !== null && this.now() < portal.ends_at;
-    const connection = this.choose(portal, connections);
-    const all = connection && !connection.disabled ? await this.client.get<ToldAccount[]>(`/authorizations/${connection.id}/accounts`) : [];
+    const all = connection ? await this.client.get<ToldAccount[]>(`/authorizations/${connection.id}/accounts`) : [];
     // A connection without any account shows nothing that could be read, or closed.
     if (!connection || all.length === 0) {
       if (!isWaiting && portal.ends_at !== null) this.forget(id);
@@ -126,10 +132,11 @@ export class SnapTrade implements BrokerageAggregator {
     }
     const accounts = all.filter(isReadable);
     // The service needs a moment to read a new brokerage itself.
-    if (isWaiting && !(accounts.length > 0 && accounts.every(isComplete))) return { state: 'open' };
+    const isRead = accounts.length > 0 && accounts.every((account) => hasHoldings(account) && hasHistory(account));
+    if (isWaiting && !isRead) return { state: 'open' };
     await this.rates.refresh();
     const granted: GrantedAccount[] = [];
-    for (const account of accounts.filter(isComplete)) granted.push(await this.readAccount(account));
+    for (const account of accounts.filter(hasHoldings)) granted.push(await this.readAccount(account));
     this.keep(id, connection.id);
     return {
       state: 'granted',
@@ -160,6 +167,17 @@ export class SnapTrade implements BrokerageAggregator {
 
   private connections(): Promise<readonly Connection[]> {
     return this.client.get('/authorizations');
+  }
+
+  /** Those that can be read. Whoever has withdrawn the keys has ended them all. */
+  private async openConnections(): Promise<readonly Connection[]> {
+    try {
+      return (await this.connections()).filter(({ disabled }) => !disabled);
+    } catch (error) {
+      if (!(error instanceof SnapTradeRefusal && error.isAboutKeys)) throw error;
+      console.error('No brokerage can be read:', error);
+      return [];
+    }
   }
 
   /** Whoever closes the portal early doesn't come back here: then it is the one that is new. */
