@@ -19,15 +19,30 @@ import {
   type Holding,
 } from './portfolio';
 
+interface Origin {
+  link: string | null;
+  /** What was confirmed before access was lost. */
+  earlier: Pence | null;
+  isVerified: number;
+  /** What the holdings cost and the cash beside them, as the brokerage counts them. */
+  reported: Pence | null;
+}
+
+function originOf(store: Store, accountId: string): Origin {
+  const find = store.prepare(
+    `SELECT link_id AS link, earlier_pence AS earlier, is_verified AS isVerified, reported_pence AS reported
+     FROM brokerage_accounts WHERE id = ?`,
+  );
+  return find.get(accountId) as Origin;
+}
+
 /** What was paid into each account, for the user to confirm. */
 export function capitalAccounts(store: Store, userId: number): CapitalAccount[] {
-  const origin = store.prepare(
-    'SELECT link_id AS link, earlier_pence AS earlier, is_verified AS isVerified FROM brokerage_accounts WHERE id = ?',
-  );
   const hasOpen = store.prepare("SELECT 1 FROM brokerage_activities WHERE account_id = ? AND state = 'open' LIMIT 1");
   return readAccounts(store, userId).map((account) => {
     const { id, label, currency, appliedPence: applied } = account;
-    const { link, earlier, isVerified } = origin.get(id) as { link: string | null; earlier: Pence | null; isVerified: number };
+    const origin = originOf(store, id);
+    const { link, earlier, isVerified } = origin;
     const invested = investedIn(account);
     // What waits for its review is in the account already, and counts as paid in only then.
     const stated = applied === null ? null : applied + worthIn(store, id, 'open', currency);
@@ -37,7 +52,7 @@ export function capitalAccounts(store: Store, userId: number): CapitalAccount[] 
       connectionId: link ?? '',
       label,
       currency,
-      fingerprint: fingerprintOf(account),
+      fingerprint: fingerprintOf(account, origin),
       ready: true,
       confirmationRequired: applied === null,
       // Before the amount is confirmed nothing can be reviewed.
@@ -57,17 +72,17 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   const { store } = context;
   const account = readAccounts(store, userId).find(({ id }) => id === body.accountId);
   if (!account) throw new Refusal('This brokerage account no longer exists.');
-  if (body.fingerprint !== fingerprintOf(account) || body.currency !== account.currency)
+  const origin = originOf(store, account.id);
+  if (body.fingerprint !== fingerprintOf(account, origin) || body.currency !== account.currency)
     throw new Refusal('The figures of this account have changed. Check the amount again.');
   const text = textOf(body.amount);
   if (!/^-?(0|[1-9]\d{0,12})(\.\d{1,3})?$/.test(text)) throw new Refusal('Enter the amount as a number with up to two decimals.');
   const confirmed = toPence(Number(text));
-  const earlier = store.prepare('SELECT earlier_pence FROM brokerage_accounts WHERE id = ?').pluck().get(account.id) as Pence | null;
   const open = worthIn(store, account.id, 'open', account.currency);
   const waiting = settleWaiting(store, account.id, account.currency);
   const before = account.appliedPence;
   // An amount from before knows nothing of what has moved since, or is told of later.
-  const isKnown = confirmed === (before === null ? earlier : before + open);
+  const isKnown = confirmed === (before === null ? origin.earlier : before + open);
   const amount = isKnown && before === null ? confirmed + waiting : confirmed - open;
   store.prepare('UPDATE brokerage_accounts SET applied_pence = ?, earlier_pence = NULL WHERE id = ?').run(amount, account.id);
   if (before === null) forgetGains(store, userId);
@@ -124,10 +139,10 @@ export function recordMovedCapital(context: ServerContext, userId: number, befor
   }
 }
 
-/** Names what a confirmation rests on: cost and cash, not prices. */
-function fingerprintOf(account: BrokerageAccount): string {
+/** Names what a confirmation rests on: cost, cash and what was paid in, but neither prices nor exchange rates. */
+function fingerprintOf({ id, appliedPence }: BrokerageAccount, { reported }: Origin): string {
   return createHash('sha256')
-    .update(JSON.stringify([account.id, investedIn(account), account.cashPence, account.appliedPence === null]))
+    .update(JSON.stringify([id, reported, appliedPence]))
     .digest('hex')
     .slice(0, 32);
 }
