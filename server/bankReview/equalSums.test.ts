@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BankTransaction } from '#server/banks/aggregator';
+import { linkAccount } from '#server/testing/linkedAccount';
 import { findBrokenLaw } from './law';
 import { details, openHousehold } from './testing/bankHousehold';
 
@@ -144,4 +145,12 @@ test('a refund is taken off its purchase also where a new charge comes in the sa
   await tell(home, { credit: [pay('IKEA LIMITED', -8000)] });
   await tell(home, { credit: [pay('IKEA LIMITED', 3000), pay('IKEA LIMITED', -1200)] });
   expect([await amounts(home), await waiting(home), (await rows()).length]).toEqual([[12, 50], [], 2]);
+});
+
+test('an account that is linked again under another name of its bank is the same one', async () => {
+  const { context, user } = await openHousehold([], [['current', 'Monzo', 'Monzo']]);
+  const link = (id: string, bank: string) => linkAccount(context, user.id, { id, bank, number: 'XXXXXXXXXXXX4711 GBP' });
+  const first = link('AMEX_UK', 'American Express');
+  expect([link('AMEX_GB', 'American Express UK'), link('AMEX_GB_renewed', 'American Express UK')]).toEqual([first, first]);
+  expect(link('VIRGIN', 'Virgin Money'), 'another bank’s card may end alike').not.toBe(first);
 });

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { BankAccount } from '#domain/banks';
+import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
 import { Household } from '#server/bankReview/household';
 import { readMappings } from '#server/bankReview/mappings/mappings';
@@ -48,12 +49,12 @@ export function readBankAccounts(store: Store, userId: number): BankAccount[] {
 /** Puts granted accounts under their connection, due to be read; those known from an earlier one keep their settings and records. */
 export function attachAccounts({ store, now }: ServerContext, connection: BankConnection, accounts: readonly GrantedAccount[]): void {
   const attach = store.prepare(
-    `INSERT INTO bank_accounts (id, source_id, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from,
+    `INSERT INTO bank_accounts (id, source_id, number_key, user_id, connection_id, institution_id, institution_name, name, timezone, currency, imports_from,
                                 is_after_pause, next_sync_at)
-     VALUES (@id, @sourceId, @userId, @connectionId, @institutionId, @institutionName, @name, '', @currency, ifnull(@removedFrom, @today),
+     VALUES (@id, @sourceId, @numberKey, @userId, @connectionId, @institutionId, @institutionName, @name, '', @currency, ifnull(@removedFrom, @today),
              @removedFrom IS NOT NULL, @now)
      ON CONFLICT DO UPDATE
-     SET connection_id = excluded.connection_id, source_id = excluded.source_id,
+     SET connection_id = excluded.connection_id, source_id = excluded.source_id, number_key = excluded.number_key,
          institution_id = excluded.institution_id, institution_name = excluded.institution_name, next_sync_at = iif(auto_sync, excluded.next_sync_at, NULL),
          is_after_pause = last_success_at IS NOT NULL OR excluded.is_after_pause,
          imports_from = iif(last_success_at IS NULL, excluded.imports_from, imports_from)`,
@@ -61,14 +62,10 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   const findRemoved = store.prepare('SELECT imports_from FROM removed_bank_accounts WHERE user_id = ? AND account_id = ?').pluck();
   const { userId, institutionId } = connection;
   for (const { id: sourceId, number, name, currency, timeZone: bankZone } of accounts) {
-    const known = store.prepare('SELECT id FROM bank_accounts WHERE user_id = ? AND source_id = ?').pluck().get(userId, sourceId);
-    // A bank may be listed under several names, or get another one: its accounts keep their numbers.
-    const ofOther = (
-      store.prepare('SELECT id, institution_id AS bank FROM bank_accounts WHERE user_id = ?').all(userId) as { id: string; bank: string }[]
-    ).find(({ id: other, bank }) => other === accountIdOf(bank, number));
-    const id = (known as string | undefined) ?? ofOther?.id ?? accountIdOf(institutionId, number);
+    const id = findKnownAccount(store, connection, { id: sourceId, number }) ?? accountIdOf(institutionId, number);
     attach.run({
       id,
+      numberKey: digest([number]),
       removedFrom: findRemoved.get(userId, id) ?? null,
       sourceId,
       userId,
@@ -83,13 +80,43 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
   }
 }
 
+interface KnownRow {
+  id: string;
+  sourceId: string;
+  numberKey: string;
+  institutionId: string;
+  bank: string;
+}
+
+/** Services list some banks under several names: the account of another entry is the same one if its number is. */
+function findKnownAccount(
+  store: Store,
+  { userId, institutionId, name }: BankConnection,
+  { id, number }: Pick<GrantedAccount, 'id' | 'number'>,
+): string | undefined {
+  const rows = store
+    .prepare(
+      `SELECT id, source_id AS sourceId, number_key AS numberKey, institution_id AS institutionId, institution_name AS bank
+       FROM bank_accounts WHERE user_id = ?`,
+    )
+    .all(userId) as KnownRow[];
+  const hasNumber = (row: KnownRow) => row.numberKey === digest([number]) || row.id === accountIdOf(row.institutionId, number);
+  const isOfBank = ({ bank }: KnownRow) => bank === name || mentions(bank, name) || mentions(name, bank);
+  const known =
+    rows.find((row) => row.sourceId === id) ??
+    rows.find((row) => row.id === accountIdOf(institutionId, number)) ??
+    rows.find((row) => hasNumber(row) && isOfBank(row));
+  return known?.id;
+}
+
 /** The same account has the same id whenever it is linked, also after it was gone for good, or through another service that names its bank otherwise. */
 function accountIdOf(institutionId: string, number: string): string {
   const isIban = /^[A-Z]{2}\d{2}[\dA-Z]{11,30}\b/.test(number);
-  return createHash('sha256')
-    .update(JSON.stringify(isIban ? [number] : [institutionId, number]))
-    .digest('hex')
-    .slice(0, 32);
+  return digest(isIban ? [number] : [institutionId, number]);
+}
+
+function digest(parts: readonly string[]): string {
+  return createHash('sha256').update(JSON.stringify(parts)).digest('hex').slice(0, 32);
 }
 
 /**

@@ -228,4 +228,9 @@ export const bankMigrations: Migration[] = [
           -- Empty, it is the computer's own. It was written down when a bank was linked, and nearly nobody has chosen another.
           UPDATE bank_accounts SET timezone = '' WHERE timezone <> 'UTC'`,
   },
+  {
+    name: 'banks-13-account-numbers',
+    // By its number an account is known again where the service lists its bank under another name.
+    sql: "ALTER TABLE bank_accounts ADD COLUMN number_key TEXT NOT NULL DEFAULT ''",
+  },
 ];

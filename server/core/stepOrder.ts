@@ -67,4 +67,5 @@ export const stepOrder = [
   'brokerage-activities-3',
   'brokerage-activities-4',
   'loans-5-day-of-entry',
+  'banks-13-account-numbers',
 ] as const;

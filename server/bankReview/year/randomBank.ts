@@ -88,13 +88,14 @@ export class RandomBank {
     const pending = { ...said, status: 'pending', amount: happening.pendingAmount ?? amount } satisfies BankTransaction;
     const waiting: Told = { ...one, said: pending, until: bookedAt };
     const bookedOn = isoDate(bookedAt);
+    const billed = { ...said, bookedOn, counterparty: happening.bookedAs ?? payee };
     const mistaken = { ...one, from: bookedAt, until: bookedAt + 3 * DAY_MS };
     // Some payments are taken back only after they were booked, and some amounts put right.
-    if (happening.isCancelled) return random() < 0.5 ? [waiting] : [waiting, { ...mistaken, said: { ...said, bookedOn } }];
+    if (happening.isCancelled) return random() < 0.5 ? [waiting] : [waiting, { ...mistaken, said: billed }];
     if (happening.pendingAmount === undefined && random() < 0.03) {
-      const wrong = { ...said, amount: amount - 130 };
-      const right = { ...one, from: mistaken.until, said: { ...said, bookedOn } };
-      return [{ ...waiting, said: { ...pending, amount: wrong.amount } }, { ...mistaken, said: { ...wrong, bookedOn } }, right];
+      const wrong = { ...billed, amount: amount - 130 };
+      const right = { ...one, from: mistaken.until, said: billed };
+      return [{ ...waiting, said: { ...pending, amount: wrong.amount } }, { ...mistaken, said: wrong }, right];
     }
     const isRenamed = happening.pendingAmount !== undefined || random() < 0.5;
     const bookedId = random() < 0.15 ? undefined : isRenamed ? `${id}-booked` : id;
@@ -102,13 +103,7 @@ export class RandomBank {
       ...one,
       // For a while some are neither pending nor booked.
       from: random() < 0.1 ? bookedAt + random() * 2 * DAY_MS : bookedAt,
-      said: {
-        ...said,
-        bookedOn,
-        valuedOn: bookedId !== undefined && random() < 0.1 ? bookedOn : day,
-        id: bookedId,
-        counterparty: happening.bookedAs ?? payee,
-      },
+      said: { ...billed, valuedOn: bookedId !== undefined && random() < 0.1 ? bookedOn : day, id: bookedId },
     };
     const double: Told = { ...booked, from: bookedAt + 3 * DAY_MS, said: { ...booked.said, id: `${id}-again` } };
     const luck = random();
