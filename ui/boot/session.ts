@@ -1,5 +1,4 @@
 import { Loader } from '#containers/loader/loader';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { InterfaceVisibility } from '#core/appearance/interfaceVisibility';
 import { appVersion } from '#core/appVersion';
@@ -43,7 +42,6 @@ function announceWorkspace(): void {
 export async function enterWorkspace(reply: LoginPayload): Promise<void> {
   const payload = normaliseLoginPayload(reply);
   document.body.classList.add('inWorkspace');
-  BegunWork.watch();
   HalfTyped.begin();
   tryStored('dataResourceVersions', JSON.stringify(payload.resourceVersions));
   warmSharedControls();

@@ -1,4 +1,4 @@
-import { wordingOf } from '#containers/shared-ui/unfinished/begunFields';
+import { readFields } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { clearProblem } from '#core/elements/fieldProblem';
 import type { SelectOption } from '#core/elements/inputTools';
@@ -71,7 +71,7 @@ export const EntryForm = {
 
   /** Tells whether somebody has gone on to the next entry since. */
   get typed(): string {
-    return [EntryForm.mode, PaymentSpread.months, wordingOf(typedFields)].join('\n');
+    return JSON.stringify([EntryForm.mode, PaymentSpread.months, readFields(typedFields)]);
   },
 
   focus(): void {

@@ -1,4 +1,4 @@
-import { fillFields, readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { MerchantIconPreview, type ChosenIcon } from './merchantIconPreview';
@@ -11,7 +11,7 @@ export interface BegunEntry {
   mode: ManualEntryMode;
   /** Over which its cost is spread. */
   months: number;
-  values: BegunValues;
+  values: FieldValues;
   /** Of a merchant from the list. */
   icon: ChosenIcon | null;
 }

@@ -3,6 +3,15 @@ import { controlWindow, isOffline } from '#core/hostBridge';
 import { pause } from '#core/motion/motion';
 import { changesDone } from '#core/state/fresh';
 
+declare module '#core/eventBus' {
+  interface Topics {
+    /** Whoever would lose something that can't be kept asks the user first. False when they would rather stay. */
+    'Workspace:LeaveWork': { endsPage: boolean };
+    /** Whoever would ask then says so at once. */
+    'Workspace:FindLoss': { isFound: boolean };
+  }
+}
+
 /** For what was changed last to reach the server. */
 const longestFarewellMs = 2000;
 

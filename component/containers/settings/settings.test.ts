@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { chooseAppearance, currentAppearance } from '#core/appearance/appearance';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { fillCards, fillConfig } from '#core/state/storeFill';
@@ -66,12 +66,11 @@ test('half a review is there again after the workspace has started anew', async 
   answers.set('/api/reviews/mine', { success: true, review: { title: 'Calm', body: 'I like it', rating: 4 } });
   await openTab('review');
   await isRead();
-  BegunWork.keep();
-  expect(BegunWork.take('review')).toBeUndefined();
   type('reviewBody', 'I like it, but');
-  BegunWork.keep();
-  element('reviewBody').disabled = true;
-  new ReviewTab({ service: new LumetoService() } as SettingsPanel).onShow();
+  startAnew(() => {
+    element('reviewBody').disabled = true;
+    new ReviewTab({ service: new LumetoService() } as SettingsPanel).onShow();
+  });
   await isRead();
   expect([element('reviewTitle').value, element('reviewBody').value]).toEqual(['Calm', 'I like it, but']);
 });

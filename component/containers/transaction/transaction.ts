@@ -63,8 +63,6 @@ export class Transaction extends Container {
     EventBus.batchSubscribe('Spending:Filter FinancialMonth:Change FinancialYear:Change', (change) => this.#changeScope(change)),
     EventBus.batchSubscribe('HeatMap:SpendingMonth TransactionGraphs:DpaChanged', () => this.#changeScope()),
     EventBus.subscribe('Shortcut:SpendingMonth', () => this.#changeScope()),
-    EventBus.subscribe('Workspace:KeepWork', (work) => this.#edits.keepWork(work)),
-    EventBus.subscribe('Review:SessionReady', () => this.#edits.goOn()),
     EventBus.subscribe('Shortcut:SaveEdit', () => this.#edits.saveTransactionEdit()),
     EventBus.subscribe('SubscriptionTracking:Updated', () => {
       this.#overlays.hideDetachedOverlay('subscription-hover');
@@ -95,7 +93,7 @@ export class Transaction extends Container {
     this.#bankImports.destroy();
     this.#bankSync.destroy();
     this.#views.destroy();
-    this.#edits.destroy();
+    this.#edits.close();
   }
 
   #addViews(): void {

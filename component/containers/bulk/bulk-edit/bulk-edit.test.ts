@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
@@ -157,4 +158,15 @@ test('a dialog that closes in somebody’s hand keeps its place and lets go', as
   container.open();
   point('pointermove', 200);
   expect(byId('bulkEditDialog').className).toBe('floating');
+});
+
+test('a half-filled form is there again after a tour and a new start of the page', async () => {
+  container.open();
+  choose('bulkEditLedger', 'Income');
+  byId<HTMLInputElement>('bulkEditCurrentName').value = 'Studio';
+  startAnew();
+  expect([byId<CustomSelect>('bulkEditLedger').value, byId<HTMLInputElement>('bulkEditCurrentName').value]).toEqual(['Income', 'Studio']);
+  await container.close();
+  startAnew();
+  expect(byId('bulkEditModal').ariaHidden).toBe('true');
 });

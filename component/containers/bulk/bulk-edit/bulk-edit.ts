@@ -1,4 +1,6 @@
 import { Modal } from '#containers/shared-ui/modal';
+import type { FieldValues } from '#containers/shared-ui/unfinished/formFields';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { formatCount, formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -23,12 +25,6 @@ import { MatchedRows } from './matchedRows';
 import type { BulkChange } from './rule';
 import { emptyPreview, isSameSelection, selectEntries, type BulkPreview } from './selection';
 import { StatusLine } from './statusLine';
-
-declare module '#core/eventBus' {
-  interface Topics {
-    'BulkEdit:ProductTourReset': void;
-  }
-}
 
 const fadeMs = 100;
 const nouns: Record<BulkLedger, [one: string, many: string]> = {
@@ -65,6 +61,7 @@ export class BulkEdit extends Container {
 
   override onInit(): void {
     this.#form.attach();
+    HalfTyped.keep('bulkEdit', this);
     this.#position.attach();
     UiEvents.onClick('#bulkEditSubmit', () => this.submit());
     UiEvents.onClick('#bulkEditSelectionListToggle', () => {
@@ -76,7 +73,6 @@ export class BulkEdit extends Container {
       EventBus.subscribe('BulkEdit:Open', (seed) => this.open(seed ?? undefined)),
       EventBus.subscribe('BulkEdit:Close', () => this.close()),
       EventBus.subscribe('BulkEdit:Toggle', () => (this.#modal.isOpen ? this.close() : this.open())),
-      EventBus.subscribe('BulkEdit:ProductTourReset', () => this.#form.reset()),
       // Somebody else may change the very rows that are chosen here.
       EventBus.subscribe('Financial:SpendingList', () => this.#modal.isOpen && !this.#isBusy && this.#refreshPreview()),
     ];
@@ -92,6 +88,15 @@ export class BulkEdit extends Container {
     this.#position.restore();
     this.#rows.toggle(false);
     this.#form.reset(seed);
+  }
+
+  read(): FieldValues | undefined {
+    return this.#modal.isOpen && !this.#isBusy ? this.#form.read() : undefined;
+  }
+
+  putBack(values: FieldValues): void {
+    this.open();
+    this.#form.putBack(values);
   }
 
   /** False while it has to stay; nothing when it wasn't open. */

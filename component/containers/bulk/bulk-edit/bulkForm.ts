@@ -1,6 +1,7 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import type { MerchantResolver, MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
@@ -24,6 +25,10 @@ const byId = (id: string) => document.getElementById(id);
 const select = (name: string) => byId(`bulkEdit${name}`) as CustomSelect;
 const input = (name: string) => byId(`bulkEdit${name}`) as HTMLInputElement;
 const valueOf = (name: string) => String(select(name).value ?? '');
+
+/** Nobody confirms a deletion that they don't see. */
+const fieldIds = () =>
+  Array.from(document.querySelectorAll('#bulkEditModal :is(input:not([type=checkbox]), custom-select, custom-date)[id]'), ({ id }) => id);
 
 /** The fields that say which rows are meant, and what is to become of them. */
 export class BulkForm {
@@ -60,6 +65,18 @@ export class BulkForm {
     if (meant.ledger === 'CreditRepay') offer('CurrentCard', 'Any card', fieldOptions(meant.ledger).currentCard, meant.name);
     else input('CurrentName').value = meant.name;
     this.#note();
+  }
+
+  read(): FieldValues {
+    return readFields(fieldIds());
+  }
+
+  /** What is on offer in some fields follows from others. */
+  putBack(values: FieldValues): void {
+    for (const isReset of [true, false]) {
+      fillFields(values);
+      this.#configure(isReset);
+    }
   }
 
   readRule(): BulkRule {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
@@ -71,6 +72,7 @@ function changeLedger(): void {
 }
 
 beforeAll(async () => {
+  HalfTyped.goOn();
   document.documentElement.dataset.theme = 'dark';
   await page.viewport(1440, 900);
   stored = plan;
@@ -199,14 +201,13 @@ test('a half-typed budget is there again after a tour, which shows the form too'
   const own = UserState.CATEGORIES.SPENDING;
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   await fillForm('Boat', '1.850,20', 'A - B', '娯楽');
-  EventBus.set('ProductTour:Active', true);
-  EventBus.emit('Budget:CloseNewBudgetDropdown');
+  HalfTyped.interrupt();
   UserState.CATEGORIES.SPENDING = ['Travel', ...own];
   await fillForm('Example', '1');
   EventBus.emit('Budget:CollapseRequested', { animate: false });
   await expect.poll(begun).toBe(false);
   UserState.CATEGORIES.SPENDING = own;
-  EventBus.set('ProductTour:Active', false);
+  HalfTyped.goOn();
   await expect.poll(begun).toEqual(['Boat', '1,850.20', 'A - B', '娯楽']);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
@@ -222,20 +223,15 @@ test('a half-typed budget outlives the settings, and the new start of the worksp
   byId('fiscalExpandedPortal').inert = true;
   await userEvent.keyboard('{Tab}');
   expect([document.activeElement, begun()]).toEqual([save, ['Boat', '850.20', 'A - B', '娯楽']]);
-  BegunWork.keep();
   byId('fiscalExpandedPortal').inert = false;
   byId('besideSettings').remove();
-  EventBus.emit('Budget:CollapseRequested', { animate: false });
-  await expect.poll(begun).toBe(false);
-
-  UserState.CATEGORIES.SPENDING = ['Boats', ...own.filter((name) => name !== 'A - B')];
-  EventBus.emit('Review:SessionReady');
+  startAnew(() => (UserState.CATEGORIES.SPENDING = ['Boats', ...own.filter((name) => name !== 'A - B')]));
   await expect.poll(begun).toEqual(['Boat', '850.20', '娯楽']);
   UserState.CATEGORIES.SPENDING = own;
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
 
-test('a click beside the form, or a guide, takes nothing of a half-typed budget', async () => {
+test('a guide takes nothing of a half-typed budget, and a click beside the form ends it', async () => {
   const press = (target: Element) => target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   await fillForm('Boat', '850,20', 'A - B', '娯楽');
@@ -245,10 +241,8 @@ test('a click beside the form, or a guide, takes nothing of a half-typed budget'
   byId('docsSideContainer').remove();
   press(byId('budgetGraphList'));
   expect(begun()).toBe(false);
-  EventBus.emit('Budget:NewBudgetRequested');
-  expect(begun()).toEqual(['Boat', '850.20', 'A - B', '娯楽']);
-  byId('saveNewBudget').click();
-  await expect.poll(begun).toBe(false);
+  startAnew();
+  expect(begun()).toBe(false);
   EventBus.emit('Budget:NewBudgetRequested');
   expect(begun()).toEqual(['', '']);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
@@ -283,10 +277,7 @@ test('what is typed on while a budget is saved stays, and categories moved elsew
   isLate = undefined;
   await expect.poll(() => byId('budgetSettingsAmount').textContent).toBe('£90.00');
   expect([byId<HTMLInputElement>('editBudgetAmount').value, byId('budgetSettingsPopup').ariaHidden]).toEqual(['95', 'false']);
-  BegunWork.keep();
-  byId('budgetSettingsClose').click();
-  EventBus.emit('Budget:CollapseRequested', { animate: false });
-  EventBus.emit('Review:SessionReady');
+  startAnew(() => EventBus.emit('Budget:CollapseRequested', { animate: false }));
   await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
   expect(byId<HTMLInputElement>('editBudgetAmount').value).toBe('95');
   byId('budgetSettingsClose').click();
@@ -378,8 +369,14 @@ test('open settings follow another device, but for what was changed in them', as
   await expect.poll(() => byId<HTMLInputElement>('editBudgetAmount').value).toBe('95');
   const ticked = [...document.querySelectorAll<HTMLElement>('.budgetSettingsCategoryCheck:checked')];
   expect(ticked.map(({ dataset }) => dataset.budget_settings_category)).toEqual(['食品', '娯楽']);
+  theirs({ Theatre: budget(95, '娯楽', 'A & B') });
+  await expect.poll(() => byId<HTMLInputElement>('editBudgetName').value).toBe('Theatre');
+  expect([byId('budgetSettingsPopup').ariaHidden, document.querySelectorAll('.budgetSettingsCategoryCheck:checked').length]).toEqual([
+    'false',
+    2,
+  ]);
   theirs({});
-  await expect.poll(() => warnings).toEqual(['Budget Changed Elsewhere: Fun was renamed or deleted on another device.']);
+  await expect.poll(() => warnings).toEqual(['Budget Changed Elsewhere: Theatre was renamed or deleted on another device.']);
   expect(byId('budgetSettingsPopup').ariaHidden).toBe('true');
   EventBus.emit('Budget:CollapseRequested', { animate: false });
 });
@@ -395,16 +392,15 @@ test('a tour gives open settings back, with what was typed', async () => {
   byId('budgetEditOpen').click();
   await userEvent.fill(byId('editBudgetName'), 'Theatre');
 
-  EventBus.set('ProductTour:Active', true);
+  HalfTyped.interrupt();
   show({ [year]: { Travel: budget(90) } });
   await expect.poll(cards).toEqual(['Travel']);
   EventBus.emit('Budget:CollapseRequested', { animate: false });
   await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('true');
 
-  EventBus.set('ProductTour:Active', false);
-  EventBus.emit('Shortcut:ExpandBudget', { animate: false });
   // Another device has changed it meanwhile.
   show({ [year]: { Food: budget(400, 'Food'), Fun: budget(95, '娯楽') } });
+  HalfTyped.goOn();
   await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
   const typed = ['editBudgetName', 'editBudgetAmount'].map((id) => byId<HTMLInputElement>(id).value);
   expect([typed, byId('budgetEditPanel').hidden, warnings]).toEqual([['Theatre', '95'], false, []]);

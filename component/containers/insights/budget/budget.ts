@@ -1,5 +1,5 @@
 import '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -14,8 +14,8 @@ import { ExpandedWorkspace } from '../expandedWorkspace';
 import { BudgetCards } from './cards/budgetCards';
 import { getBudgetDisplayPeriod, normaliseBudgetDisplayPeriod } from './figures/displayPeriods';
 import { describeBudgetScope, getBudgetViewSignature, getViewDetails, type BudgetViewDetails } from './figures/view';
-import { BudgetActions, type BegunSettings } from './forms/budgetActions';
-import { NewBudgetCreator, type KeptForm } from './forms/newBudgetCreator';
+import { BudgetActions } from './forms/budgetActions';
+import { NewBudgetCreator } from './forms/newBudgetCreator';
 import { joinMotion, type BudgetMotion } from './motion';
 import { saveBudget, withDisplayPeriod } from './plan/budgetPlan';
 import { warnNotSaved } from './plan/budgetWarning';
@@ -45,8 +45,8 @@ export class Budget extends Container {
     openClass: 'is-budget-popup-open',
     entry: { distance: 8, duration: 180 },
     closeForms: () => {
-      this.#newBudgetCreator.closeNewBudgetDropdown();
-      this.#budgetActions.closeSettings();
+      this.#newBudgetCreator.close();
+      this.#budgetActions.close();
     },
     draw: (isExpanded) => isExpanded && this.#latest && this.#cards.open(this.#latest.insights),
     syncToolbarContext: () => this.#syncToolbarContext(),
@@ -63,8 +63,6 @@ export class Budget extends Container {
   readonly #retry = new Retry(() => this.setupBudgets());
   #latest: ReadInsights | null = null;
   #request = 0;
-  /** What a tour has interrupted. */
-  #begunBudget: KeptForm | undefined;
   #motion: BudgetMotion = {};
 
   readonly #subscriptions = [
@@ -90,22 +88,7 @@ export class Budget extends Container {
     EventBus.subscribe('Shortcut:ExpandBudget', (options) => this.#workspace.setExpanded(true, options)),
     EventBus.subscribe('Budget:CollapseRequested', (options) => this.#workspace.setExpanded(false, options)),
     EventBus.subscribe('Budget:NewBudgetRequested', () => this.#newBudgetCreator.newBudget()),
-    EventBus.subscribe('Budget:CloseNewBudgetDropdown', () => this.#newBudgetCreator.closeNewBudgetDropdown()),
-    EventBus.subscribe('ProductTour:Active', (isActive) => {
-      if (isActive) this.#begunBudget = this.#newBudgetCreator.keep();
-      else void this.#goOn(this.#begunBudget);
-    }),
-    EventBus.subscribe('Workspace:KeepWork', (work) => {
-      work.newBudget = this.#newBudgetCreator.keep();
-      work.budgetSettings = this.#budgetActions.begun;
-    }),
-    EventBus.subscribe('Review:SessionReady', async () => {
-      await BegunWork.goOn<KeptForm>('newBudget', (kept) => this.#goOn(kept));
-      await BegunWork.goOn<BegunSettings>('budgetSettings', async (settings) => {
-        await this.#workspace.setExpanded(true, { animate: false });
-        this.#budgetActions.goOn(settings);
-      });
-    }),
+    EventBus.subscribe('Budget:CloseNewBudgetDropdown', () => this.#newBudgetCreator.close()),
   ];
 
   override onInit(): void {
@@ -117,6 +100,8 @@ export class Budget extends Container {
 
   override async afterInit(): Promise<void> {
     await this.setupBudgets();
+    this.#keepForm('newBudget', this.#newBudgetCreator);
+    this.#keepForm('budgetSettings', this.#budgetActions);
   }
 
   override onDestroy(): void {
@@ -179,10 +164,16 @@ export class Budget extends Container {
     });
   }
 
-  async #goOn(kept: KeptForm | undefined): Promise<void> {
-    if (!kept) return;
-    if (kept.isOpen) await this.#workspace.setExpanded(true, { animate: false });
-    this.#newBudgetCreator.goOn(kept);
+  /** It stands in the expanded workspace. */
+  #keepForm<Typed>(name: string, form: { read(): Typed | undefined; putBack(typed: Typed): void; close(): void }): void {
+    HalfTyped.keep<Typed>(name, {
+      read: () => form.read(),
+      putBack: async (typed) => {
+        await this.#workspace.setExpanded(true, { animate: false });
+        form.putBack(typed);
+      },
+      close: () => form.close(),
+    });
   }
 
   #syncToolbarContext(): void {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { emptyLoans } from '#core/state/emptyLoans';
@@ -226,13 +226,13 @@ test('a half-typed loan and a refinance are there again after the workspace has 
   byId('refinanceInterest').blur();
   const begun = read();
   expect(begun).toEqual(expect.arrayContaining(['Solar', '7,200.50', 'adjustable', '4.5', '12', '3.25']));
-  BegunWork.keep();
-  openSection('loans');
-  byId('newLoanName').closest('form')!.reset();
-  byId('refinanceInterest').closest('form')!.reset();
-  document.querySelector<HTMLElement>('.removeInterestPeriod')!.click();
-  expect(read()).not.toEqual(begun);
-  await EventBus.emitAsync('Loans:Change', { source: 'realtime' });
+  startAnew(() => {
+    openSection('loans');
+    byId('newLoanName').closest('form')!.reset();
+    byId('refinanceInterest').closest('form')!.reset();
+    document.querySelector<HTMLElement>('.removeInterestPeriod')!.click();
+    expect(read()).not.toEqual(begun);
+  });
   expect(read()).toEqual(begun);
   byId<HTMLElementTagNameMap['custom-select']>('interestType').selectValue('fixed');
   for (const id of ['newLoanName', 'newLoanPrinciple', 'newLoanTerm', 'refinanceInterest']) byId<HTMLInputElement>(id).value = '';

@@ -1,6 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { Container } from '#core/containers/container';
 import { UiElement } from '#core/elements/element';
@@ -18,8 +18,8 @@ import { LoanAnalytics } from './analytics/loanAnalytics';
 import { showLoanWarning } from './changeLoans';
 import { LoanDeleteDialog } from './deleteDialog';
 import { toggleLoanDropdown, toggleMetricDetails } from './details';
-import { NewLoanForm, type BegunLoan } from './forms/newLoanForm';
-import { RefinanceForm, type BegunRefinance } from './forms/refinanceForm';
+import { NewLoanForm } from './forms/newLoanForm';
+import { RefinanceForm } from './forms/refinanceForm';
 import { isLoanOption, isPortfolioView, LoanSections, type LoanWorkspaceOption, type PortfolioView } from './loanSections';
 import { populateSelectionElements, selectorIds } from './loanSelectors';
 import { findLoan, LoanStore, normaliseLoanId, type LoanSelection } from './loanStore';
@@ -99,10 +99,6 @@ export class Loans extends Container {
       if (isLoanOption(action)) this.#sections.loanOptionsToggle(action);
       if (action === 'loans' && !isTourActive()) focusName();
     }),
-    EventBus.subscribe('Workspace:KeepWork', (work) => {
-      work.newLoan = this.#newLoan.begun;
-      work.refinance = this.#refinance.begun;
-    }),
     EventBus.subscribe('Loans:ProductTourCapture', (snapshot) => {
       snapshot.loans = { option: this.#sections.option, portfolioView: this.#sections.portfolioView, selected: this.#selected };
     }),
@@ -122,7 +118,10 @@ export class Loans extends Container {
     this.#deleteDialog.setup();
     this.#sections.syncLoanLayout();
     // The first look at the workspace needn't wait for loans.
-    void this.setupLoans();
+    void this.setupLoans().then(() => {
+      HalfTyped.keep('newLoan', this.#newLoan);
+      HalfTyped.keep('refinance', this.#refinance);
+    });
   }
 
   override onDestroy(): void {
@@ -166,17 +165,10 @@ export class Loans extends Container {
     this.#shown = this.#selected;
     this.#followSelection();
     this.refreshLoanUi();
-    this.#goOn();
     this.#newLoan.noteLoans();
     this.#newLoan.followToday();
     this.#refinance.followToday();
     EventBus.emit('Loans:Refreshed');
-  }
-
-  /** With what was half typed when the workspace ended. */
-  #goOn(): void {
-    void BegunWork.goOn<BegunLoan>('newLoan', (loan) => this.#newLoan.goOn(loan));
-    void BegunWork.goOn<BegunRefinance>('refinance', (refinance) => this.#refinance.goOn(refinance));
   }
 
   async selectLoan(value: unknown): Promise<void> {

@@ -3,7 +3,6 @@ import { UiElement } from '#core/elements/element';
 import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { markInvalid } from '#core/elements/invalidFields';
-import { areExamplesShown } from '#core/service/tourGate';
 import { UserState } from '#core/state/userState';
 import { cardOf, fundOf } from './fundCards';
 import { showFundWarning, type FundChanges } from './fundChanges';
@@ -21,7 +20,7 @@ interface EditorHost {
 const fields = ['name', 'target', 'colour'] as const;
 type Field = (typeof fields)[number];
 /** The fund's name, and what was typed: the rest may have changed by the time it is put back. */
-export interface BegunEdit {
+interface BegunEdit {
   fund: string;
   typed: [Field, string][];
 }
@@ -36,8 +35,6 @@ export class SinkingFundEditor {
   #isSaving = false;
   /** The name that was sent with a change, but never answered. */
   #unanswered: string | null = null;
-  /** What a tour or a new start of the workspace has interrupted. */
-  #begun: BegunEdit | null = null;
 
   constructor(private readonly host: EditorHost) {}
 
@@ -91,10 +88,6 @@ export class SinkingFundEditor {
   /** What got no answer here may have been made all the same; else another device has renamed or deleted the fund. */
   followFunds(): void {
     if (!this.#active || this.#isSaving) return;
-    if (areExamplesShown()) {
-      this.#begun = this.#read();
-      return this.close();
-    }
     const from = this.#active.fund.name;
     const to = this.#unanswered;
     const fund = findFund(from);
@@ -114,24 +107,12 @@ export class SinkingFundEditor {
     this.#updateSave();
   }
 
-  get begun(): BegunEdit | undefined {
-    return this.#active && this.#isDirty() ? this.#read() : (this.#begun ?? undefined);
+  read(): BegunEdit | undefined {
+    const typed = this.#active ? this.#touched.map((name): [Field, string] => [name, this.#field(name).value]) : [];
+    return typed.length > 0 ? { fund: this.#active!.fund.name, typed } : undefined;
   }
 
-  #read(): BegunEdit {
-    return { fund: this.#active!.fund.name, typed: this.#touched.map((name) => [name, this.#field(name).value]) };
-  }
-
-  goOn(begun: BegunEdit): void {
-    this.#begun = begun;
-    this.resume();
-  }
-
-  /** Once the user's own funds are on show again. */
-  resume(): void {
-    if (!this.#begun || areExamplesShown()) return;
-    const { fund, typed } = this.#begun;
-    this.#begun = null;
+  putBack({ fund, typed }: BegunEdit): void {
     const card = [...document.querySelectorAll<HTMLElement>('.goal')].find(({ dataset }) => dataset.fund === fund);
     if (!card) return;
     this.open(card);

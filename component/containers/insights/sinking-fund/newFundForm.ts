@@ -1,6 +1,6 @@
 import '#containers/shared-ui/colour-picker/customColourPicker';
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
-import { readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { showProblem } from '#core/elements/fieldProblem';
 import { MoneyField } from '#core/elements/moneyField';
@@ -10,6 +10,7 @@ import type { FundChanges } from './fundChanges';
 import { findFund, nameProblem } from './funds';
 
 const byId = <El extends HTMLElement>(id: string): El => document.getElementById(id) as El;
+const fields = ['newGoalName', 'newGoalTarget', 'sinkingFundColour'];
 const picker = () => byId<HTMLElementTagNameMap['custom-colour-picker']>('sinkingFundColour');
 
 /** The form for a new fund, below its button. */
@@ -30,9 +31,13 @@ export class NewFundForm {
     this.close();
   }
 
-  get begun(): BegunValues | undefined {
-    const values = readFields(['newGoalName', 'newGoalTarget']);
-    return values.some(([, value]) => value) ? values : undefined;
+  read(): FieldValues | undefined {
+    return byId('sinkingFundControls').hidden ? undefined : readFields(fields);
+  }
+
+  putBack(values: FieldValues): void {
+    this.toggle();
+    fillFields(values);
   }
 
   toggle(): void {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
@@ -56,6 +57,7 @@ async function readAll(): Promise<void> {
 }
 
 beforeAll(async () => {
+  HalfTyped.goOn();
   document.documentElement.dataset.theme = 'dark';
   await page.viewport(1440, 900);
   answerRequests(async (path, { body }) => {
@@ -244,42 +246,33 @@ test('a new name that the server took, its answer lost, ends the editing', async
   expect([document.querySelector('.isEditing'), heard]).toEqual([null, []]);
 });
 
-test('a tour gives the editing of a fund back, with what was typed', async () => {
-  await userEvent.click(within('Car', '.toggleGoalDropdown'));
-  await userEvent.click(within('Car', '.editSinkingFund'));
-  await userEvent.fill(within('Car', '[data-sinking_edit_field=name]'), 'Boat');
-  const own = { ...FinancialState.SINKING_FUND };
-
-  EventBus.set('ProductTour:Active', true);
-  FinancialState.SINKING_FUND = { ...own, GOALS: { Travel: 90 }, DEPOSITS: { Travel: 5 } };
-  EventBus.emit('Financial:SpendingList');
-  await expect.poll(() => card('Car')).toBeUndefined();
-
-  FinancialState.SINKING_FUND = own;
-  EventBus.set('ProductTour:Active', false);
-  EventBus.emit('Financial:SpendingList');
-  const name = () => within('Car', '[data-sinking_edit_field=name]') as HTMLInputElement | null;
-  await expect.poll(() => card('Car') && name()?.value).toBe('Boat');
-  expect(heard).toEqual([]);
-  await userEvent.keyboard('{Escape}');
-});
-
-test('a half-typed fund and an edit are there again after the workspace has started anew', async () => {
+test('a half-typed fund and an edit are there again after a tour and a new start, as long as their forms stand open', async () => {
   const fields = ['newGoalName', 'newGoalTarget'].map((id) => byId<HTMLInputElement>(id));
+  const read = () => fields.map(({ value }) => value);
   byId('newSinkFund').click();
   await userEvent.fill(fields[0], 'Boat');
   await userEvent.fill(fields[1], '850,20');
+  startAnew();
+  expect([byId('sinkingFundControls').hidden, read()]).toEqual([false, ['Boat', '850.20']]);
   byId('newSinkFund').click();
+  startAnew();
+  expect(byId('sinkingFundControls').hidden).toBe(true);
+  byId('newSinkFund').click();
+  expect(read()).toEqual(['', '']);
+
   await userEvent.click(within('Car', '.toggleGoalDropdown'));
   await userEvent.click(within('Car', '.editSinkingFund'));
   await userEvent.fill(within('Car', '[data-sinking_edit_field=target]'), '640');
-  BegunWork.keep();
-  await userEvent.keyboard('{Escape}');
-  for (const field of fields) field.value = '';
-  EventBus.emit('Review:SessionReady');
-  const target = () => within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement;
-  expect([...fields, target()].map(({ value }) => value)).toEqual(['Boat', '850.20', '640']);
-  for (const field of fields) field.value = '';
+  const own = { ...FinancialState.SINKING_FUND };
+  HalfTyped.interrupt();
+  FinancialState.SINKING_FUND = { ...own, GOALS: { Travel: 90 }, DEPOSITS: { Travel: 5 } };
+  EventBus.emit('Financial:SpendingList');
+  await expect.poll(() => card('Car')).toBeUndefined();
+  FinancialState.SINKING_FUND = own;
+  EventBus.emit('Financial:SpendingList');
+  HalfTyped.goOn();
+  expect((within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement).value).toBe('640');
+  expect(heard).toEqual([]);
   await userEvent.keyboard('{Escape}');
 });
 
@@ -316,12 +309,10 @@ test('a target changed on another device stays when the fund gets another name h
   held.Car.target = 80_000;
   await readAll();
   expect((within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement).value).toBe('800');
-  // Also over a closed window.
-  BegunWork.keep();
-  await userEvent.keyboard('{Escape}');
-  held.Car.target = 70_000;
-  FinancialState.SINKING_FUND.GOALS.Car = 700;
-  EventBus.emit('Review:SessionReady');
+  startAnew(() => {
+    held.Car.target = 70_000;
+    FinancialState.SINKING_FUND.GOALS.Car = 700;
+  });
   await userEvent.click(within('Car', '.saveSinkingFundEdit'));
   await expect.poll(() => amounts('Van')).toBe('£450.00 of £700.00');
 });

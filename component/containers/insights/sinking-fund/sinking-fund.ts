@@ -1,5 +1,4 @@
-import { fillFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { bringLedgerIntoView } from '#containers/transaction-graphs/ledgerInView';
 import { formatAmount, formatMoney } from '#core/amounts';
 import { Container } from '#core/containers/container';
@@ -12,7 +11,7 @@ import { isUnread } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
 import { fromPence, toPence } from '#domain/money';
 import { RowMenu } from '../rowMenu';
-import { SinkingFundEditor, type BegunEdit } from './editor';
+import { SinkingFundEditor } from './editor';
 import { cardOf, countTo, FundCards, fundOf } from './fundCards';
 import { FundChanges, showFundWarning, type FundSet } from './fundChanges';
 import { FundReveal } from './fundReveal';
@@ -49,15 +48,6 @@ export class SinkingFund extends Container {
     EventBus.subscribe('Loader:RevealStart', ({ startsAt }) => this.#reveal.reveal(Math.max(0, startsAt - Date.now()), { isLocked: true })),
     EventBus.subscribe('SinkingFund:Selected', () => this.#reveal.reveal(SELECTED_DELAY_MS)),
     EventBus.subscribe('SinkingFund:Deselected', () => this.#reveal.hide()),
-    EventBus.subscribe('Workspace:KeepWork', (work) => {
-      work.newFund = this.#newFund.begun;
-      work.editedFund = this.#editor.begun;
-    }),
-    EventBus.subscribe('Review:SessionReady', () => {
-      // They wait there until the form is opened.
-      void BegunWork.goOn<BegunValues>('newFund', fillFields);
-      void BegunWork.goOn<BegunEdit>('editedFund', (edit) => this.#editor.goOn(edit));
-    }),
   ];
 
   override onInit(): void {
@@ -80,6 +70,8 @@ export class SinkingFund extends Container {
       event.target.parentElement!.querySelector('button')!.click();
     });
     this.setupSinkingFund();
+    HalfTyped.keep('newFund', this.#newFund);
+    HalfTyped.keep('editedFund', this.#editor);
     // Switched on later, it has no loading screen to wait for.
     if (EventBus.get('Loader:Active') !== true) this.#reveal.reveal(0);
   }
@@ -99,7 +91,6 @@ export class SinkingFund extends Container {
     // Before its card goes: under a new name the fund keeps it.
     this.#editor.followFunds();
     this.#draw();
-    this.#editor.resume();
     EventBus.emit('SinkingFund:Change');
   }
 

@@ -1,4 +1,3 @@
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { EventBus } from '#core/eventBus';
 import type { TourSandbox } from '../sandbox/tourSandbox';
@@ -21,7 +20,6 @@ export class TourWorkspace {
   constructor(private readonly sandbox: Sandbox) {}
 
   lend(): Promise<void> {
-    BegunWork.keep();
     this.presentation.capture();
     HalfTyped.interrupt();
     this.isLent = true;
@@ -77,7 +75,6 @@ export class TourWorkspace {
     this.isLent = false;
     EventBus.set('ProductTour:Restoring', false);
     EventBus.set('ProductTour:Active', false);
-    BegunWork.letGo();
     HalfTyped.goOn();
   }
 }

@@ -1,5 +1,4 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
-import { fillFields, readFields, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
 import { EventBus, type Topics } from '#core/eventBus';
 
@@ -12,16 +11,12 @@ interface Chosen {
 /** What areas write their own part into. */
 type Areas = Topics['BankSync:ProductTourCapture'] & Topics['Loans:ProductTourCapture'] & Topics['ToolBar:ProductTourCapture'];
 
-const texts = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
-/** They keep what is typed in them by themselves. */
-const ownKeepers = ':is(#settingsContainer, #addToLedgerInputs, #toolBarContainer)';
-
 const withId = <E extends HTMLElement>(selector: string) => [...document.querySelectorAll<E>(selector)].filter(({ id }) => id);
 const scrolledNow = () =>
   [...document.querySelectorAll('body *')].filter(({ scrollTop, scrollLeft }) => scrollTop !== 0 || scrollLeft !== 0);
 const dataOf = (selector: string) => document.querySelector<HTMLElement>(selector)?.dataset;
 
-/** How the user had arranged their workspace: what was open, chosen, typed and scrolled to. */
+/** How the user had arranged their workspace: what was open, chosen and scrolled to. */
 export class WorkspacePresentation {
   private readonly focused = document.activeElement;
   private readonly scrolled = new Map(scrolledNow().map((each) => [each, { top: each.scrollTop, left: each.scrollLeft }]));
@@ -30,7 +25,6 @@ export class WorkspacePresentation {
   private toolbarMode = '';
   private settingsTab: string | undefined;
   private selects: Chosen[] = [];
-  private typed: BegunValues = [];
   /** The guide that is open beside the ledger. */
   private guide: string | undefined;
   private readonly areas: Areas = {};
@@ -45,7 +39,6 @@ export class WorkspacePresentation {
       options: [...select.children].map((option) => option.cloneNode(true)),
       value: select.value,
     }));
-    this.typed = readFields(withId(`:is(${texts}):not(${ownKeepers} *)`).map(({ id }) => id));
     this.guide = dataOf('#docsSideContainer[data-state="open"] [data-docs-guide-key][aria-current="page"]')?.docsGuideKey;
     EventBus.emit('BankSync:ProductTourCapture', this.areas);
     EventBus.emit('Loans:ProductTourCapture', this.areas);
@@ -61,7 +54,6 @@ export class WorkspacePresentation {
       select?.parseOptions();
       select?.setValue(value);
     }
-    fillFields(this.typed);
     EventBus.emit('ToolBar:ProductTourRestore', this.areas.filters);
     const atOnce = { animate: false, syncToolbarContext: false };
     await drawn(

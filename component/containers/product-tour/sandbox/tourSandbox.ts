@@ -104,7 +104,6 @@ export class TourSandbox {
       Object.assign(UserState, { HAS_SEEN_INTRO, HAS_SEEN_MOBILE_INTRO });
       if (EventBus.get('ProductTour:Connections')) EventBus.set('ProductTour:Connections', null);
       EventBus.emit('BulkImport:ProductTourReset');
-      EventBus.emit('BulkEdit:ProductTourReset');
       InterfaceVisibility.applyInterfaceVisibility();
     };
   }

@@ -1,7 +1,7 @@
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { fillFields, readFields } from '#containers/shared-ui/unfinished/formFields';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
-import { EventBus } from '#core/eventBus';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 import { buildBugReportDiagnostics } from './diagnostics';
 
@@ -18,10 +18,9 @@ export class BugReportTab implements SettingsTab {
   constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
-    void BegunWork.goOn<string[]>('bugReport', (texts) => texts.forEach((text, index) => UiElement.getId(textIds[index]).value(text)));
-    EventBus.subscribe('Workspace:KeepWork', (work) => {
-      const texts = textIds.map((id) => UiElement.getValue(id) ?? '');
-      if (texts.some(Boolean)) work.bugReport = texts;
+    HalfTyped.keep('bugReport', {
+      read: () => (textIds.some((id) => UiElement.getValue(id)) ? readFields(textIds) : undefined),
+      putBack: fillFields,
     });
     UiElement.onEvent('bugReportForm', 'submit', 'Settings:bugReport', (event) => {
       event.preventDefault();

@@ -1,7 +1,6 @@
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
-import { EventBus } from '#core/eventBus';
 import { REVIEW_LIMITS } from '#domain/reviews';
 import type { SettingsPanel, SettingsTab } from '../settingsTab';
 
@@ -31,9 +30,6 @@ export class ReviewTab implements SettingsTab {
   constructor(private readonly panel: SettingsPanel) {}
 
   onInit(): void {
-    EventBus.subscribe('Workspace:KeepWork', (work) => {
-      if (this.#isLoaded && JSON.stringify(this.#read()) !== this.#stored) work.review = this.#read();
-    });
     UiElement.onEvent('reviewForm', 'submit', 'Settings:review', (event) => {
       event.preventDefault();
       void keepFocus(() => this.#submit(), ...ways);
@@ -95,7 +91,10 @@ export class ReviewTab implements SettingsTab {
     if (this.#isLoaded) {
       this.#write({ title: '', body: '', rating: 5, ...reply!.review });
       this.#stored = JSON.stringify(this.#read());
-      void BegunWork.goOn<Review>('review', (begun) => this.#write(begun));
+      HalfTyped.keep<Review>('review', {
+        read: () => (JSON.stringify(this.#read()) === this.#stored ? undefined : this.#read()),
+        putBack: (begun) => this.#write(begun),
+      });
       this.#nameButton(Boolean(reply!.review));
     }
     this.#setStatus(this.#isLoaded ? '' : notLoaded, this.#isLoaded ? '' : 'error');

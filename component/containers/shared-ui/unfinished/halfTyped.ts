@@ -4,11 +4,11 @@ import { isRecord, parseJson } from '#domain/json';
 /** A form that is as it was after a tour, and after the page has started anew. */
 interface Form<Typed> {
   /** What is half typed; nothing while the form is closed, and nothing that has been sent. */
-  read: () => Typed | undefined;
+  read(): Typed | undefined;
   /** Opens the form with it, once all that can be chosen there is on offer again. */
-  putBack: (typed: Typed) => unknown;
-  /** A tour shows others' money behind it. */
-  close?: () => void;
+  putBack(typed: Typed): unknown;
+  /** For a tour, which shows others' money behind it. */
+  close?(): unknown;
 }
 
 const key = 'lumeto:half-typed';

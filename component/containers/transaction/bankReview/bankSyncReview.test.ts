@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { EventBus } from '#core/eventBus';
 import { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
@@ -204,20 +204,21 @@ test('what was typed and chosen outlives a new start of the workspace, but for a
   await userEvent.keyboard('{Control>}a{/Control}Supper');
   category().setValue('Groceries');
   category().dispatchEvent(new Event('change', { bubbles: true }));
-  const startAnew = async () => {
-    BegunWork.keep();
-    review.destroy();
-    review = new BankSyncReview(new LumetoService(), views);
-    review.attachListeners();
+  const startReview = async () => {
+    startAnew(() => {
+      review.destroy();
+      review = new BankSyncReview(new LumetoService(), views);
+      review.attachListeners();
+    });
     await review.initialise();
     await views.setView('cashflow');
     await views.setView('bank');
   };
   const shown = () => [rowOf('27.50')!.querySelector<HTMLInputElement>('.bankReviewMerchantField')?.value, category()?.value];
-  await startAnew();
+  await startReview();
   await vi.waitFor(() => expect(shown()).toEqual(['Supper', 'Groceries']));
   UserState.CATEGORIES.SPENDING = ['Eating Out'];
-  await startAnew();
+  await startReview();
   await vi.waitFor(() => expect(shown()).toEqual(['Supper', 'Eating Out']));
 });
 

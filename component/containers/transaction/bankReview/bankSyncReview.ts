@@ -1,6 +1,6 @@
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { UiElement } from '#core/elements/element';
 import { UiEvents } from '#core/elements/uiEvents';
 import { EventBus } from '#core/eventBus';
@@ -10,7 +10,6 @@ import type { LumetoService } from '#core/service/lumetoService';
 import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
-import type { BrokerageDraft } from '../brokerageReview/brokerageTemplates';
 import type { LedgerViews } from '../views/ledgerViews';
 import { renderAccountSummary, renderTabCounts } from './accountSummary';
 import { changeSource } from './decisions/decisionContext';
@@ -85,8 +84,11 @@ export class BankSyncReview {
   }
 
   async initialise(): Promise<void> {
-    void BegunWork.goOn<[string, Choice][]>('bankReview', (choices) => this.#choices.goOn(choices));
-    void BegunWork.goOn<[string, BrokerageDraft][]>('brokerageReview', (drafts) => this.#brokerage.goOn(drafts));
+    HalfTyped.keep<[string, Choice][]>('bankReview', {
+      read: () => this.#choices.read(),
+      putBack: (choices) => this.#choices.putBack(choices),
+    });
+    HalfTyped.keep('brokerageReview', this.#brokerage);
     await this.#activity.refresh();
     // Written while nobody waits, the first records show at once.
     if (this.#activity.accounts.length > 0) requestIdleCallback(() => this.#list.render());
@@ -134,10 +136,6 @@ export class BankSyncReview {
         if (this.views.activeView === 'cashflow') this.tellLedger();
       }),
       EventBus.subscribe('Transaction:RenderCreditOutstandingCards', () => this.#isShown && this.#list.render()),
-      EventBus.subscribe('Workspace:KeepWork', (work) => {
-        work.bankReview = this.#choices.all;
-        work.brokerageReview = this.#brokerage.drafts;
-      }),
       EventBus.subscribe('BankSync:ProductTourCapture', (snapshot) => (snapshot.transactionView = this.views.activeView)),
       EventBus.subscribe('BankSync:ProductTourReset', () => this.#startAnew()),
       EventBus.subscribe('BankSync:ProductTourReveal', ({ view = 'cashflow' }) => {

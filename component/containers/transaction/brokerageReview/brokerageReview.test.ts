@@ -89,7 +89,7 @@ test('what was typed is there again after a tour, and after the workspace has st
   await review.refresh();
   expect(field('fee', 'category').value).toBe('Custody');
   const next = new BrokerageReview(new LumetoService(), () => {});
-  next.goOn(review.drafts);
+  next.putBack(review.read());
   await next.refresh();
   expect(field('fee', 'category').value).toBe('Custody');
 });

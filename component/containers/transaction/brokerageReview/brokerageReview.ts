@@ -35,12 +35,11 @@ export class BrokerageReview {
     private readonly onChange: () => void,
   ) {}
 
-  get drafts(): [id: string, draft: BrokerageDraft][] {
+  read(): [id: string, draft: BrokerageDraft][] {
     return [...this.#drafts];
   }
 
-  /** From before the workspace started anew. */
-  goOn(drafts: readonly [id: string, draft: BrokerageDraft][]): void {
+  putBack(drafts: readonly [id: string, draft: BrokerageDraft][]): void {
     for (const [id, draft] of drafts) this.#drafts.set(id, draft);
   }
 

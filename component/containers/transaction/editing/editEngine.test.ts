@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
+import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { EventBus } from '#core/eventBus';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
@@ -57,11 +58,18 @@ beforeEach(async () => {
     return { body: await answerEdit() };
   });
   stopListening = EventBus.subscribe('Notification:Show', ({ title, message }) => void warnings.push(`${title}: ${message}`));
+  HalfTyped.goOn();
   container = new Transaction(document.body);
   EventBus.emit('Loader:RevealStart', { startsAt: 0, startsAtPerformance: 0 });
   container.onInit();
   await vi.waitFor(() => expect(rowOf('Shop 3')).toBeDefined());
 });
+/** As a new start of the page does. */
+function startContainer(): void {
+  container.onDestroy();
+  container = new Transaction(document.body);
+  container.onInit();
+}
 afterEach(() => {
   container.onDestroy();
   stopListening();
@@ -172,15 +180,13 @@ test('a tour that begins in the middle of an edit gives it back as it was', asyn
   await edit('Shop 3');
   type('#editName', 'Half a name');
   const own = FinancialState.TRANSACTION.LIST;
-  EventBus.set('ProductTour:Active', true);
+  HalfTyped.interrupt();
   // One of the examples has taken the row's place, and its number.
   news([row(3, { name: 'Example' }), row(203)]);
   const inTour = [$('.rowEditor'), rowOf('Example')?.isConnected];
   news([row(204, { name: 'Other example' })]);
-  EventBus.set('ProductTour:Restoring', true);
   news(own);
-  EventBus.set('ProductTour:Restoring', false);
-  EventBus.set('ProductTour:Active', false);
+  HalfTyped.goOn();
   expect(inTour).toEqual([null, true]);
   expect([$('#editName').value, warnings]).toEqual(['Half a name', []]);
 });
@@ -197,12 +203,10 @@ test('what had been typed in a row is there again after the workspace has starte
   const id = document.querySelector<HTMLElement>('.editingContainer')!.dataset.index;
   type('#editAmount', '850,20');
   $('#editDate').value = date;
-  BegunWork.keep();
-  container.onDestroy();
-  container = new Transaction(document.body);
-  container.onInit();
-  scroller.scrollTop = 0;
-  EventBus.emit('Review:SessionReady');
+  startAnew(() => {
+    startContainer();
+    scroller.scrollTop = 0;
+  });
   expect([document.querySelector<HTMLElement>('.editingContainer')?.dataset.index, $('#editAmount').value]).toEqual([id, '850.20']);
   EventBus.emit('Shortcut:SaveEdit');
   await vi.waitFor(() => expect(sent).toEqual([expect.objectContaining({ updates: { amount: '850.2', date } })]));
@@ -215,12 +219,10 @@ test('what another device changes in a row that is being edited shows, and isnâ€
   type('#editName', 'Half a name');
   changeElsewhere({ amount: 77.5 });
   expect([$('#editAmount').value, $('#editName').value]).toEqual(['77.50', 'Half a name']);
-  BegunWork.keep();
-  container.onDestroy();
-  changeElsewhere({ amount: 88 });
-  container = new Transaction(document.body);
-  container.onInit();
-  EventBus.emit('Review:SessionReady');
+  startAnew(() => {
+    changeElsewhere({ amount: 88 });
+    startContainer();
+  });
   await vi.waitFor(() => expect([$('#editAmount')?.value, $('#editName')?.value]).toEqual(['88', 'Half a name']));
   EventBus.emit('Shortcut:SaveEdit');
   await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { name: 'Half a name' } }]));
@@ -229,24 +231,20 @@ test('what another device changes in a row that is being edited shows, and isnâ€
 test('what had been typed in a row waits while another month is on screen, and nothing else is saved for it', async () => {
   await edit('Shop 3');
   type('#editAmount', '850,20');
-  const startAnew = async () => {
-    BegunWork.keep();
-    container.onDestroy();
-    container = new Transaction(document.body);
-    container.onInit();
-    news(FinancialState.TRANSACTION.LIST);
-    await vi.waitFor(() => expect(rowOf('Shop 3')).toBeUndefined());
-    EventBus.emit('Review:SessionReady');
-  };
+  const startElsewhere = () =>
+    startAnew(() => {
+      startContainer();
+      news(FinancialState.TRANSACTION.LIST);
+    });
   $('#monthSelectSpending').value = '2';
-  await startAnew();
+  startElsewhere();
   EventBus.emit('Shortcut:SaveEdit');
   const place = `Shop 3 is in your ledger under ${row(3).date}, which the months on screen leave out.`;
   expect(warnings).toEqual([
     `Unsaved Changes: Your changes to Shop 3 arenâ€™t saved yet. ${place}`,
     `Unsaved Changes: Save or cancel your changes to Shop 3 first. ${place}`,
   ]);
-  await startAnew();
+  startElsewhere();
   $('#monthSelectSpending').value = '1';
   news(FinancialState.TRANSACTION.LIST);
   await vi.waitFor(() => expect($('#editAmount')?.value).toBe('850.20'));

@@ -1,5 +1,5 @@
 import { startAtLedger } from '#containers/shared-ui/dialogKeyboard';
-import { BegunWork } from '#containers/shared-ui/unfinished/begunWork';
+import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { describeHiddenRow } from '#containers/input-ledger/entries/sayWhereItWent';
 import { UiElement } from '#core/elements/element';
 import { keepFocus } from '#core/elements/keepFocus';
@@ -12,7 +12,6 @@ import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import type { LumetoService } from '#core/service/lumetoService';
-import { areExamplesShown } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import type { RowUpdates } from '#domain/api/ledgerChanges';
@@ -35,7 +34,7 @@ interface OpenEdit {
   icon: Element | null;
   /** In pixels from the top of the list. */
   place: number;
-  /** From before the workspace started anew, until the row comes into view. */
+  /** From before a tour or a new start of the page, until the row comes into view. */
   typed?: (string | null)[];
   /** What was saved without success. */
   sent?: { updates: RowUpdates; text: string };
@@ -64,6 +63,7 @@ export class EditEngine {
   }
 
   attachListeners(): void {
+    HalfTyped.keep('edit', this);
     UiEvents.onClick('.editRow', (_event, { dataset }) => this.editTransaction(dataset));
     UiEvents.onClick('#saveTransactionEdit', () => this.saveTransactionEdit());
     UiEvents.onClick('#cancelTransactionEdit', () => this.cancelTransactionEdit());
@@ -74,18 +74,13 @@ export class EditEngine {
     });
   }
 
-  keepWork(work: Record<string, unknown>): void {
-    if (!this.#open?.form.isChanged) return;
+  read(): BegunEdit | undefined {
+    if (!this.#open || !(this.#open.typed || this.#open.form.isChanged)) return undefined;
     const { index, place, form, entry, typed = form.typed } = this.#open;
-    work.edit = { index, place, ledger: entry.ledger, id: entry.id, typed } satisfies BegunEdit;
+    return { index, place, ledger: entry.ledger, id: entry.id, typed };
   }
 
-  /** With what had been typed when the workspace started anew. */
-  goOn(): void {
-    void BegunWork.goOn<BegunEdit>('edit', (begun) => this.#goOn(begun));
-  }
-
-  #goOn(begun: BegunEdit): void {
+  putBack(begun: BegunEdit): void {
     const entry = findEntry(begun.ledger, begun.id);
     if (!entry) return;
     const open = { ...openEdit(entry, begun.index, begun.place), typed: begun.typed };
@@ -98,9 +93,8 @@ export class EditEngine {
     findRow(open.index)?.scrollIntoView({ block: 'nearest' });
   }
 
-  destroy(): void {
-    this.#refused = [];
-    if (this.#open) this.#close(this.#open);
+  close(): void {
+    if (this.#open) this.#end(this.#open);
   }
 
   editTransaction({ index, flow, db_id }: DOMStringMap): void {
@@ -156,7 +150,7 @@ export class EditEngine {
     const row: LedgerEntry = { ...entry, ...(updates as Partial<LedgerEntry>), optimistic: true };
     if (entry.ledger === 'CreditRepay' && updates.card) row.name = updates.card;
     const { hasFocus } = open.form;
-    this.#close(open);
+    this.#end(open);
     // Before the list is drawn anew, where the row may have no place any more.
     focusRow(open.index);
     const { title } = editedKinds[entry.ledger]!;
@@ -184,7 +178,7 @@ export class EditEngine {
     const open = this.#open;
     if (!open) return;
     const { hasFocus } = open.form;
-    this.#close(open);
+    this.#end(open);
     if (hasFocus) focusRow(open.index);
     this.redraw();
     this.#openRefused(hasFocus);
@@ -235,8 +229,6 @@ export class EditEngine {
   }
 
   #mount(open: OpenEdit): void {
-    // Its row isn't gone, and none of the examples is it.
-    if (areExamplesShown()) return;
     if (isStored(open)) return queueMicrotask(() => this.#open === open && this.cancelTransactionEdit());
     const row = findRow(open.index);
     if (row) open.place = placeOf(row);
@@ -244,7 +236,9 @@ export class EditEngine {
     if (!row && !entry) return this.#giveUp(open);
     if (entry && entry !== open.entry) {
       if (open.loan) open.loan.entry = entry;
-      open.form.follow(editedKinds[entry.ledger]!.fields(entry));
+      // Out of view until now, it begins with the row as it is.
+      if (open.typed) Object.assign(open, openEdit(entry, open.index, open.place));
+      else open.form.follow(editedKinds[entry.ledger]!.fields(entry));
     }
     if (entry) open.entry = entry;
     if (!row || row.contains(open.form.element)) return;
@@ -258,7 +252,7 @@ export class EditEngine {
 
   /** Somebody has deleted the row elsewhere: without a word, what was typed would just be gone. */
   #giveUp(open: OpenEdit): void {
-    this.#close(open);
+    this.#end(open);
     startAtLedger();
     showTransactionWarning(warning.title, `${open.entry.name} was deleted elsewhere and is no longer in your ledger.`);
   }
@@ -297,7 +291,7 @@ export class EditEngine {
     }
   }
 
-  #close({ index, form, icon }: OpenEdit): void {
+  #end({ index, form, icon }: OpenEdit): void {
     this.#open = null;
     EditedRow.set(null);
     const row = findRow(index);

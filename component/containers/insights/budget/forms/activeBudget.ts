@@ -18,6 +18,14 @@ export function othersOf({ name, year }: ActiveBudget): [name: string, budget: B
   return Object.entries(budgetsOf(UserState.BUDGET, year)).filter(([other]) => other !== name);
 }
 
+/** Under the name that another device has given it: a plan doesn't tell that one, but what the budget is about stays. */
+export function findRenamed(budget: ActiveBudget): ActiveBudget | null {
+  const isHeir = ({ amount, categories }: BudgetDefinition) =>
+    amount === budget.amount && categories.length > 0 && isSameCategorySet(categories, budget.categories);
+  const [name] = othersOf(budget).find(([, other]) => isHeir(other)) ?? [];
+  return name === undefined ? null : findBudget(name, budget.year);
+}
+
 export function isSameCategorySet(first: readonly string[], second: readonly string[]): boolean {
   const [keys, others] = [new Set(first.map(keyOf)), new Set(second.map(keyOf))];
   return keys.size === others.size && [...keys].every((key) => others.has(key));

@@ -7,10 +7,9 @@ import { LumetoService } from '#core/service/lumetoService';
 import { isBudgetName, type BudgetStat } from '#domain/budgets';
 import { changeYear, saveBudget, withDisplayPeriod, type Saved } from '../plan/budgetPlan';
 import { lostReply } from '#core/service/lostAnswer';
-import { areExamplesShown } from '#core/service/tourGate';
 import { getViewDetails } from '../figures/view';
 import { showBudgetWarning, warnNotSaved } from '../plan/budgetWarning';
-import { attributedTransactionLabel, findBudget, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
+import { attributedTransactionLabel, findBudget, findRenamed, isSameCategorySet, othersOf, type ActiveBudget } from './activeBudget';
 import { keyOf, takeBudgetName } from './budgetNames';
 import { countCategories } from './categoryBuckets';
 import {
@@ -37,8 +36,7 @@ interface BudgetEdit {
   amount: number;
 }
 
-/** What stood in the settings when a tour or a new start of the workspace closed them. */
-export interface BegunSettings {
+interface BegunSettings {
   budget: ActiveBudget;
   texts: Record<'editBudgetName' | 'editBudgetAmount', string>;
   categories: readonly string[];
@@ -52,12 +50,11 @@ const panels = ['budgetManageCategories', 'budgetEditOpen'];
 
 /** The settings of one budget: its categories, its name and amount, its place on the preview, and its end. */
 export class BudgetActions {
-  readonly #keyboard = new DialogKeyboard(() => this.closeSettings());
+  readonly #keyboard = new DialogKeyboard(() => this.close());
   readonly #service = new LumetoService();
   #activeBudget: ActiveBudget | null = null;
   /** Sent, but never answered: the name that the budget would have, none after a deletion. */
   #unanswered: { name?: string } | null = null;
-  #begun: BegunSettings | null = null;
   #isSaving = false;
 
   constructor(private readonly host: SettingsHost) {}
@@ -65,8 +62,8 @@ export class BudgetActions {
   setup(): void {
     element('editBudgetAmount').setInputBehaviour('num');
     takeBudgetName('editBudgetName');
-    UiEvents.onClick('.budgetDropdownIcon', (_event, gear) => this.openSettings(gear));
-    UiEvents.onClick('#budgetSettingsClose', () => this.closeSettings());
+    UiEvents.onClick('.budgetDropdownIcon', (_event, { dataset }) => this.openSettings(dataset.budget_settings_name!));
+    UiEvents.onClick('#budgetSettingsClose', () => this.close());
     UiEvents.onClick('#budgetSettingsSave', () => this.saveSettings());
     UiEvents.onClick('#budgetSettingsDelete', () => this.deleteBudget());
     UiEvents.onClick('#budgetManageCategories', () => togglePanel('budgetManageCategories'));
@@ -89,26 +86,24 @@ export class BudgetActions {
     );
   }
 
-  openSettings(gear: HTMLElement): void {
-    const name = gear.dataset.budget_settings_name ?? '';
+  openSettings(name: string): void {
     const stat = this.host.statOf(name);
     // Of several years on view, the latest says what is on preview, too.
     const budget = findBudget(name, stat?.years.at(-1) ?? getViewDetails().viewYear);
     if (!budget || this.#isSaving) return;
-    this.closeSettings();
+    this.close();
     this.#activeBudget = budget;
     element('budgetSettingsTransactionCount').text(attributedTransactionLabel(stat ?? { years: [budget.year] }));
     element('budgetSettingsKeepPreview').checked(budget.onPreview);
     this.#showEdit();
     renderCategories(budget);
-    placeBeside(gear);
+    placeBeside(name);
     this.#updateDirtyState();
     this.#setOpen(true);
   }
 
-  closeSettings(): void {
+  close(): void {
     if (this.#isSaving || !this.#activeBudget) return;
-    if (areExamplesShown()) this.#begun = readSettings(this.#activeBudget);
     this.#setOpen(false);
     // Its card may have been written anew meanwhile.
     if (document.activeElement === document.body) gearOf(this.#activeBudget.name)?.focus({ preventScroll: true });
@@ -121,55 +116,42 @@ export class BudgetActions {
    * and the settings close once all that was sent stands there.
    */
   followPlan(): void {
-    if (areExamplesShown()) return;
-    if (this.#begun) this.#resume(this.#begun);
     const known = this.#activeBudget;
     if (!known || this.#isSaving) return;
     const sent = this.#unanswered;
-    const budget = findBudget(known.name, known.year) ?? findBudget(sent?.name ?? known.name, known.year);
+    const budget = findBudget(known.name, known.year) ?? findBudget(sent?.name ?? known.name, known.year) ?? findRenamed(known);
     if (!budget) {
-      this.closeSettings();
+      this.close();
       if (sent && !sent.name) return;
       return showBudgetWarning('Budget Changed Elsewhere', `${known.name} was renamed or deleted on another device.`);
     }
-    const gear = gearOf(budget.name);
-    if (gear) placeBeside(gear);
+    placeBeside(budget.name);
     const hasOwnCategories = !isSameCategorySet(selectedCategories(), known.categories);
     this.#activeBudget = budget;
+    if (editValues().name === known.name) element('editBudgetName').value(budget.name);
     if (editValues().amount === known.amount) MoneyField.write('editBudgetAmount', budget.amount);
     if (!hasOwnCategories && !isSameCategorySet(budget.categories, known.categories)) renderCategories(budget);
     if (element('budgetSettingsKeepPreview').checked() === known.onPreview) element('budgetSettingsKeepPreview').checked(budget.onPreview);
     element('budgetSettingsName').text(budget.name);
     showAmount(budget);
     this.#updateDirtyState();
-    if (sent?.name && !this.#isDirty()) this.closeSettings();
+    if (sent?.name && !this.#isDirty()) this.close();
   }
 
-  get begun(): BegunSettings | undefined {
+  read(): BegunSettings | undefined {
     return this.#activeBudget && this.#isDirty() ? readSettings(this.#activeBudget) : undefined;
   }
 
-  goOn(begun: BegunSettings): void {
-    this.#begun = begun;
-    this.followPlan();
-  }
-
-  #resume(begun: BegunSettings): void {
-    // What can't be read is tried once.
-    this.#begun = null;
-    const { budget, texts, categories, onPreview, openPanels } = begun;
-    const gear = gearOf(budget.name);
-    // The cards may still be the tour's.
-    if (!gear && findBudget(budget.name, budget.year)) this.#begun = begun;
-    if (!gear) return;
-    this.openSettings(gear);
+  putBack({ budget, texts, categories, onPreview, openPanels }: BegunSettings): void {
+    this.openSettings(budget.name);
+    if (!this.#activeBudget) return;
     for (const [id, text] of Object.entries(texts)) element(id).value(text);
     tickCategories(categories);
     element('budgetSettingsKeepPreview').checked(onPreview);
     for (const panel of openPanels) togglePanel(panel, true);
     // What was touched differs from the budget as it was then: the rest is brought up to date.
     this.#activeBudget = budget;
-    this.#updateDirtyState();
+    this.followPlan();
   }
 
   async saveSettings(): Promise<void> {
@@ -195,7 +177,7 @@ export class BudgetActions {
     this.#setSaving(false);
     const { name } = this.#activeBudget!;
     // Whoever has typed on meanwhile isn't done.
-    if (isSaved && !this.#isDirty()) this.closeSettings();
+    if (isSaved && !this.#isDirty()) this.close();
     if (isSaved || name !== budget.name) this.host.onSaved({ name, earlierName: budget.name, isEdited });
   }
 
@@ -214,7 +196,7 @@ export class BudgetActions {
     this.#setSaving(false);
     if (saved.isLost) this.#unanswered = {};
     if (!saved.success) return warnNotSaved('Budget Not Deleted', saved, 'The budget could not be deleted. Please try again.');
-    this.closeSettings();
+    this.close();
     this.host.onDeleted(name);
   }
 

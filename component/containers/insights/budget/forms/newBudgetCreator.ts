@@ -1,5 +1,5 @@
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
-import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { Calendar } from '#core/constants';
 import { UiElement } from '#core/elements/element';
@@ -8,7 +8,6 @@ import { MoneyField } from '#core/elements/moneyField';
 import { UiEvents } from '#core/elements/uiEvents';
 import { whileBusy } from '#core/elements/whileBusy';
 import { html } from '#core/markup';
-import { isTourActive } from '#core/service/tourGate';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { budgetsOf, isBudgetName, isPlanYear } from '#domain/budgets';
@@ -19,16 +18,9 @@ import { categories, categoryBucket } from '../templates/formTemplates';
 import { keyOf, takeBudgetName } from './budgetNames';
 import { countCategories, getSpendingBucketGroups } from './categoryBuckets';
 
-/** What has been typed, and not sent yet. */
 interface BegunBudget {
-  values: BegunValues;
+  values: FieldValues;
   categories: string[];
-}
-
-/** Over a tour, or a new start of the workspace. */
-export interface KeptForm {
-  isOpen: boolean;
-  begun: BegunBudget;
 }
 
 const FADE_MS = 100;
@@ -39,21 +31,12 @@ const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputE
 const categoryOf = ({ dataset }: HTMLInputElement): string => dataset.new_budget_category!;
 const tickedCategories = (): string[] => boxes().flatMap((box) => (box.checked ? categoryOf(box) : []));
 
-const wording = (): string => [wordingOf(typedFields), ...tickedCategories()].join('\n');
-
-/** Null while only the year stands there, which was offered. */
-function readForm(): BegunBudget | null {
-  const begun = { values: readFields(typedFields), categories: tickedCategories() };
-  const [[, name], [, amount]] = begun.values;
-  return name || amount || begun.categories.length > 0 ? begun : null;
-}
+const typedNow = (): BegunBudget => ({ values: readFields(typedFields), categories: tickedCategories() });
 
 /** The form for a new budget, below the tool bar's button. */
 export class NewBudgetCreator {
-  readonly #keyboard = new DialogKeyboard(() => this.closeNewBudgetDropdown({ animate: true }));
+  readonly #keyboard = new DialogKeyboard(() => this.close({ animate: true }));
   #isOpen = false;
-  /** What was in the form when it was closed: nobody has to choose twenty categories twice for a click beside it. */
-  #begun: BegunBudget | null = null;
   /** Sent, but never answered. */
   #unanswered: { name: string; year: number } | null = null;
 
@@ -83,37 +66,30 @@ export class NewBudgetCreator {
   newBudget(): void {
     const form = dropdown();
     if (!form) return;
-    if (this.#isOpen) return this.closeNewBudgetDropdown({ animate: true });
+    if (this.#isOpen) return this.close({ animate: true });
     UiElement.getId('nameOfBudget').emptyInput();
     UiElement.getId('budgetAmount').emptyInput();
     this.#offerYears();
     this.#offerCategories();
-    if (this.#begun && !isTourActive()) this.#fill(this.#begun);
     this.#setOpen(form, true);
     new UiElement(form).fadeIn(FADE_MS, 'flex', 0, null, false);
     this.#keyboard.take(form, document.getElementById('nameOfBudget'));
   }
 
-  closeNewBudgetDropdown({ animate = false } = {}): void {
+  close({ animate = false } = {}): void {
     const form = dropdown();
     if (!form || !this.#isOpen) return;
-    if (!isTourActive()) this.#begun = readForm();
     this.#keyboard.release();
     this.#setOpen(form, false);
     new UiElement(form).fadeOut(animate ? FADE_MS : 0, 0, false);
   }
 
-  keep(): KeptForm | undefined {
-    const begun = this.#isOpen ? readForm() : this.#begun;
-    return begun ? { isOpen: this.#isOpen, begun } : undefined;
+  read(): BegunBudget | undefined {
+    return this.#isOpen ? typedNow() : undefined;
   }
 
-  goOn({ isOpen, begun }: KeptForm): void {
-    this.#begun = begun;
-    if (isOpen) this.newBudget();
-  }
-
-  #fill({ values, categories: ticked }: BegunBudget): void {
+  putBack({ values, categories: ticked }: BegunBudget): void {
+    if (!this.#isOpen) this.newBudget();
     fillFields(values);
     for (const box of boxes()) box.checked = ticked.includes(categoryOf(box));
     this.#showCount();
@@ -125,7 +101,7 @@ export class NewBudgetCreator {
     const { name, year } = this.#unanswered;
     if (!Object.hasOwn(budgetsOf(UserState.BUDGET, year), name)) return;
     this.#unanswered = null;
-    if (String(UiElement.getValue('nameOfBudget')).trim() === name) this.#finish();
+    if (String(UiElement.getValue('nameOfBudget')).trim() === name) this.close();
   }
 
   async createNewBudget(): Promise<void> {
@@ -144,20 +120,15 @@ export class NewBudgetCreator {
       return showBudgetWarning('Budget Name Taken', `There is a budget named ${name} in ${year} already. Choose another name.`);
     }
 
-    const sent = wording();
+    const sent = JSON.stringify(typedNow());
     const chosen = new Set(tickedCategories());
     const budget = { amount, categories: UserState.CATEGORIES.SPENDING.filter((name) => chosen.has(name)), onPreview: true };
     const saved = await saveBudget((plan) => changeYear(plan, year, (budgets) => ({ ...budgets, [name]: budget })));
     this.#unanswered = saved.isLost ? { name, year } : null;
     if (!saved.success) return warnNotSaved('Budget Not Created', saved, 'The budget could not be saved. Please try again.');
     // Whoever has begun the next one meanwhile goes on with it.
-    if (wording() === sent) this.#finish();
+    if (JSON.stringify(typedNow()) === sent) this.close();
     this.onCreated(name, year);
-  }
-
-  #finish(): void {
-    this.closeNewBudgetDropdown();
-    this.#begun = null;
   }
 
   #setOpen(form: HTMLElement, isOpen: boolean): void {
@@ -215,6 +186,6 @@ export class NewBudgetCreator {
   #closeFromOutside(event: Event): void {
     const isInside = (node: EventTarget): boolean =>
       node instanceof Element && node.matches('#newBudgetDropdown, #newBudget, #settings, #openDocs, #docsSideContainer, .select-dropdown');
-    if (this.#isOpen && isInSight() && !event.composedPath().some(isInside)) this.closeNewBudgetDropdown({ animate: true });
+    if (this.#isOpen && isInSight() && !event.composedPath().some(isInside)) this.close({ animate: true });
   }
 }

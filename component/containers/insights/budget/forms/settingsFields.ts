@@ -37,7 +37,9 @@ export function togglePanel(toggleId: string, isOpen = element(toggleId).el!.ari
 }
 
 /** Over the column that its card is not in. */
-export function placeBeside(gear: HTMLElement): void {
+export function placeBeside(name: string): void {
+  const gear = gearOf(name);
+  if (!gear) return;
   const main = document.getElementById('expandedBudgetMain')!;
   const card = gear.closest<HTMLElement>('.budgetDoughnuts')!;
   for (const other of main.querySelectorAll('.is-settings-card')) other.classList.remove('is-settings-card');

@@ -57,7 +57,7 @@ export class InterestStructure {
     return this.#read().map(({ place }) => ({ rate: contentOf(rateField(place)), length: contentOf(lengthField(place)) }));
   }
 
-  goOn(stages: readonly StageDraft[]): void {
+  putBack(stages: readonly StageDraft[]): void {
     this.toggleInterestType();
     this.#render(stages);
   }

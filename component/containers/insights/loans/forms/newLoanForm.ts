@@ -1,5 +1,5 @@
 import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
-import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
@@ -14,9 +14,8 @@ const amounts = ['newLoanPrinciple', 'newLoanDeposit', 'newLoanTerm'];
 const texts = ['newLoanName', ...amounts];
 const fields = [...texts, 'newLoanStartDate', 'newLoanOverpaymentMode', 'interestType', 'newLoanInterestRate'];
 
-/** Half typed, over a new start of the workspace. */
-export interface BegunLoan {
-  values: BegunValues;
+interface BegunLoan {
+  values: FieldValues;
   stages: StageDraft[];
 }
 
@@ -63,7 +62,7 @@ export class NewLoanForm {
       );
     }
     if (isNameless || !isStructured || invalid.some(Boolean)) return;
-    const typed = this.#wording;
+    const typed = JSON.stringify(this.read());
     const sent = { name: name.trim(), amount: principal.value, known: new Set(FinancialState.LOANS.LIST.map(({ id }) => id)) };
     const reply = await changeLoans(() =>
       this.service.insert(
@@ -83,7 +82,7 @@ export class NewLoanForm {
     if (reply.isLost) return showLoanWarning('Loan Not Confirmed', reply.message!);
     if (!reply.success) return showLoanWarning('Loan Not Added', reply.message || 'The loan could not be added. Please try again.');
     // Whoever has begun the next one meanwhile goes on with it.
-    if (this.#wording === typed) this.#clear();
+    if (JSON.stringify(this.read()) === typed) this.#clear();
     await this.onCreated(reply.loan?.id ?? 0);
   }
 
@@ -91,21 +90,13 @@ export class NewLoanForm {
     followToday('newLoanStartDate', texts);
   }
 
-  get begun(): BegunLoan | undefined {
-    return texts.some((id) => UiElement.getValue(id)) ? this.#read() : undefined;
+  read(): BegunLoan | undefined {
+    return texts.some((id) => UiElement.getValue(id)) ? { values: readFields(fields), stages: this.interest.stages } : undefined;
   }
 
-  goOn({ values, stages }: BegunLoan): void {
+  putBack({ values, stages }: BegunLoan): void {
     fillFields(values);
-    this.interest.goOn(stages);
-  }
-
-  get #wording(): string {
-    return wordingOf(fields) + JSON.stringify(this.interest.stages);
-  }
-
-  #read(): BegunLoan {
-    return { values: readFields(fields), stages: this.interest.stages };
+    this.interest.putBack(stages);
   }
 
   /** A loan that was made all the same mustn't be sent a second time. */

@@ -1,5 +1,5 @@
 import { followToday, readDate, setToday } from '#containers/shared-ui/date/dateOfToday';
-import { fillFields, readFields, wordingOf, type BegunValues } from '#containers/shared-ui/unfinished/begunFields';
+import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { markInvalid } from '#core/elements/invalidFields';
 import { MoneyField } from '#core/elements/moneyField';
@@ -21,9 +21,8 @@ interface SeenTerms {
   phaseId: number | null;
 }
 
-/** Half typed, over a new start of the workspace. */
-export interface BegunRefinance {
-  values: BegunValues;
+interface BegunRefinance {
+  values: FieldValues;
   seen: SeenTerms | null;
 }
 
@@ -62,12 +61,11 @@ export class RefinanceForm {
     followToday('refinanceDate', texts);
   }
 
-  get begun(): BegunRefinance | undefined {
+  read(): BegunRefinance | undefined {
     return texts.some((id) => UiElement.getValue(id)) ? { values: readFields(fields), seen: this.#seen } : undefined;
   }
 
-  /** Once the loans are offered. */
-  goOn({ values, seen }: BegunRefinance): void {
+  putBack({ values, seen }: BegunRefinance): void {
     fillFields(values);
     this.syncRemortgageTermFields();
     this.#seen = seen;
@@ -99,7 +97,7 @@ export class RefinanceForm {
     if (!refinanceDate)
       return refuse('refinanceDate', 'Refinance Date Invalid', 'Enter a valid refinance date before updating the loan schedule.');
 
-    const typed = wordingOf(fields);
+    const typed = JSON.stringify(readFields(fields));
     const reply = await changeLoans(() =>
       this.service.insert(
         {
@@ -120,7 +118,7 @@ export class RefinanceForm {
     if (reply.code === 'LOAN_TERMS_CHANGED') return showLoanWarning('Loan Not Refinanced', reply.message!);
     if (!reply.success) return refuse('refinanceDate', 'Refinance Schedule Invalid', REFUSED);
     // Whoever has begun the next one meanwhile goes on with it.
-    if (wordingOf(fields) === typed) {
+    if (JSON.stringify(readFields(fields)) === typed) {
       for (const field of texts) MoneyField.write(field, '');
       setToday('refinanceDate');
     }

@@ -2,6 +2,8 @@ import { HalfTyped } from '../halfTyped';
 
 /** What a new start of the page does to the forms that stand open. */
 export function startAnew(signIn = () => {}): void {
+  HalfTyped.goOn();
+  localStorage.setItem('userId', localStorage.getItem('userId') ?? '7');
   HalfTyped.write();
   HalfTyped.interrupt();
   signIn();

@@ -71,12 +71,12 @@ export class ReviewChoices {
     readonly cardOf: (row: BankReviewRow) => string | null,
   ) {}
 
-  get all(): [id: string, choice: Choice][] {
+  read(): [id: string, choice: Choice][] {
     return [...this.#choices];
   }
 
-  /** From before the workspace started anew, but for what the settings no longer have. */
-  goOn(choices: readonly [id: string, choice: Choice][]): void {
+  /** But for what the settings no longer have. */
+  putBack(choices: readonly [id: string, choice: Choice][]): void {
     const { SPENDING, INCOME } = UserState.CATEGORIES;
     const known = { category: [...SPENDING, ...INCOME], card: offeredCards() };
     for (const [id, choice] of choices) {
