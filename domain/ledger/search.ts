@@ -1,16 +1,27 @@
 import { currencies, withoutDirection } from '../currencies';
+import { signsAtHome } from '../currencySigns';
 import { groupThousands } from '../money';
+import { readTypedAmount } from '../typedAmount';
 import type { LedgerEntry } from './entry';
 
 /** A search may name several texts: the heat map asks for several days at once. One of them may still be untyped. */
 const ALTERNATIVES = /(?:^|\s)\|(?=\s|$)/;
-const signs = new Set(Object.values(currencies).map(({ SYMBOL }) => SYMBOL.toLowerCase()));
+const signs = new Set(Object.values(currencies).flatMap(({ CODE }) => signsAtHome(CODE).map((sign) => sign.toLowerCase())));
+/** Somewhere "1.234" is a thousand: as a text it is looked for anyway. */
+const rules = { region: 'Germany', currency: 'EUR', isSigned: false, places: 2, limit: 1e12, isRate: false };
 
-/** An amount is found as the list shows it, "- £9.15", too. What begins with letters may be a name, as "Q8" and "M6" are. */
-function withoutSign(text: string): string {
-  const [, sign, amount] = /^(?:[-–−+] ?)?([^\d\s]{0,6}) ?(\d[\d.,]*)$/.exec(text) ?? [];
-  const isAmount = !/^\p{L}+\.?$/u.test(sign ?? '') || /\.\d\d$/.test(amount);
-  return signs.has(sign) && isAmount ? amount : text;
+/** An amount as people write it anywhere, in the form that the ledger has: "- 1.234,50 €" is "1234.50" there. */
+function readAmount(text: string): string | undefined {
+  const [, before = '', number = '', after = ''] = /^(?:[-–−+] ?)?([^\d\s]{0,6}) ?(\d[\d.,'’\s]*)([^\d\s]{0,6})$/.exec(text) ?? [];
+  const sign = before + after;
+  const hasDecimals = /[.,]\d\d$/.test(number.trim());
+  // What begins with letters may be a name, as "Q8" and "M6" are.
+  const isName = /^\p{L}+\.?$/u.test(sign) && !hasDecimals && !/\s/.test(text);
+  if (isName || (sign && !signs.has(sign) && !signs.has(sign.replace(/\.$/, '')))) return undefined;
+  // A day such as "05" isn't five.
+  if (/^\d+$/.test(number.trim())) return number.trim();
+  const { amount } = readTypedAmount(number, rules);
+  return amount === null ? undefined : hasDecimals ? amount.toFixed(2) : String(amount);
 }
 
 /** `price` and `cardType` are older names of `amount` and `card`. */
@@ -45,7 +56,8 @@ export function searchedTexts(search = ''): string[] {
   return withoutDirection(search)
     .toLowerCase()
     .split(ALTERNATIVES)
-    .map((text) => withoutSign(text.trim()))
+    .map((text) => text.trim())
+    .flatMap((text) => [...new Set([text, readAmount(text) ?? text])])
     .filter(Boolean);
 }
 

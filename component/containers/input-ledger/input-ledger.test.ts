@@ -326,8 +326,12 @@ test('another kind of entry asks for its own category, and the same kind keeps i
   pick('category', 'Groceries');
   EventBus.emit('Shortcut:ToggleTransInputs', 'income');
   expect([field('category').value, field('inputAmount').value]).toEqual(['', '']);
-  EventBus.emit('Shortcut:ToggleTransInputs', 'spending');
-  expect(field('category').value).toBe('');
+  pick('manualEntryTitle', 'spending');
+  expect([field('category').value, field('manualEntryTitle').value, field('addToLedger').textContent]).toEqual([
+    '',
+    'spending',
+    'Add Spending',
+  ]);
   pick('category', 'Gifts');
   EventBus.emit('Shortcut:ToggleTransInputs', 'spending');
   await vi.waitFor(() => expect(field('addToLedgerInputs').checkVisibility()).toBe(false));

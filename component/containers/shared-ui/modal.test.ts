@@ -51,6 +51,19 @@ test('the focus goes round in the dialog and returns to where it was', async () 
   expect([dismissed, focusedId(), document.getElementById('about')!.inert]).toEqual([['about'], 'opener', true]);
 });
 
+test('what is typed in the payment form beside it leaves a dialog alone', async () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<input-ledger-container><input id="amount" /><input id="date" /></input-ledger-container>',
+  );
+  await openModal('about');
+  document.getElementById('amount')!.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(focusedId()).toBe('date');
+  await userEvent.keyboard('{Escape}');
+  expect(dismissed).toEqual([]);
+});
+
 test('the last opened lies on top, and Escape closes it alone', async () => {
   await openModal('notes');
   await openModal('about');

@@ -3,7 +3,7 @@ import { UserState } from '../state/userState';
 import { showProblem } from './fieldProblem';
 import { ListenerRegistry } from './listeners';
 import { retypeNumber, writtenNumber, type NumberText } from './numberInput';
-import { readTypedAmount, type AmountRules, type TypedAmount } from './typedAmount';
+import { readTypedAmount, type AmountRules, type TypedAmount } from '#domain/typedAmount';
 import { rewriteTyped } from './typedText';
 
 /** Without any, a field takes an amount of the user's currency that isn't negative and has two decimals. */

@@ -1,7 +1,7 @@
-/** Where holding the key writes on and on. */
-const writesWith: Record<string, string> = {
+/** Where holding the key writes on and on, or scrolls. */
+const goesOnWith: Record<string, string> = {
   Enter: 'textarea',
-  ' ': 'textarea, input:not([type=checkbox], [type=radio], [type=button], [type=submit])',
+  ' ': 'textarea, input:not([type=checkbox], [type=radio], [type=button], [type=submit]), body, article, [role=group], [role=region]',
 };
 
 /**
@@ -10,8 +10,8 @@ const writesWith: Record<string, string> = {
  */
 function dropHeldKey(event: KeyboardEvent): void {
   const [place] = event.composedPath();
-  const writing = writesWith[event.key];
-  if (!event.repeat || !writing || (place instanceof Element && place.matches(writing))) return;
+  const goesOn = goesOnWith[event.key];
+  if (!event.repeat || !goesOn || (place instanceof Element && place.matches(goesOn))) return;
   event.preventDefault();
   event.stopPropagation();
 }

@@ -260,7 +260,8 @@ export class TransactionEngine {
     const ledgerEntries = sameList(found, listed) ? listed : found;
     const movements = FinancialState.REST_EASY.ENTRY;
     const from = [JSON.stringify(state), ledgerEntries, movements, EditedRow.current, ...rowSources()];
-    if (this.#shown && sameList(from, this.#shown.from)) return null;
+    // What was only the beginning may turn out to be all, and still has the room of more.
+    if (this.#shown && !this.#shown.isBeginning && sameList(from, this.#shown.from)) return null;
     const entries = [...ledgerEntries, ...getRestEasyTransactionEntries(movements, state)];
     return { state, from, ledgerEntries, entries, rows: this.#createRows(entries, () => emptyState(state)) };
   }

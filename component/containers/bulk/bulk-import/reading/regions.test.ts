@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatMoney } from '#core/amounts';
-import { readTypedAmount } from '#core/elements/typedAmount';
+import { readTypedAmount } from '#domain/typedAmount';
 import { parseNumberText } from '#core/motion/numberText';
 import { UserState } from '#core/state/userState';
 import { currencies } from '#domain/currencies';

@@ -1,7 +1,7 @@
-import { withoutDirection } from '#domain/currencies';
-import { signsAtHome } from '#domain/currencySigns';
-import { takesDecimalComma } from '#domain/decimalComma';
-import { groupThousands } from '#domain/money';
+import { withoutDirection } from './currencies';
+import { signsAtHome } from './currencySigns';
+import { takesDecimalComma } from './decimalComma';
+import { groupThousands } from './money';
 
 export interface AmountRules {
   region: string | null;
