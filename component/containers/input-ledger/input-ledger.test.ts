@@ -456,22 +456,22 @@ test('what is half typed is back after a tour and after a new start, as long as 
   field('closeManualEntries').click();
   HalfTyped.goOn();
   expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
-  startAnew();
+  await startAnew();
   expect([read(), field('addToLedgerInputs').checkVisibility()]).toEqual([begun, true]);
 
   const { SPENDING } = UserState.CATEGORIES;
   UserState.CATEGORIES.SPENDING = ['Gifts'];
-  startAnew();
+  await startAnew();
   expect([field('merchantInput').value, field('category').value], 'the category is gone').toEqual(['Tesco', '']);
   UserState.CATEGORIES.SPENDING = SPENDING;
-  startAnew(() => localStorage.setItem('userId', '8'));
+  await startAnew(() => localStorage.setItem('userId', '8'));
   expect(isOpen(), 'somebody else').toBe(false);
 });
 
 test('what was sent is never half typed again', async () => {
   await fillSpending('14,50');
   await userEvent.keyboard('{Enter}');
-  startAnew();
+  await startAnew();
   expect(isOpen(), 'on its way').toBe(false);
   goOn();
   await fillSpending('14,50');
@@ -479,7 +479,7 @@ test('what was sent is never half typed again', async () => {
   await vi.waitFor(() => expect(isChanging(['transactions'])).toBe(false));
   field('inputAmount').blur();
   expect(field('inputAmount').value, 'written anew').toBe('14.50');
-  startAnew();
+  await startAnew();
   expect(isOpen(), 'stored').toBe(false);
 });
 
@@ -494,7 +494,7 @@ test.each<[string, () => unknown]>([
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });
   expect(['merchantInput', 'inputAmount'].map((id) => field(id).value)).toEqual(['', '']);
   field('closeManualEntries').click();
-  startAnew();
+  await startAnew();
   expect(isOpen()).toBe(false);
 });
 

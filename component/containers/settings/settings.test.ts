@@ -67,11 +67,11 @@ test('half a review is there again after the workspace has started anew', async 
   await openTab('review');
   await isRead();
   type('reviewBody', 'I like it, but');
-  startAnew(() => {
+  await startAnew(() => {
     element('reviewBody').disabled = true;
     new ReviewTab({ service: new LumetoService() } as SettingsPanel).onShow();
+    return isRead();
   });
-  await isRead();
   expect([element('reviewTitle').value, element('reviewBody').value]).toEqual(['Calm', 'I like it, but']);
 });
 

@@ -164,9 +164,9 @@ test('a half-filled form is there again after a tour and a new start of the page
   container.open();
   choose('bulkEditLedger', 'Income');
   byId<HTMLInputElement>('bulkEditCurrentName').value = 'Studio';
-  startAnew();
+  await startAnew();
   expect([byId<CustomSelect>('bulkEditLedger').value, byId<HTMLInputElement>('bulkEditCurrentName').value]).toEqual(['Income', 'Studio']);
   await container.close();
-  startAnew();
+  await startAnew();
   expect(byId('bulkEditModal').ariaHidden).toBe('true');
 });

@@ -225,7 +225,7 @@ test('a half-typed budget outlives the settings, and the new start of the worksp
   expect([document.activeElement, begun()]).toEqual([save, ['Boat', '850.20', 'A - B', '娯楽']]);
   byId('fiscalExpandedPortal').inert = false;
   byId('besideSettings').remove();
-  startAnew(() => (UserState.CATEGORIES.SPENDING = ['Boats', ...own.filter((name) => name !== 'A - B')]));
+  await startAnew(() => (UserState.CATEGORIES.SPENDING = ['Boats', ...own.filter((name) => name !== 'A - B')]));
   await expect.poll(begun).toEqual(['Boat', '850.20', '娯楽']);
   UserState.CATEGORIES.SPENDING = own;
   EventBus.emit('Budget:CollapseRequested', { animate: false });
@@ -241,7 +241,7 @@ test('a guide takes nothing of a half-typed budget, and a click beside the form 
   byId('docsSideContainer').remove();
   press(byId('budgetGraphList'));
   expect(begun()).toBe(false);
-  startAnew();
+  await startAnew();
   expect(begun()).toBe(false);
   EventBus.emit('Budget:NewBudgetRequested');
   expect(begun()).toEqual(['', '']);
@@ -277,7 +277,7 @@ test('what is typed on while a budget is saved stays, and categories moved elsew
   isLate = undefined;
   await expect.poll(() => byId('budgetSettingsAmount').textContent).toBe('£90.00');
   expect([byId<HTMLInputElement>('editBudgetAmount').value, byId('budgetSettingsPopup').ariaHidden]).toEqual(['95', 'false']);
-  startAnew(() => EventBus.emit('Budget:CollapseRequested', { animate: false }));
+  await startAnew(() => EventBus.emit('Budget:CollapseRequested', { animate: false }));
   await expect.poll(() => byId('budgetSettingsPopup').ariaHidden).toBe('false');
   expect(byId<HTMLInputElement>('editBudgetAmount').value).toBe('95');
   byId('budgetSettingsClose').click();

@@ -226,7 +226,7 @@ test('a half-typed loan and a refinance are there again after the workspace has 
   byId('refinanceInterest').blur();
   const begun = read();
   expect(begun).toEqual(expect.arrayContaining(['Solar', '7,200.50', 'adjustable', '4.5', '12', '3.25']));
-  startAnew(() => {
+  await startAnew(() => {
     openSection('loans');
     byId('newLoanName').closest('form')!.reset();
     byId('refinanceInterest').closest('form')!.reset();

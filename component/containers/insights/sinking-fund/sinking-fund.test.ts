@@ -252,10 +252,10 @@ test('a half-typed fund and an edit are there again after a tour and a new start
   byId('newSinkFund').click();
   await userEvent.fill(fields[0], 'Boat');
   await userEvent.fill(fields[1], '850,20');
-  startAnew();
+  await startAnew();
   expect([byId('sinkingFundControls').hidden, read()]).toEqual([false, ['Boat', '850.20']]);
   byId('newSinkFund').click();
-  startAnew();
+  await startAnew();
   expect(byId('sinkingFundControls').hidden).toBe(true);
   byId('newSinkFund').click();
   expect(read()).toEqual(['', '']);
@@ -309,7 +309,7 @@ test('a target changed on another device stays when the fund gets another name h
   held.Car.target = 80_000;
   await readAll();
   expect((within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement).value).toBe('800');
-  startAnew(() => {
+  await startAnew(() => {
     held.Car.target = 70_000;
     FinancialState.SINKING_FUND.GOALS.Car = 700;
   });

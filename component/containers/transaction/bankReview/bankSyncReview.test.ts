@@ -205,12 +205,12 @@ test('what was typed and chosen outlives a new start of the workspace, but for a
   category().setValue('Groceries');
   category().dispatchEvent(new Event('change', { bubbles: true }));
   const startReview = async () => {
-    startAnew(() => {
+    await startAnew(() => {
       review.destroy();
       review = new BankSyncReview(new LumetoService(), views);
       review.attachListeners();
+      return review.initialise();
     });
-    await review.initialise();
     await views.setView('cashflow');
     await views.setView('bank');
   };

@@ -86,7 +86,10 @@ export class BankSyncReview {
   async initialise(): Promise<void> {
     HalfTyped.keep<[string, Choice][]>('bankReview', {
       read: () => this.#choices.read(),
-      putBack: (choices) => this.#choices.putBack(choices),
+      putBack: (choices) => {
+        this.#choices.putBack(choices);
+        this.#render();
+      },
     });
     HalfTyped.keep('brokerageReview', this.#brokerage);
     await this.#activity.refresh();

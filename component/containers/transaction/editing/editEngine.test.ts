@@ -203,7 +203,7 @@ test('what had been typed in a row is there again after the workspace has starte
   const id = document.querySelector<HTMLElement>('.editingContainer')!.dataset.index;
   type('#editAmount', '850,20');
   $('#editDate').value = date;
-  startAnew(() => {
+  await startAnew(() => {
     startContainer();
     scroller.scrollTop = 0;
   });
@@ -219,7 +219,7 @@ test('what another device changes in a row that is being edited shows, and isnâ€
   type('#editName', 'Half a name');
   changeElsewhere({ amount: 77.5 });
   expect([$('#editAmount').value, $('#editName').value]).toEqual(['77.50', 'Half a name']);
-  startAnew(() => {
+  await startAnew(() => {
     changeElsewhere({ amount: 88 });
     startContainer();
   });
@@ -237,14 +237,14 @@ test('what had been typed in a row waits while another month is on screen, and n
       news(FinancialState.TRANSACTION.LIST);
     });
   $('#monthSelectSpending').value = '2';
-  startElsewhere();
+  await startElsewhere();
   EventBus.emit('Shortcut:SaveEdit');
   const place = `Shop 3 is in your ledger under ${row(3).date}, which the months on screen leave out.`;
   expect(warnings).toEqual([
     `Unsaved Changes: Your changes to Shop 3 arenâ€™t saved yet. ${place}`,
     `Unsaved Changes: Save or cancel your changes to Shop 3 first. ${place}`,
   ]);
-  startElsewhere();
+  await startElsewhere();
   $('#monthSelectSpending').value = '1';
   news(FinancialState.TRANSACTION.LIST);
   await vi.waitFor(() => expect($('#editAmount')?.value).toBe('850.20'));

@@ -1,12 +1,12 @@
 import { HalfTyped } from '../halfTyped';
 
 /** What a new start of the page does to the forms that stand open. */
-export function startAnew(signIn = () => {}): void {
+export async function startAnew(signIn: () => unknown = () => {}): Promise<void> {
   HalfTyped.goOn();
   localStorage.setItem('userId', localStorage.getItem('userId') ?? '7');
   HalfTyped.write();
   HalfTyped.interrupt();
-  signIn();
+  await signIn();
   HalfTyped.begin();
   HalfTyped.goOn();
 }

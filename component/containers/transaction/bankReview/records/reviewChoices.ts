@@ -147,7 +147,9 @@ export class ReviewChoices {
 
   /** Other records whose forms hold something. */
   inHand(row: BankReviewRow): string[] | undefined {
-    const ids = this.all.filter(([id, { fields }]) => id !== idOf(row) && Object.keys(fields).length > 0).map(([id]) => id);
+    const ids = this.read()
+      .filter(([id, { fields }]) => id !== idOf(row) && Object.keys(fields).length > 0)
+      .map(([id]) => id);
     return ids.length > 0 ? ids : undefined;
   }
 
