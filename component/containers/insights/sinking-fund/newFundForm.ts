@@ -56,6 +56,7 @@ export class NewFundForm {
     picker().closePanel();
     this.#keyboard.release();
     this.#setOpen(false);
+    for (const id of ['newGoalName', 'newGoalTarget']) UiElement.getId(id).value('');
   }
 
   async add(): Promise<void> {
@@ -71,8 +72,6 @@ export class NewFundForm {
     if (wrongName || wrongTarget || !target) return (wrongName ? nameField : targetField).focus();
 
     const colour = picker().value;
-    nameField.value = '';
-    MoneyField.write(targetField, '');
     this.close();
     byId('newSinkFund').focus();
     const isSaved = await this.changes.save({

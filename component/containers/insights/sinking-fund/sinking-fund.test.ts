@@ -259,6 +259,7 @@ test('a half-typed fund and an edit are there again after a tour and a new start
   expect(byId('sinkingFundControls').hidden).toBe(true);
   byId('newSinkFund').click();
   expect(read()).toEqual(['', '']);
+  byId('newSinkFund').click();
 
   await userEvent.click(within('Car', '.toggleGoalDropdown'));
   await userEvent.click(within('Car', '.editSinkingFund'));
