@@ -51,7 +51,8 @@ export class CardList {
       if (list.children[index] !== card) list.insertBefore(card, list.children[index] ?? null);
     if (focused && document.activeElement === document.body) {
       const card = elements.find(({ dataset }) => dataset.settingsConnectionKey === focusedCard.dataset.settingsConnectionKey);
-      const control = list.querySelector<HTMLElement>(focused) ?? card?.querySelector<HTMLElement>('button');
+      // Whoever presses Enter once more must not end the connection.
+      const control = list.querySelector<HTMLElement>(focused) ?? card?.querySelector<HTMLElement>('button:not(.revokeConnection)');
       control?.focus({ preventScroll: true });
     }
     this.drawn = new Map(cards.map(({ key, markup }) => [key, markup.text]));
