@@ -30,6 +30,8 @@ function detailLabels(item: TrackedSubscription): Markup {
     detailLabel('Category', item.category || 'Uncategorised', 'editCategory'),
     detailLabel('Card', item.card || 'Not assigned', 'editCard'),
     detailLabel('Average', money(item.averageAmount)),
+    // What the headline counts: of two contracts with one merchant, or of a yearly one, the row's amount doesn't tell it.
+    detailLabel('Monthly', money(item.monthlyAmount)),
     detailLabel('Payments', item.occurrenceCount),
     detailLabel('First seen', item.firstSeenDate || 'Unknown', 'editDate'),
     detailLabel(dateLabel, dateOf(item) || 'Unknown', 'editDate'),

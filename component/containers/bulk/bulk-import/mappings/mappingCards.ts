@@ -2,7 +2,7 @@ import { html, type Markup } from '#core/markup';
 import type { SavedMapping } from '#domain/savedMapping';
 import { mappingPicture } from './mappingPicture';
 
-const day = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', year: 'numeric' });
+const day: Intl.DateTimeFormatOptions = { day: '2-digit', month: 'short', year: 'numeric' };
 
 export function mappingCard(mapping: SavedMapping): Markup {
   const { id, title, savedAt } = mapping;
@@ -13,7 +13,7 @@ export function mappingCard(mapping: SavedMapping): Markup {
     </button>
     <div>
       <button type="button" data-bulk-import-saved-mapping="${id}">
-        <b title="${title}">${title}</b><span class="muted">${Number.isNaN(time) ? 'Saved' : day.format(time)}</span>
+        <b title="${title}">${title}</b><span class="muted">${Number.isNaN(time) ? 'Saved' : new Date(time).toLocaleDateString('en-GB', day)}</span>
       </button>
       <button class="button-icon" type="button" data-bulk-import-saved-mapping-delete="${id}" aria-label="Delete ${title}">
         <i class="icon-clear"></i>
