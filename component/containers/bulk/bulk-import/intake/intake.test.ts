@@ -9,7 +9,6 @@ test.each([
   ['Date,Payee,Amount\n30.12.2026,Shop,2,50', 'A row has more values than there are columns'],
   ['Datum;Wer;Betrag\n30.12.2026;Shop;Bar;2,50', 'Put quotes around values that hold ";"'],
   ['Date,Payee,Amount\n30/12/2026,Shop,-2.50\n29/12/2026,Sho', 'The last row breaks off, so its payment is missing: "29/12/2026,Sho".'],
-  ['Date,,Amount\n30/12/2026,Shop,2.50', 'A column without a name is missing'],
   ['Date,Payee,Amount\n30/12/2026,"Shop,2\n29/12/2026,"Bus",1', 'A quotation mark isn’t closed'],
   ['Date,Amount\n1,2\n1,1,234.50\n1,2,', 'A row has more values than there are columns, so amounts may be wrong: "1,1,234.50".'],
   ['Date,Payee\n1,Caf\uFFFD', 'Some letters of this file can’t be read: "1,Caf\uFFFD".'],

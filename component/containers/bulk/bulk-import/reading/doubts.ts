@@ -8,7 +8,7 @@ export function findDoubt(text: string, { sign, rows }: Pick<CsvTable, 'sign' | 
     return `Some letters of this file can’t be read: "${shorten(damaged)}". Save it as "CSV UTF-8" and open it again, or correct them under Merchant Values.`;
   if (findNames(rows) > 0) return 'This file’s first row doesn’t name its columns. Delete what stands above their names and open it again.';
   const [names, ...payments] = rows;
-  return findSwallowedRows(names, payments) || findUnnamedCells(names, payments, sign) || findBrokenRow(text, payments);
+  return findSwallowedRows(names, payments) || findOverfullRows(names, payments, sign) || findBrokenRow(text, payments);
 }
 
 /** A quotation mark without its second takes the payments below into its cell. */
@@ -26,17 +26,13 @@ function findSwallowedRows(names: CsvRow, rows: readonly CsvRow[]): string {
   return `A quotation mark isn’t closed, so payments are missing: "${shorten(row)}". Delete the mark and open the file again.`;
 }
 
-/** Cells in columns that the first row doesn't name: either they stand in the wrong one, or the names do. */
-function findUnnamedCells(names: CsvRow, rows: readonly CsvRow[], sign: string): string {
+/** More cells than there are names: some stand in the wrong column. */
+function findOverfullRows(names: CsvRow, rows: readonly CsvRow[], sign: string): string {
   const overfull = rows.filter((row) => row.slice(names.length).some(isFilled));
-  if (overfull.length) {
-    const which = overfull.length === 1 ? 'A row has' : `${overfull.length} rows have`;
-    const what = { ',': 'a comma', '\t': 'a tab' }[sign] ?? `"${sign}"`;
-    return `${which} more values than there are columns, so amounts may be wrong: "${shorten(overfull[0])}". Put quotes around values that hold ${what} and open the file again.`;
-  }
-  const hasUnnamed = (row: CsvRow) => row.some((cell, index) => isFilled(cell) && !isFilled(names[index]));
-  if (!rows.length || !areMost(rows, hasUnnamed)) return '';
-  return 'A column without a name is missing. Give it one beside the others and open the file again.';
+  if (!overfull.length) return '';
+  const which = overfull.length === 1 ? 'A row has' : `${overfull.length} rows have`;
+  const what = { ',': 'a comma', '\t': 'a tab' }[sign] ?? `"${sign}"`;
+  return `${which} more values than there are columns, so amounts may be wrong: "${shorten(overfull[0])}". Put quotes around values that hold ${what} and open the file again.`;
 }
 
 /** A download that broke off ends within a row. */

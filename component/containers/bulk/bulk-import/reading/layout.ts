@@ -27,14 +27,18 @@ export function parseTable(text: string): CsvRows {
   const start = findNames(rows);
   // What looks like a payment is never passed over.
   if (rows.slice(0, start).some(isPayment)) return { sign, rows };
-  const table = rows.slice(start);
-  return { sign, rows: hasDay(table[0] ?? []) ? [numberColumns(table), ...table] : table };
+  const [first = [], ...others] = rows.slice(start);
+  // Some banks begin with the first payment.
+  if (hasDay(first)) return { sign, rows: [numberColumns([first, ...others]), first, ...others] };
+  const isNamed = (name: string, index: number) => isFilled(name) || !others.some((row) => isFilled(row[index]));
+  return { sign, rows: [first.map((name, index) => (isNamed(name, index) ? name : numberColumn(index))), ...others] };
 }
 
-/** Some banks begin with the first payment. */
-function numberColumns(table: readonly CsvRow[]): string[] {
-  const count = table.reduce((most, { length }) => Math.max(most, length), 0);
-  return Array.from({ length: count }, (_, index) => `Column ${index + 1}`);
+const numberColumn = (index: number) => `Column ${index + 1}`;
+
+function numberColumns(rows: readonly CsvRow[]): string[] {
+  const count = rows.reduce((most, { length }) => Math.max(most, length), 0);
+  return Array.from({ length: count }, (_, index) => numberColumn(index));
 }
 
 /** The comma, or what a spreadsheet's own line names, "sep=;", unless another sign evidently parts more columns. */
@@ -51,10 +55,8 @@ function getCsvDelimiter(text: string): string {
   if (declared && first.columns > 1) return declared;
   // An address above the payments may hold more commas than their columns have signs.
   const least = first.isEven ? first.columns : fewestColumns - 1;
-  return others.reduce((best, each) => (each.isEven && each.columns > Math.max(best.columns, least) ? each : best), {
-    ...first,
-    columns: 0,
-  }).sign;
+  const better = others.filter(({ columns, isEven }) => isEven && columns > least).sort((a, b) => b.columns - a.columns);
+  return (better[0] ?? first).sign;
 }
 
 function parseRows(text: string, sign: string): string[][] {

@@ -33,7 +33,17 @@ test.each([
     { 'Column 1': ['1/12/2026', '2/12/2026'], 'Column 2': ['x', 'y'], 'Column 3': ['-5,00', '-6,00'] },
   ],
   ['remarks below the payments', 'a,b\n1/12/2026,5\nx,y,z', { a: ['1/12/2026', 'x'], b: ['5', 'y'] }],
-  ['repeated and missing names', 'Amount,,Amount\n1,2,3\n4', { Amount: ['1', '4'], 'Amount 2': ['3', ''] }],
+  ['repeated and missing names', 'Amount,,Amount,\n1,2,3,\n4', { Amount: ['1', '4'], 'Column 2': ['2', ''], 'Amount 2': ['3', ''] }],
+  [
+    'an address above the names that has more commas than they have signs',
+    'A Dupont, 12, rue X, Paris\nDate;Qui;Montant\n1/12/2026;x;-5,00',
+    { Date: ['1/12/2026'], Qui: ['x'], Montant: ['-5,00'] },
+  ],
+  [
+    'whole amounts above a second row of names',
+    'a,b\n1/12/2026,45\nx,y,z\n2/12/2026,5,1',
+    { a: ['1/12/2026', 'x', '2/12/2026'], b: ['45', 'y', '5'] },
+  ],
   ['nothing', '\n \n', {}],
 ])('a file is read with %s', (_name, text, expected) => {
   expect(columns(text)).toEqual(expected);
