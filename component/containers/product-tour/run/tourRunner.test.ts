@@ -114,6 +114,16 @@ test('keys and clicks on the tour reach nothing below it', async () => {
   expect(document.activeElement).toBe(element('Next'));
 });
 
+test('no key presses what lies behind a tour that loads', async () => {
+  const below = document.getElementById('below')!;
+  const isLeft = () => ['Enter', ' '].map((key) => press(key, below));
+  let whileLoading = isLeft();
+  load = async () => void (whileLoading = isLeft());
+  expect(whileLoading).toEqual([true, true]);
+  await start('budgets');
+  expect(whileLoading).toEqual([false, false]);
+});
+
 test('the browser makes nothing of a tour’s keys but to copy', async () => {
   await start('budgets');
   const isLeftToBrowser = (key: string, held: KeyboardEventInit = {}) =>

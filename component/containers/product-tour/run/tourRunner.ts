@@ -108,9 +108,9 @@ export class TourRunner {
   private async load(walk: TourWalk, workspace: TourWorkspace): Promise<void> {
     const { view, sandbox } = this.parts;
     const isStale = () => this.walk !== walk;
+    this.input.listen();
     await Loader.toggle(true, { context: 'product-tour', fadeIn: true, replayLogo: true });
     if (isStale()) return;
-    this.input.listen();
     this.patience = window.setTimeout(() => view.offerExit(), patienceMs);
     EventBus.emit('Loader:Status', { name: 'Tour data', progress: 10 });
     await sandbox.load(walk.scope);

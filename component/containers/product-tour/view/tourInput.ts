@@ -47,9 +47,9 @@ export class TourInput {
     this.listening = this.dragging = null;
   }
 
-  /** "No Connection" puts the tour itself out of reach. */
+  /** "No Connection" puts the tour itself out of reach. One that loads is so by its own, and takes the keys all the same. */
   private get isReachable(): boolean {
-    return !this.layer().closest('[inert]');
+    return !this.layer().parentElement?.closest('[inert]');
   }
 
   private click(event: MouseEvent): void {
@@ -69,7 +69,9 @@ export class TourInput {
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
     const isPlain = !altKey && !ctrlKey && !metaKey && !shiftKey;
     const isStep = isPlain && (key === 'ArrowRight' || key === 'ArrowLeft');
-    if (key === 'Escape' || isStep || isForBrowser(event)) event.preventDefault();
+    // While the tour loads, the focus may still be on something behind it.
+    const isBehind = (key === 'Enter' || key === ' ') && !this.layer().contains(event.target as Node);
+    if (key === 'Escape' || isStep || isBehind || isForBrowser(event)) event.preventDefault();
     if (key === 'Tab') keepTabInside(this.layer(), event);
     // A held key would run through all the steps and out of the tour.
     if (isStep && !event.repeat) void (key === 'ArrowRight' ? this.actions.next() : this.actions.previous());
