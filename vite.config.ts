@@ -1,4 +1,5 @@
 import { cpSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { contentSecurityPolicy } from './ui/boot/contentSecurityPolicy.ts';
@@ -23,6 +24,23 @@ function containerResources(): Plugin {
   };
 }
 
+/** In development too: Vite would write its own script into the first `<header>`, and styles would miss what follows it. */
+function plainContainerPages(): Plugin {
+  return {
+    name: 'plain-container-pages',
+    configureServer({ config, middlewares }) {
+      middlewares.use((request, response, next) => {
+        const path = request.url?.split('?', 1)[0] ?? '';
+        if (!/^\/component\/containers\/[\w/-]+\.html$/.test(path)) return next();
+        readFile(join(config.root, path), 'utf8').then((page) => {
+          response.setHeader('content-type', 'text/html; charset=utf-8');
+          response.end(page);
+        }, next);
+      });
+    },
+  };
+}
+
 function pagePolicy(): Plugin {
   return {
     name: 'page-policy',
@@ -42,5 +60,5 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
   },
   server: { host: '127.0.0.1', port: 5556, strictPort: true },
-  plugins: [containerResources(), pagePolicy()],
+  plugins: [containerResources(), plainContainerPages(), pagePolicy()],
 });
