@@ -219,6 +219,19 @@ test('a figure below zero has its sign before the currency, and one that nobody 
   EventBus.emit('Financial:ServerSummaryUpdated');
 });
 
+test('a figure of ten millions gives all four its size, and lets it go again', async () => {
+  const sizes = () => [...document.querySelectorAll('.overviewHeadline')].map((each) => getComputedStyle(each).fontSize);
+  const show = (netWorth: number) => {
+    applyFinancialSummary({ ...summary, netWorth });
+    EventBus.emit('Financial:ServerSummaryUpdated');
+  };
+  show(-123_456_789.01);
+  expect(new Set(sizes()).size).toBe(1);
+  expect(parseFloat(sizes()[0]!)).toBeLessThan(28);
+  show(summary.netWorth!);
+  expect(new Set(sizes())).toEqual(new Set(['28px']));
+});
+
 test('without holdings the portfolio says why', async () => {
   FinancialState.INVESTMENT.SUMMARY = {};
   const line = async (connections: unknown, words: string) => {

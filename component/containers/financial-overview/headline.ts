@@ -45,13 +45,21 @@ export function withholdAmount(animator: NumberAnimator, id: string): void {
 }
 
 export function showHeadline(animator: NumberAnimator, { value, currency }: Headline, amount: number, { fromZero = false } = {}): void {
-  const length = formatAmount(amount).length + 1;
-  document.getElementById(value)?.parentElement?.style.setProperty('--length', String(length));
+  fitHeadlines(value, formatAmount(amount).length + 1);
   write(currency, currencyBefore(amount));
   showAmount(animator, value, Math.abs(amount), fromZero ? { from: 0 } : {});
 }
 
+const lengths = new Map<string, number>();
+
+/** All large figures have one size: that of the longest. */
+function fitHeadlines(value: string, length: number): void {
+  lengths.set(value, length);
+  document.getElementById('financialOverview')?.style.setProperty('--length', String(Math.max(...lengths.values())));
+}
+
 export function withholdHeadline(animator: NumberAnimator, { value, currency }: Headline): void {
+  fitHeadlines(value, 1);
   withholdAmount(animator, value);
   write(currency, '');
 }

@@ -123,6 +123,8 @@ export function showFilterState(): void {
   const clear = document.querySelector<HTMLButtonElement>('#clearToolbarFilters');
   if (clear) clear.disabled = !isActive;
   UiElement.getId('toolbarSearchLabel').text(state.search || 'Search');
-  UiElement.getId('toolbarSearchToggle').dataset('searching', state.search !== '');
+  const search = document.getElementById('toolbarSearchToggle');
+  if (search) search.dataset.searching = String(state.search !== '');
+  if (search) search.ariaLabel = state.search ? `Search: ${state.search}` : 'Search';
   UiElement.getId('toolbarRestFiltersControl').dataset('shown', !isToolbarFilterDefault(state));
 }

@@ -148,7 +148,9 @@ test('a tooltip longer than its chart still shows whole, in the window’s corne
 
 const legend = () => document.getElementById('legend')!;
 const groups = () =>
-  [...legend().querySelectorAll('details')].map((el) => `${el.querySelector('.legendGroupTitle')!.textContent}${el.open ? ' open' : ''}`);
+  [...legend().querySelectorAll('.legendGroupSummary')].map(
+    (el) => `${el.querySelector('.legendGroupTitle')!.textContent}${el.ariaExpanded === 'true' ? ' open' : ''}`,
+  );
 
 test('a grouped legend orders years, opens the newest and switches whole groups', async () => {
   const car = { data: [1], legendGroup: '2025', label: 'Loan', legendLabel: '<b>Car</b>' };
@@ -172,7 +174,7 @@ test('a legend leaves alone what the user did to it', async () => {
     { data: [1], legendGroup: '2025' },
   ];
   const chart = await draw(lines(datasets, [htmlLegend('legend')]));
-  legend().querySelector<HTMLElement>('[data-group="2025"] summary')!.click();
+  legend().querySelector<HTMLElement>('[data-group="2025"] .legendGroupSummary')!.click();
   await vi.waitFor(() => expect(groups()).toEqual(['2024', '2025']));
   legend().querySelector<HTMLElement>('[data-group="2024"] .legendGroupState')!.click();
   expect(groups()).toEqual(['2024', '2025']);

@@ -36,7 +36,7 @@ function entryButton(chart: Chart, { index }: LegendEntry, text: string): HTMLBu
   return button;
 }
 
-function part(tag: 'span' | 'summary' | 'div', name: string, ...content: (string | Node)[]): HTMLElement {
+function part<Tag extends 'button' | 'div' | 'span'>(tag: Tag, name: string, ...content: (string | Node)[]): HTMLElementTagNameMap[Tag] {
   const el = document.createElement(tag);
   el.className = name;
   el.append(...content);
@@ -44,24 +44,31 @@ function part(tag: 'span' | 'summary' | 'div', name: string, ...content: (string
 }
 
 function groupSection(chart: Chart, { name, title, entries }: LegendGroup, openGroups: Set<string>): HTMLElement {
-  const toggle = document.createElement('button');
+  const toggle = part('button', '');
   toggle.type = 'button';
   toggle.title = 'Toggle year visibility';
-  toggle.onclick = (event) => {
-    // Within a summary, a click would open or close the section too.
-    event.preventDefault();
+  toggle.onclick = () => {
     const isShown = entries.some(({ index }) => chart.isDatasetVisible(index));
     for (const { index } of entries) chart.setDatasetVisibility(index, !isShown);
     chart.update('none');
   };
 
-  const section = document.createElement('details');
-  section.dataset.group = name;
-  section.open = openGroups.has(name);
-  section.ontoggle = () => (section.open ? openGroups.add(name) : openGroups.delete(name));
   const buttons = entries.map((entry) => entryButton(chart, entry, entry.dataset.legendLabel || entry.text));
+  const items = part('div', 'legendGroupItems', ...buttons);
   const heading = [part('span', 'legendGroupTitle', title), part('span', 'legendGroupCount', String(entries.length))];
-  section.append(part('summary', 'legendGroupSummary', ...heading, toggle), part('div', 'legendGroupItems', ...buttons));
+  const opener = part('button', 'legendGroupSummary', ...heading);
+  opener.type = 'button';
+  const show = () => {
+    items.hidden = !openGroups.has(name);
+    opener.ariaExpanded = String(!items.hidden);
+  };
+  opener.onclick = () => {
+    if (!openGroups.delete(name)) openGroups.add(name);
+    show();
+  };
+  show();
+  const section = part('div', '', opener, toggle, items);
+  section.dataset.group = name;
   return section;
 }
 
@@ -73,7 +80,7 @@ const states = {
 
 function showGroupState(section: HTMLElement, shown: number, count: number): void {
   const state = shown === 0 ? 'Off' : shown === count ? 'All' : 'Mix';
-  const toggle = section.querySelector('summary > button')!;
+  const toggle = section.querySelector('.legendGroupSummary + button')!;
   section.className = `legendGroup ${states[state].sectionClass}`.trim();
   toggle.className = `legendGroupState legendGroupState${state}`;
   toggle.textContent = states[state].text;
