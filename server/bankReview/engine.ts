@@ -259,8 +259,8 @@ function findDoubtfulSides(look: Look): Found[] {
 /** Money from a shop onto a credit card takes something off its purchase: one that cost as much, or the only one. */
 function findPurchases({ record, records, account, purchases, at }: Look): Found[] {
   // The purchase itself may be on its way still.
-  const isOnItsWay = ({ amount, entryId, state, goneAt }: StoredRecord) =>
-    -amount >= record.amount &&
+  const isOnItsWay = ({ amount, status, entryId, state, goneAt }: StoredRecord) =>
+    (status === 'pending' ? amount < 0 : -amount >= record.amount) &&
     entryId === null &&
     (state === 'new' || state === 'needs_review') &&
     (goneAt === null || daysFrom(goneAt.slice(0, 10), at.slice(0, 10)) <= OUT_OF_SIGHT_DAYS);

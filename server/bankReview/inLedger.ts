@@ -155,5 +155,5 @@ const SUMS = `
   SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from - 100 AND @to + 100
   UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
 
-const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND status = 'booked'
+const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND (status = 'booked' OR entry_id IS NOT NULL)
                 AND import_state NOT IN ('baseline', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;

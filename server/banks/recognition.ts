@@ -22,7 +22,10 @@ interface Comparison {
 type Told = StoredRecord | BankTransaction;
 
 /** One way to know a payment again: by what is said of it then and now, and by how near they are; null if it can't be. */
-type Witness = [says: (told: Told) => unknown[], compare: (record: StoredRecord, shown: BankTransaction) => number | null];
+type Witness = [
+  says: (told: Told) => unknown[],
+  compare: (record: StoredRecord, shown: BankTransaction, isRepeated: boolean) => number | null,
+];
 
 const wordsOf = ({ valuedOn, amount, counterparty, reference }: Told) => [valuedOn, amount, counterparty, reference];
 const idOf = (told: Told) => ('importId' in told ? told.bankId : told.id) ?? null;
@@ -42,13 +45,14 @@ const witnesses: Witness[] = [
 export function compareRecords(kept: readonly StoredRecord[], shown: readonly BankTransaction[], since: IsoDate): Comparison {
   const left = new Set(kept);
   const unknown = new Set(withoutDoubles(shown));
+  const repeated = findRepeated([...unknown]);
   const again: Comparison['again'] = [];
   for (const [says, compare] of witnesses) {
     const alike = new Map([...unknown].map((one) => [JSON.stringify(says(one)), [] as StoredRecord[]]));
     for (const record of unknown.size > 0 ? left : []) alike.get(JSON.stringify(says(record)))?.push(record);
     const pairs = [...unknown].flatMap((one) =>
       alike.get(JSON.stringify(says(one)))!.flatMap((other) => {
-        const distance = compare(other, one);
+        const distance = compare(other, one, repeated.has(one));
         return distance === null ? [] : [{ one, other, distance }];
       }),
     );
@@ -78,11 +82,12 @@ function compareChanged(record: StoredRecord, { id, amount, valuedOn, counterpar
 }
 
 /** A payment that is out of sight comes back under another id, with its final amount or another date, once it is booked. */
-function compareBooking(record: StoredRecord, shown: BankTransaction): number | null {
+function compareBooking(record: StoredRecord, shown: BankTransaction, isRepeated: boolean): number | null {
   const days = Math.abs(daysFrom(ledgerDate(record), shown.bookedOn));
   if (record.payeeKey === '' || days > SETTLES_WITHIN_DAYS || isOver(record) || isOfAnotherDay(record, shown)) return null;
   const change = Math.abs(shown.amount / record.amount - 1);
-  return change === 0 || mayHaveChanged(record, shown, change) ? change * 100 + days : null;
+  // What says just the same as another payment is rather that one shown twice.
+  return change === 0 || (!isRepeated && mayHaveChanged(record, shown, change)) ? change * 100 + days : null;
 }
 
 /**
@@ -109,6 +114,18 @@ function isLeftOut({ state }: StoredRecord): boolean {
 /** It was left out and withdrawn: an equal one is another. */
 function isOver(record: StoredRecord): boolean {
   return record.goneAt !== null && isLeftOut(record);
+}
+
+function findRepeated(shown: readonly BankTransaction[]): ReadonlySet<BankTransaction> {
+  const first = new Map<string, BankTransaction>();
+  const repeated = new Set<BankTransaction>();
+  for (const one of shown) {
+    const words = JSON.stringify(wordsOf(one));
+    const known = first.get(words);
+    if (known) repeated.add(known).add(one);
+    else first.set(words, one);
+  }
+  return repeated;
 }
 
 /** Some banks list a payment among the pending ones and among the booked ones, some give one id to two payments. */

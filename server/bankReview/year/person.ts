@@ -163,7 +163,10 @@ export class Person {
     const { payments } = this.truth.alike(happening);
     const same = candidates.find(({ bankImportId: other, ledgerId }) => {
       // Of equal payments nobody can say which is which, only how many there were.
-      if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) return this.truth.alike(happening).records > payments;
+      if (other && payments > 1 && looksLike(this.truth.meaningOf(other), happening)) {
+        const isKept = this.truth.recordOf(other).goneAt !== null;
+        return isKept ? this.countAlike(happening) >= payments : this.truth.alike(happening).records > payments;
+      }
       if (other) return this.truth.meaningOf(other) === happening;
       const behind = this.equals.get(ledgerId!) ?? [this.typed.get(ledgerId!) ?? this.truth.behind(ledgerId!)];
       return behind.some((each) => each !== undefined && (looksLike(each, happening) || looksLike(each, happening.refundOf)));
