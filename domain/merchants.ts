@@ -19,9 +19,12 @@ export function normaliseName(name: string): string {
   return name.trim().toLowerCase().replaceAll('\u2019', "'").replace(/\s+/g, ' ');
 }
 
-/** "mcdonalds" for "McDonald's". */
+/** "mcdonalds" for "McDonald's", "caffenero" for "Caffè Nero": banks leave accents out, in Greek as well. */
 export function compactKey(name: string): string {
-  return normaliseName(name).replace(/[^a-z0-9]+/g, '');
+  const plain = normaliseName(name)
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '');
+  return plain.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}]+/gu, '');
 }
 
 /** Two names denote one merchant when they share one of these. */

@@ -92,7 +92,7 @@ const ownId = (name: string) => `ledger:${compactKey(name)}`;
 /** Answers with the merchant of the ledger. A text without letters names nobody, though it may stand inside a name. */
 function nameFromLedger(session: ImportSession, value: CsvValue, local: MerchantResolver, region: string): string {
   const text = getMerchantValueOriginalName(value);
-  const known = /[a-z]/i.test(text) ? local.getLocalMerchant(text, region) : {};
+  const known = /\p{L}/u.test(text) ? local.getLocalMerchant(text, region) : {};
   if (!known.name || !known.category) return '';
   // "TESCO BANK CREDIT CARD" is no shopping at Tesco.
   if (namesIssuer(text) && !namesIssuer(known.name)) return '';
