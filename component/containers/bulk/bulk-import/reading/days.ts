@@ -3,8 +3,13 @@ import { addDays, addMonths, dayOf, daysBetween, daysInMonth, makeDay, monthName
 /** Which part of 01/02/03 is which; with four digits a year says itself where it stands. */
 type DateOrder = 'dayFirst' | 'monthFirst' | 'yearFirst';
 
-/** Where 05/06 is the sixth of May. */
-const monthFirstRegions = new Set(['USA', 'Canada', 'Philippines', 'Puerto Rico']);
+/** Where 05/06 is the sixth of May, and with which signs. */
+const monthFirstRegions = new Map([
+  ['USA', './-'],
+  ['Philippines', './-'],
+  ['Puerto Rico', './-'],
+  ['Canada', '/'],
+]);
 
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})(?!\d)/;
 const separated = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})(?!\d)/;
@@ -64,7 +69,8 @@ function findDateOrder(texts: readonly string[], region: string | null, today: D
     if (Number(first) > 12) balance += 1;
     else if (Number(second) > 12) balance -= 1;
   }
-  const isMonthFirst = balance === 0 ? region !== null && monthFirstRegions.has(region) : balance < 0;
+  const monthFirstSigns = monthFirstRegions.get(region ?? '') ?? '';
+  const isMonthFirst = balance === 0 ? dates.every(([, , sign]) => monthFirstSigns.includes(sign)) : balance < 0;
   const [usual, other]: DateOrder[] = isMonthFirst ? ['monthFirst', 'dayFirst'] : ['dayFirst', 'monthFirst'];
   // Nobody's file holds payments of next summer, or from before there were such files.
   const [first, last] = [addMonths(today, -12 * 15), addDays(today, 31)];

@@ -116,6 +116,7 @@ test.each([
 test.each<[string, string[], string, number[]]>([
   ['as in the region without any hint', ['05/06/2026'], 'USA', [20260506]],
   ['as Canada’s banks write them', ['5/6/2026'], 'Canada', [20260506]],
+  ['with the day first where others write to Canadians', ['05-06-2026'], 'Canada', [20260605]],
   ['otherwise than there when they would lie months ahead', ['02/01/2026', '02/09/2026'], 'United Kingdom', [20260201, 20260209]],
   ['as in the region although one is planned', ['01/06/2026', '12/06/2026'], 'United Kingdom', [20260601, 20260612]],
   ['with a short year in front', ['26-05-02', '26-04-30'], 'Sweden', [20260502, 20260430]],
