@@ -107,7 +107,7 @@ test('what the review changes or leaves out is compared as it stands there', asy
 });
 
 test('what the feed has told of is found under any name, and comes in again once somebody has left it out', async () => {
-  const { says, sync, pay, user } = await openHousehold();
+  const { says, sync, pay, user, context } = await openHousehold();
   says.current = [pay('TESCO STORES', -4000), pay('SPOTIFY', -1199), pay('SHELL', -2500)];
   await sync();
   const file = [
@@ -120,6 +120,8 @@ test('what the feed has told of is found under any name, and comes in again once
   const [shell] = (await user.get('/api/transactions/bootstrap')).transaction.filter(({ amount }: { amount: number }) => amount === 25);
   await user.post('/delete/spending', { db_id: shell.id });
   expect(await find()).toEqual([0, 1]);
+  context.store.prepare('DELETE FROM bank_accounts').run();
+  expect(await find(), 'after the bank was disconnected').toEqual([0, 1]);
 });
 
 test('what waits in the review without a question comes in with the file', async () => {

@@ -55,7 +55,7 @@ export function findInLedger(
     }
   };
 
-  const told = selectRecords(household.store, TOLD, household.userId, first, last);
+  const told = readTold(household, first, last);
   take(findTold([...left.keys()], told, ({ accountId, amount, payeeKey: payee }) => [accountId, amount, payee]));
   // An account without a card may be behind any file of income.
   const ofNoCard = told.filter(({ accountId, amount }) => amount > 0 && !household.accounts.get(accountId)?.card);
@@ -154,6 +154,22 @@ function readSums({ store, userId }: Household, first: string, last: string): (p
 const SUMS = `
   SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from - 100 AND @to + 100
   UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
+
+/** What the feeds have told of these days. An account that is linked no more goes by the card of its purchases. */
+function readTold(household: Household, first: string, last: string): StoredRecord[] {
+  const { store, userId } = household;
+  const cards = new Map(statementOf(store, FORMER_CARDS).raw().all(userId) as [accountId: string, card: string][]);
+  return selectRecords(store, TOLD, userId, first, last).map((record) => {
+    const card = cards.get(record.accountId);
+    return card === undefined ? record : { ...record, accountId: household.accountOf(card).id };
+  });
+}
+
+const FORMER_CARDS = `
+  SELECT account_id, max(card) FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
+  WHERE bank_records.user_id = ? AND entry_id IS NOT NULL AND ledger = 'Spending' AND amount < 0
+    AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = bank_records.user_id)
+  GROUP BY account_id`;
 
 const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND (status = 'booked' OR entry_id IS NOT NULL)
                 AND import_state NOT IN ('baseline', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
