@@ -44,16 +44,15 @@ export function beginningOf(loan: Loan, payments: readonly LoanPaymentRecord[]):
   const month = isDueAtOnce ? start : first ? dueMonth(loan, payments, first.day) : start + 1;
   const since = atOnce.length > 0 ? Math.min(month, start + 1) : month;
   const recordedFrom = regular.length > 0 ? Math.min(since, loan.recordedFrom ?? Infinity) : Infinity;
-  if (!first || !(isDueAtOnce || isFirstInstalment(loan, first, agreed)))
-    return { loan, firstMonth: start + 1, firstDays: null, recordedFrom, lastDay: addMonths(startDay, lastAgreedMonth(loan) - start) };
-
-  const known = { ...loan, monthsLater: month - start - 1 };
+  const isKnown = first && (isDueAtOnce || isFirstInstalment(loan, first, agreed));
+  const known = isKnown ? { ...loan, monthsLater: month - start - 1 } : loan;
+  const [aDay, itsMonth] = first ? [first.day, dueMonth(loan, payments, first.day)] : [startDay, start];
   return {
     loan: known,
-    firstMonth: month,
+    firstMonth: isKnown ? month : start + 1,
     firstDays: isPaidAtOnce ? daysBetween(startDay, first.day) : null,
     recordedFrom,
-    lastDay: addMonths(first.day, lastAgreedMonth(known) - dueMonth(loan, payments, first.day)),
+    lastDay: addMonths(aDay, lastAgreedMonth(known) - itsMonth),
   };
 }
 

@@ -16,7 +16,7 @@ const LAST_LATE_DATE = 5;
  */
 export function dueMonth({ phases }: Loan, payments: readonly LoanPaymentRecord[], day: Day): number {
   const month = monthIndexOfDay(day);
-  if (dateOf(day) > LAST_LATE_DATE) return month;
+  if (dateOf(day) > LAST_LATE_DATE || month <= monthIndexOfDay(phases[0].startDay)) return month;
   const agreed = phases.findLast(
     ({ startDay }) => monthIndexOfDay(startDay) < month && (dateOf(startDay) >= MONTHS_END || dateOf(startDay) <= LAST_LATE_DATE),
   );

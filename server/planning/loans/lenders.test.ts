@@ -107,6 +107,15 @@ test('an instalment of the month’s first days that a weekend moves is not over
   expect([on(20260806), on(20260810), on(20260811)]).toEqual(['active', 'active', 'overdue']);
 });
 
+test('what is paid beside the instalments in a loan’s first days lowers its debt, also where those come at the months’ ends', () => {
+  const loan = agreementOf(late, 20261001, 120_000, 12);
+  const payments = [
+    { day: 20261004, pence: 30_000, overpaidPence: 30_000 },
+    ...[20261030, 20261130].map((day) => ({ day, pence: 10_000 })),
+  ];
+  expect(loanState(loan, payments, 20261130).currentOutstandingBalance).toBe(700);
+});
+
 test.each([
   ['in that month', 20260131, [20260128]],
   ['later, with others after it', 20260315, [20260128, 20260228]],

@@ -80,6 +80,13 @@ test('an instalment that a weekend moves into the next month counts for the one 
   expect(on(20261201, 12), 'all paid').toEqual(['archived', 0, 0, 12, '30/11/2026']);
 });
 
+test('a loan that was entered later is not overdue before the date on which it is paid', () => {
+  const loan = { ...car, pence: 120_000, phases: [{ id: 1, startDay: 20240110, months: 12, periods: [{ rate: 0 }] }] };
+  const payments = Array.from({ length: 8 }, (_, index) => ({ day: addMonths(20240528, index), pence: 10_000 }));
+  const on = (today: number) => loanState(loan, payments, today).status;
+  expect([on(20250127), on(20250203)]).toEqual(['active', 'overdue']);
+});
+
 test('while February’s instalment is on its way in March, all figures wait for it', () => {
   const loan = { ...car, phases: [{ ...car.phases[0], startDay: 20260131 }] };
   const on = (today: number) => {
