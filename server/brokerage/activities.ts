@@ -60,6 +60,11 @@ export const activityMigrations: Migration[] = [
           UPDATE brokerage_accounts SET is_verified = 1
           WHERE applied_pence = cash_pence + (SELECT ifnull(sum(cost_pence), 0) FROM holdings WHERE account_id = brokerage_accounts.id);`,
   },
+  {
+    name: 'brokerage-activities-5',
+    sql: `-- The day that the figures on show are from.
+          ALTER TABLE brokerage_accounts ADD COLUMN read_on INTEGER NOT NULL DEFAULT 0;`,
+  },
 ];
 
 interface KnownAccount {

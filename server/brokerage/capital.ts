@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import type { CapitalAccount } from '#domain/brokerages';
-import { dayOf } from '#domain/dates';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { recordActivity } from '#server/activity/activityLog';
 import type { ServerContext } from '#server/core/context';
@@ -88,9 +87,10 @@ export function confirmCapital(context: ServerContext, userId: number, body: Rec
   if (before === null) forgetGains(store, userId);
   else moveGains(store, userId, before - amount);
   if (!isKnown) {
+    // It was given for the figures on show, which may be days old.
     store
-      .prepare('UPDATE brokerage_accounts SET is_verified = 0, settled_on = ?, explained_pence = reported_pence WHERE id = ?')
-      .run(dayOf(context.now()), account.id);
+      .prepare('UPDATE brokerage_accounts SET is_verified = 0, settled_on = read_on, explained_pence = reported_pence WHERE id = ?')
+      .run(account.id);
     settleCosts(store, account, confirmed);
   }
   recordActivity(context, userId, {

@@ -216,8 +216,20 @@ const steps: Step[] = [
   ['a deposit before its amount is confirmed', (ada) => ada.happen('sipp', 'deposit', 50_00), 3600, 2107, 690, null],
   ['and a dividend', (ada) => ada.happen('sipp', 'dividend', 10_00), 3600, 2117, 700, null],
   ['and a fee', (ada) => ada.happen('sipp', 'fee', -2_00), 3600, 2115, 698, null],
-  ['its amount is confirmed', (ada) => ada.confirm(), 3050, 2115, 148, 5165],
-  ['a deposit after that', (ada) => ada.happen('sipp', 'deposit', 25_00), 3025, 2140, 148, 5165],
+  [
+    'its amount is confirmed before a deposit of the last days was read',
+    async (ada) => {
+      ada.sleep();
+      ada.happen('sipp', 'deposit', 10_00);
+      ada.sleep();
+      await ada.confirm();
+    },
+    3040,
+    2125,
+    148,
+    5165,
+  ],
+  ['a deposit after that', (ada) => ada.happen('sipp', 'deposit', 15_00), 3025, 2140, 148, 5165],
   [
     'its statement is copied between two deposits of one day, and another comes before they are told of',
     async (ada) => {

@@ -67,10 +67,10 @@ function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccoun
   store
     .prepare(
       `UPDATE brokerage_accounts SET link_id = @linkId, source_id = @sourceId, reported_pence = @reported, explained_pence = @explained,
-                                     applied_pence = @applied
+                                     applied_pence = @applied, read_on = @today
        WHERE id = @id`,
     )
-    .run({ id, linkId: link.id, sourceId: told.id, reported, ...paidIn });
+    .run({ id, linkId: link.id, sourceId: told.id, reported, today, ...paidIn });
   return isNews;
 }
 

@@ -68,4 +68,5 @@ export const stepOrder = [
   'brokerage-activities-4',
   'loans-5-day-of-entry',
   'banks-13-account-numbers',
+  'brokerage-activities-5',
 ] as const;
