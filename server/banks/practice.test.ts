@@ -71,6 +71,6 @@ test('whoever has put keys there that are none gets no made-up banks, but hears 
   writeFileSync(join(dataFolder, 'my key.pem'), '-----BEGIN PRIVATE KEY-----\nsecret\n-----END PRIVATE KEY-----\n');
   const user = openTestApp({ dataFolder }).addUser();
   const reply = await user.get('/goCardless/institutions');
-  expect(reply).toMatchObject({ success: false, message: expect.stringContaining('There are no keys in “my key.pem”') });
+  expect(reply).toMatchObject({ success: false, message: expect.stringContaining('no keys in “my key.pem”') });
   expect(JSON.stringify([reply, log.mock.calls])).not.toContain('secret');
 });

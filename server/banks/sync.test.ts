@@ -213,19 +213,19 @@ test('an account that could not be read says so and is tried again when the bank
   await sync([payment('1', 20, 'Tea')]);
   const retryAt = new Date(Date.UTC(2026, 4, 22));
   const failures: [Error, string][] = [
-    [new BankReadError('unavailable', 'Down'), 'failed'],
-    [new BankReadError('limited', 'Four a day', retryAt), 'quota_blocked'],
+    [new BankReadError('unavailable', 'Down.'), 'failed'],
+    [new BankReadError('limited', 'Four a day.', retryAt), 'quota_blocked'],
   ];
   for (const [failure, expected] of failures) {
     bank.fails = failure;
     await sync();
-    expect(status().latestSync).toEqual({ status: expected, trouble: failure.message });
+    expect(status().latestSync).toEqual({ status: expected, trouble: `${failure.message} Lumeto asks again by itself.` });
   }
   expect(status().nextSyncAt).toBe(retryAt.toISOString());
   bank.hasItsKeys = false;
   turnClock(2);
   await sync();
-  expect([status().latestSync?.trouble, lost]).toEqual([expect.stringContaining('linked with other keys'), []]);
+  expect([status().latestSync?.trouble, lost]).toEqual([expect.stringContaining('put them back'), []]);
   bank.hasItsKeys = true;
   bank.fails = new BankReadError('ended', 'No consent');
   for (let round = 0; round < 5; round += 1) await sync();

@@ -87,7 +87,7 @@ function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today
 }
 
 /** Nobody asks for a renewal, which another service couldn't give: the keys may come back. */
-const KEYS_GONE = 'This bank was linked with other keys: put them back, or disconnect it and connect it anew.';
+const KEYS_GONE = 'The keys that this bank was linked with are gone: put them back, or disconnect it and connect it anew.';
 
 interface DueAccount extends KnownAccount {
   userId: number;
@@ -178,7 +178,9 @@ function noteFailure({ changes, store, now }: ServerContext, { userId, accountId
   const isExplained = error instanceof BankReadError;
   if (!isExplained) console.error('A bank account could not be read; it is tried again later:', error);
   const status = isExplained && error.reason === 'limited' ? 'quota_blocked' : 'failed';
-  const trouble = isExplained ? error.message : 'Lumeto could not read what the bank has answered.';
+  const words = isExplained ? error.message : 'Lumeto could not read what the bank has answered.';
+  // What never came as far as the bank is mostly up to the user.
+  const trouble = isExplained && error.reason === 'unasked' ? words : `${words} Lumeto asks again by itself.`;
   const retryAt = new Date(now().getTime() + restAfter(error, lastSuccessAt, now()));
   changes.commit(userId, (raise) => {
     store

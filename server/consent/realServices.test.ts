@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -29,8 +29,13 @@ test('keys come from a variable, which nobody sees afterwards, or from a file be
   expect(process.env.LUMETO_TEST_KEYS).toBeUndefined();
   expect(read()).toEqual({ keys: 'key 2 keys.txt', trouble: '' });
   expect(read(true), 'on stage').toEqual(none);
+  writeFileSync(join(dataFolder, 'a first try.txt'), 'key 0');
+  utimesSync(join(dataFolder, 'a first try.txt'), 1, 1);
+  expect(read().keys).toBe('key 2 keys.txt');
   writeFileSync(join(dataFolder, 'keys.txt'), 'secret words');
   const { keys, trouble } = read();
   expect([keys, trouble]).toEqual([null, expect.stringContaining('no keys in “keys.txt”')]);
   expect(log.mock.calls).toEqual([[trouble]]);
+  mkdirSync(join(dataFolder, 'can’t be read.txt'));
+  expect(read().trouble).toContain('no keys in “can’t be read.txt”');
 });

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { html, type Markup } from '#domain/markup';
@@ -15,7 +15,7 @@ type Kind = 'bank' | 'brokerage';
 interface KeyPlace<Keys> {
   /** For whoever starts the application from a terminal. */
   variable: string;
-  /** Whoever starts it by a click has a file for them, beside the database. */
+  /** Whoever starts it by a click has a file for them, beside the database. Of several the newest is named first. */
   chooseFile: (names: readonly string[]) => string | undefined;
   find: (text: string, fileName: string) => Keys | null;
 }
@@ -31,14 +31,28 @@ export function readKeys<Keys>(
   const told = process.env[variable];
   delete process.env[variable];
   if (isStage) return { keys: null, trouble: '' };
-  const fileName = told ? '' : (chooseFile(readdirSync(dataFolder)) ?? '');
-  const text = fileName ? readFileSync(join(dataFolder, fileName), 'utf8') : told;
+  const fileName = told ? '' : (chooseFile(listNewestFirst(dataFolder)) ?? '');
+  const text = fileName ? readIfPossible(join(dataFolder, fileName)) : told;
   // Some editors write two bytes for each letter, and a mark before the first.
   const keys = text ? find(text.replaceAll('\0', '').replace(/^[\uFEFF\uFFFD]+/, ''), fileName) : null;
   if (keys || (!text && !fileName)) return { keys, trouble: '' };
-  const trouble = `There are no keys in “${fileName || variable}”. Lumeto’s README says what belongs there.`;
+  const trouble = `Lumeto finds no keys in “${fileName || variable}”. Its README says what belongs there.`;
   console.error(trouble);
   return { keys, trouble };
+}
+
+function listNewestFirst(folder: string): string[] {
+  const changedAt = (name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  return readdirSync(folder).toSorted((one, other) => changedAt(other) - changedAt(one));
+}
+
+/** One that belongs to somebody else keeps nobody from their ledger. */
+function readIfPossible(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
 }
 
 const pathOf = (kind: Kind) => `/consent/returned/${kind}`;

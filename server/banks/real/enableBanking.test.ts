@@ -39,12 +39,12 @@ async function openBank() {
   await user.post('/insert/config', { feature_flag: { region: 'Finland' } });
   const ask = () => user.post('/goCardless/createRequisition', { bank: 'Nordea FI', name: 'Nordea' });
   /** What the page says, when it is opened or gets an address. */
-  const open = async (link: string) => (await server.inject(new URL(link).pathname)).body;
+  const open = async (link: string) => (await server.inject(new URL(link, 'https://lumeto').pathname)).body;
   const bring = async (link: string, address: string) => {
     const headers = { 'content-type': 'application/x-www-form-urlencoded' };
-    return (
-      await server.inject({ method: 'POST', url: new URL(link).pathname, headers, payload: String(new URLSearchParams({ address })) })
-    ).body;
+    const payload = String(new URLSearchParams({ address }));
+    const reply = await server.inject({ method: 'POST', url: new URL(link).pathname, headers, payload });
+    return reply.statusCode === 303 ? open(reply.headers.location!) : reply.body;
   };
   const status = async () => (await user.get('/api/bank-sync/status')).accounts[0];
   const lists = () => user.get('/goCardless/getBanks');

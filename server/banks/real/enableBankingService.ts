@@ -2,7 +2,7 @@ import { sign } from 'node:crypto';
 import { DAY_MS, HOUR, MINUTE } from '#server/core/time';
 import { BankReadError } from '../aggregator';
 import type { BankKeys } from '../keys';
-import { ask, limited, refusedKeys, REST_MS, type Answer } from './request';
+import { ask, limited, quote, refusedKeys, REST_MS, type Answer } from './request';
 
 export const NAME = 'Enable Banking';
 const ADDRESS = 'https://api.enablebanking.com';
@@ -66,7 +66,7 @@ export class EnableBankingService {
     const after = (ms: number) => new Date(this.now().getTime() + ms);
     if (status === 429) return limited(after(DAY_MS / 4));
     const reason = ENDED.includes(error) ? 'ended' : 'unavailable';
-    const words = `${NAME} says: ${message || `error ${status}`}`;
+    const words = quote(NAME, message || `Error ${status}`);
     return new EnableBankingError(reason, words, after(REST_MS), error, JSON.stringify(detail ?? ''));
   }
 }

@@ -315,7 +315,7 @@ test('a limit is waited for, and lost access asks for a renewal', async () => {
   await expectStatus('quota_blocked', 'The bank has answered as often as it does in a day. Lumeto asks again by itself.');
   expect(Date.parse((await status()).nextSyncAt)).toBe(clock.time + 2 * HOUR);
   await fail(503, { summary: 'Institution service unavailable' });
-  await expectStatus('failed', 'GoCardless says: Institution service unavailable');
+  await expectStatus('failed', 'GoCardless says: “Institution service unavailable”. Lumeto asks again by itself.');
   await fail(401, { detail: 'Access has expired or it has been revoked.', type: 'AccessExpiredError' });
   await vi.waitFor(async () => expect((await lists()).attention).toMatchObject([{ status: 'expired' }]));
 });

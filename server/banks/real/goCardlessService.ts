@@ -1,7 +1,7 @@
 import { DAY_MS } from '#server/core/time';
 import { BankReadError } from '../aggregator';
 import type { BankKeys } from '../keys';
-import { ask, limited, refusedKeys, REST_MS, type Answer } from './request';
+import { ask, limited, quote, refusedKeys, REST_MS, type Answer } from './request';
 
 export const NAME = 'GoCardless';
 const ADDRESS = 'https://bankaccountdata.gocardless.com/api/v2';
@@ -52,7 +52,7 @@ export class GoCardlessService {
     if (isAboutToken(answer)) return refusedKeys(NAME);
     const { status, headers, body } = answer;
     const { summary = '', detail = '', type = '' } = body;
-    const words = `${NAME} says: ${detail || summary || `error ${status}`}`;
+    const words = quote(NAME, detail || summary || `Error ${status}`);
     const after = (ms: number) => new Date(this.now().getTime() + Math.min(ms, DAY_MS));
     if (status === 429) {
       const seconds = /in (\d+) seconds/.exec(detail)?.[1] ?? headers.get('http_x_ratelimit_account_success_reset');

@@ -32,8 +32,10 @@ export function linkPage(server: FastifyInstance, banks: EnableBanking, settle: 
       const { id } = request.params;
       const address = formOf(request).get('address') ?? '';
       const trouble = await banks.answer(id, address);
-      if (!trouble) settle(id).catch((error: unknown) => console.error('A bank’s answer is looked at again:', error));
-      return show(reply, banks, id, trouble);
+      if (trouble) return show(reply, banks, id, trouble);
+      settle(id).catch((error: unknown) => console.error('A bank’s answer is looked at again:', error));
+      // A browser keeps what was sent for the page that it shows: of the address nothing stays.
+      return reply.redirect(`/consent/link/${encodeURIComponent(id)}`, 303);
     });
   });
 }

@@ -47,8 +47,13 @@ export function refusedKeys(service: string): BankReadError {
   return new BankReadError('unasked', `${service} doesn’t accept the keys for banks: check them, and start Lumeto again.`);
 }
 
+/** A service's own words, for what Lumeto has none for. It calls banks by the law's name for them. */
+export function quote(service: string, words: string): string {
+  return `${service} says: “${words.replaceAll('ASPSP', 'the bank').replace(/\.$/, '')}”.`;
+}
+
 export function limited(retryAt: Date): BankReadError {
-  return new BankReadError('limited', 'The bank has answered as often as it does in a day. Lumeto asks again by itself.', retryAt);
+  return new BankReadError('limited', 'The bank has answered as often as it does in a day.', retryAt);
 }
 
 /** What came in the place of a list says nothing: an account must not look empty then. */

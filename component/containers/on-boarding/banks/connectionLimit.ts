@@ -17,7 +17,7 @@ export function describeLimit(connected: number, pending: number): ConnectionLim
   if (pending > 0) rest = `${plural(pending, 'pending connection is', 'pending connections are')} reserving a slot.`;
   return {
     isReached,
-    summary: `${connected} of ${bankConnectionLimit} banks connected through GoCardless. ${rest}`,
+    summary: `${connected} of ${bankConnectionLimit} banks connected. ${rest}`,
     badge: `${connected} of ${bankConnectionLimit} connected`,
   };
 }
