@@ -95,9 +95,10 @@ const currencyCodes = new Set(Object.values(currencies).map(({ CODE }) => CODE))
 const plainSign = (sign: string) => sign.normalize('NFKC').replaceAll('.', '').toUpperCase();
 const currencySigns = new Set([...currencyCodes].flatMap(signsAtHome).map(plainSign));
 
-/** The currency that a column's name gives to its amounts, as in "Amount (EUR)"; empty without one. */
+/** The currency that a column's name gives to its amounts, as in "Amount (EUR)" or "Débit euros"; empty without one. */
 export function findNamedCurrency(columnName: string): string {
-  const words = columnName.toUpperCase().match(/\p{L}+|\p{Sc}/gu) ?? [];
+  const names = columnName.toUpperCase().replace(/\bEURO[AS]?\b/g, 'EUR');
+  const words = names.match(/\p{L}+|\p{Sc}/gu) ?? [];
   return words.find((word) => currencyCodes.has(word) || /\p{Sc}/u.test(word)) ?? '';
 }
 
