@@ -184,6 +184,19 @@ test('a deposit on the last day of a month is no gain of that month, though it i
   expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 3500, netWorth: 5000, netWorthDelta: 0 });
 });
 
+test('an account that its brokerage closes is told of', async () => {
+  const { app, user } = await openUser();
+  const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });
+  await answer(app, portalUrl, { answer: 'approve' });
+  new BrokerageSandbox(app.context).keep(portalUrl.split('/').at(-1)!, []);
+  await read(app);
+  await read(app);
+  expect(await user.get('/api/financial/summary')).toMatchObject({ disposable: 5000 });
+  expect((await user.get('/api/notifications')).entries).toMatchObject([
+    { title: 'Practice brokerage has closed “Practice brokerage account”' },
+  ]);
+});
+
 test('another currency takes a linked brokerage along', async () => {
   const { app, user } = await openUser();
   const { portalUrl } = await user.post('/api/snaptrade/connections/portal', { broker: 'PRACTICE' });

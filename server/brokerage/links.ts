@@ -6,7 +6,7 @@ import { Refusal } from '#server/core/refusal';
 import type { BrokerageAggregator, GrantedPortal, PortalReading } from './aggregator';
 import { recordMovedCapital } from './capital';
 import { readAccounts, removeAccounts } from './portfolio';
-import { takeOverAccounts } from './reading';
+import { removeClosed, takeOverAccounts } from './reading';
 
 export const MOST_LINKS = 5;
 /** Clients refresh their lists of brokerages on this word. */
@@ -124,13 +124,21 @@ export class BrokerageLinks {
   private async takeOver(link: Link, portal: GrantedPortal): Promise<void> {
     const { slug, name } = portal.brokerage;
     const replaced: Link[] = [];
+    let closed: string[] = [];
     this.commit(link, () => {
       this.context.store
         .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
         .run(slug, name, link.id);
       for (const other of this.list(link.userId)) if (this.inherit(link, other, portal)) replaced.push(other);
-      return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0;
+      closed = removeClosed(this.context.store, link, portal);
+      return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
     });
+    for (const label of closed)
+      tellOfLink(this.context, link, 'brokerage', {
+        title: `${name} has closed “${label}”`,
+        message:
+          'It no longer counts, and what was paid in is back in your main account. If you got more or less than that, add the difference to your ledger.',
+      });
     for (const { portalId } of replaced) await this.close(portalId);
   }
 
@@ -181,7 +189,12 @@ export class BrokerageLinks {
     for (const link of links) {
       this.commit(link, () => this.drop(link));
       if (link.state !== 'reserved')
-        tellPracticeEnded(this.context, link, 'brokerage', 'and what it held no longer counts in your net worth.');
+        tellPracticeEnded(
+          this.context,
+          link,
+          'brokerage',
+          'and what it held no longer counts in your net worth. Its dividends and fees in your ledger stay until you delete them.',
+        );
     }
   }
 

@@ -33,23 +33,28 @@ interface KnownAccount {
   explained: Pence | null;
 }
 
+/** Takes out the accounts that the brokerage has closed, and answers what they were called. */
+export function removeClosed(store: Store, link: Link, { listed }: GrantedPortal): string[] {
+  const closed = store
+    .prepare('SELECT id, label FROM brokerage_accounts WHERE link_id = ? AND source_id NOT IN (SELECT value FROM json_each(?))')
+    .all(link.id, JSON.stringify(listed)) as { id: string; label: string }[];
+  const ids = closed.map(({ id }) => id);
+  removeAccounts(store, link.userId, ids);
+  return closed.map(({ label }) => label);
+}
+
 /**
  * Takes over what a brokerage's accounts hold now. Answers whether anything but prices has changed.
  * Belongs into a transaction that raises `portfolio`.
  */
-export function takeOverAccounts(context: ServerContext, link: Link, { accounts, listed }: GrantedPortal): boolean {
+export function takeOverAccounts(context: ServerContext, link: Link, { accounts }: GrantedPortal): boolean {
   const { store, now } = context;
-  const closed = store
-    .prepare('SELECT id FROM brokerage_accounts WHERE link_id = ? AND source_id NOT IN (SELECT value FROM json_each(?))')
-    .pluck()
-    .all(link.id, JSON.stringify(listed)) as string[];
-  removeAccounts(store, link.userId, closed);
   // A joint account is seen through the logins of both its holders, and counts once.
   const elsewhere = store.prepare('SELECT 1 FROM brokerage_accounts WHERE user_id = ? AND source_id = ? AND link_id <> ?');
   const news = accounts.filter(({ id }) => !elsewhere.get(link.userId, id, link.id)).map((told) => takeOver(context, link, told));
   const { value, applied, confirmationRequired } = portfolioWorth(readAccounts(store, link.userId));
   if (!confirmationRequired) noteGain(store, link.userId, dayOf(now()), value - applied);
-  return closed.length > 0 || news.includes(true);
+  return news.includes(true);
 }
 
 function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccount): boolean {
