@@ -135,7 +135,7 @@ export function isKnownCurrency(code: string): boolean {
   return Object.hasOwn(firstPounds, code);
 }
 
-/** Units of the second currency for one of the first, on the day the made-up shares got their prices. */
+/** Units of the second currency for one of the first, on the day the made-up shares got their prices. Never changes. */
 export function firstRate(from: string, to: string): number {
   return firstPounds[from] / firstPounds[to];
 }

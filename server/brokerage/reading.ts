@@ -6,7 +6,7 @@ import type { Store } from '#server/core/database';
 import { convertAccount, currencyOf } from './accountCurrency';
 import { keepActivities, keepHistory } from './activities';
 import type { GrantedAccount, GrantedPortal } from './aggregator';
-import { exchangeRate } from './exchangeRates';
+import { exchangeRate, firstRate } from './exchangeRates';
 import {
   addAccount,
   forgetGains,
@@ -66,8 +66,7 @@ function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccoun
        WHERE link_id = ? AND (source_id = ? OR (source_id IS NULL AND label = ?))`,
     )
     .get(link.id, told.id, told.label) as KnownAccount | undefined;
-  // What nobody tells the cost of says nothing about money that came or went.
-  const reported = investedIn({ cashPence: told.cashPence, holdings: told.holdings.filter(({ isCostGuessed }) => !isCostGuessed) });
+  const reported = reportedIn(told);
   const { id, isNews, ...paidIn } = known ? follow(store, link, known, told, reported, today) : begin(store, link, told, reported, today);
   store
     .prepare(
@@ -77,6 +76,16 @@ function takeOver({ store, now }: ServerContext, link: Link, told: GrantedAccoun
     )
     .run({ id, linkId: link.id, sourceId: told.id, reported, today, ...paidIn });
   return isNews;
+}
+
+/**
+ * What is invested, to tell by how much money has come or gone since. What nobody tells the cost of says nothing about
+ * that, and nor do exchange rates.
+ */
+function reportedIn({ cashPence, currency, holdings }: GrantedAccount): Pence {
+  const known = holdings.filter(({ isCostGuessed }) => !isCostGuessed);
+  const costs = known.map((each) => Math.round((each.costPence * firstRate(each.currency, currency)) / each.exchangeRate));
+  return cashPence + sumOf(costs);
 }
 
 interface Taken {

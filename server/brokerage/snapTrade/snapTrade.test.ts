@@ -178,6 +178,23 @@ test('foreign money follows the day’s rates, and without network the last ones
   expect([await worth(), said.mock.lastCall?.[0]]).toEqual([640, 'Exchange rates could not be read; the last ones go on:']);
 });
 
+test('money paid in on the day of linking is deducted once, though exchange rates move as much meanwhile', async () => {
+  const { world, user, links, pass, figures } = await openUser();
+  await user.post('/api/snaptrade/connections/portal', {});
+  const connection = isa();
+  const [account] = connection.accounts;
+  account.positions = [position('AAPL', 'stock', 'USD', ['30', '200', '200'])];
+  world.connections = [connection];
+  await links.settleReserved();
+  await user.post('/api/snaptrade/capital', (await user.get('/api/snaptrade/capital')).accounts[0]);
+  const [main] = await figures();
+  pass(1);
+  world.rates = { USD: '0.9965', GBP: '0.80' };
+  account.activities = [told('d', 'CONTRIBUTION', '2026-04-20', 20)];
+  await links.readLinked();
+  expect((await figures())[0]).toBe(main);
+});
+
 test('the service is asked no more than it takes, and a portal opens though it leads nowhere back', async () => {
   const { world, user, links, states } = await openUser();
   world.refusesRedirects = true;
