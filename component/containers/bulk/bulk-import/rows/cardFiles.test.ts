@@ -143,3 +143,15 @@ test('a card’s statement lists purchases where nothing is marked, also after a
     'PAYMENT - THANK YOU|creditRepayment|Amex|Credit Repayment',
   ]);
 });
+
+test('a card whose bank writes purchases above zero is told from the bill that was paid', () => {
+  const rows = ['CAFE,12.50', 'PAYMENT RECEIVED - THANK YOU,-250.00'];
+  const notes = (targets: { negative: string; positive: string }, card = 'Amex') => {
+    const session = openFile(card, rows, targets);
+    return getFileNotes(session, new MappedRows(session));
+  };
+  for (const targets of [purchasesAndBills, paidAndReceived])
+    expect(notes(targets)).toEqual([expect.stringMatching(/^"PAYMENT RECEIVED - THANK YOU" is below zero, so this bank writes/)]);
+  expect(notes({ negative: 'ledgerCreditRepayment', positive: 'ledgerSpending' })).toEqual([]);
+  expect(notes(paidAndReceived, 'Monzo')).toEqual([]);
+});

@@ -20,7 +20,7 @@ import { getVisibleConditionBlocks, getVisibleConditions } from '../session/item
 import { getImportRegions } from '../session/labels';
 import type { MappedRows } from './mappedRows';
 import { findMarkedRows } from './markedRows';
-import { findMixedSigns } from './mixedSigns';
+import { findMixedSigns, findTurnedSigns } from './mixedSigns';
 import { findFees, findOtherAmounts } from './otherAmounts';
 import type { UnaskedRow } from './sortedRows';
 
@@ -34,6 +34,7 @@ export function getFileNotes(session: ImportSession, rows: MappedRows): string[]
     findAssumedPurchases(session),
     findUnaskedRows(session, rows),
     findMixedSigns(session, rows),
+    findTurnedSigns(rows),
   ].filter(Boolean);
 }
 

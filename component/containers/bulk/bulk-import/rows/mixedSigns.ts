@@ -1,3 +1,5 @@
+import { UserState } from '#core/state/userState';
+import { isBillReceived } from '#domain/ledger/cardMovements';
 import { quoteValues } from '../reading/valueKey';
 import { ledgerModes, type LedgerMode } from '../session/attributes';
 import type { ImportSession } from '../session/importSession';
@@ -33,4 +35,14 @@ export function findMixedSigns({ reviewEdits }: ImportSession, rows: MappedRows)
   const [income, spending] = [seen.get('income'), seen.get('spending')];
   if (!income?.below.length || !spending?.below.length) return '';
   return `Income and Spending both get amounts below zero. ${advice(income.below)}`;
+}
+
+/** Some cards' banks write purchases above zero: there the bill that was received has the minus. */
+export function findTurnedSigns(rows: MappedRows): string {
+  const textOf = (row: number) => rows.getMerchantValue(row)?.rawValue ?? '';
+  const isOutgoing = (row: number) => (rows.getAmount(row).pence ?? 0) < 0 && rows.getLineMode(row) === 'spending';
+  const isCredit = (row: number) => UserState.CARDS.CREDIT.includes(rows.getAccountCard(row));
+  const bill = rows.visible.find((row) => isOutgoing(row) && isCredit(row) && isBillReceived(textOf(row)));
+  if (bill === undefined || !rows.visible.some((row) => (rows.getAmount(row).pence ?? 0) > 0)) return '';
+  return `"${textOf(bill)}" is below zero, so this bank writes purchases above zero: lead positive values to Spending and negative ones to Credit Repayment.`;
 }
