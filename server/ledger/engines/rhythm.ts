@@ -1,4 +1,4 @@
-import { addDays, addMonths, daysBetween, type Day } from '#domain/dates';
+import { addDays, addMonths, dateOf, daysBetween, firstDayOfMonth, isWeekend, type Day } from '#domain/dates';
 import type { Pence } from '#domain/money';
 
 /** One payment of a merchant. */
@@ -106,4 +106,36 @@ export function paidPerMonth(payments: readonly Payment[]): Pence {
 export function hasEnded(payments: readonly Payment[], today: Day): boolean {
   const gap = takesTurns(payments) ? Math.max(...gapsOf(payments.slice(0, looksBack))) : usualGap(payments);
   return addDays(payments[0].day, Math.ceil(gap * 1.5) + 7) < today;
+}
+
+/** On which it is due after the latest payment, up to and with `end`. */
+export function daysToCome(payments: readonly Payment[], end: Day): Day[] {
+  const perMonth = paymentsPerMonth(payments);
+  const recent = payments.slice(0, looksBack).map(({ day }) => day);
+  const date = dateOfMost(recent);
+  const next = (count: number): Day =>
+    perMonth > 1 ? addDays(recent[0], count * usualGap(payments)) : dueAbout(addMonths(recent[0], Math.round(count / perMonth)), date);
+  const days: Day[] = [];
+  for (let day = next(1); day <= end; day = next(days.length + 1)) days.push(day);
+  return days;
+}
+
+/** The date of the month that explains most of these days, weekends considered; the newest one's in doubt. */
+function dateOfMost(days: readonly Day[]): number {
+  const dates = days.map(dateOf);
+  const explained = dates.map((date) => days.filter((day) => dueAbout(day, date) === day).length);
+  return dates[explained.indexOf(Math.max(...explained))];
+}
+
+/** The working day nearest to this one on which something is paid that is due on a date of each month. */
+function dueAbout(day: Day, date: number): Day {
+  const distance = (other: Day): number => Math.abs(daysBetween(day, other));
+  return [-1, 0, 1]
+    .map((months) => addMonths(firstDayOfMonth(day), months))
+    .map((first) => nextWorkingDay(Math.min(first + date - 1, addDays(addMonths(first, 1), -1))))
+    .reduce((best, other) => (distance(other) < distance(best) ? other : best));
+}
+
+function nextWorkingDay(day: Day): Day {
+  return isWeekend(day) ? nextWorkingDay(addDays(day, 1)) : day;
 }

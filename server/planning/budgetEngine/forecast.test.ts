@@ -3,6 +3,7 @@ import {
   addDays,
   addMonths,
   dateOf,
+  daysBetween,
   firstDayOfMonth,
   formatDay,
   isWeekend,
@@ -25,18 +26,21 @@ function payment(day: Day, category: string, amount: number): Payment {
   return { day, ledger: 'Spending', name: category, date: formatDay(day), amount, category };
 }
 
+/** A date, or a number of days. */
+type Rent = { on: number } | { every: number };
+
 /** Bills are booked on the next working day; the shopping has its weekday, and coffee is for the way to work. */
-function household(from: Day, months: number): Payment[] {
+function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[] {
   const rows: Payment[] = [{ ...payment(from, 'baseline', 900), ledger: 'Income', name: 'baseline' }];
   const end = addMonths(firstDayOfMonth(from), months);
   for (let first = firstDayOfMonth(from); first < end; first = addMonths(first, 1)) {
     const due: [date: number, category: string, amount: number][] = [
-      [1, 'Rent', 850],
+      ...('on' in rent ? [[rent.on, 'Rent', 850] as [number, string, number]] : []),
       [3, 'Utilities', 95],
       [20, 'Phone', 28],
     ];
     for (const [date, category, amount] of due) {
-      let day = addDays(first, date - 1);
+      let day = Math.min(addDays(first, date - 1), lastDayOfPreviousMonth(addMonths(first, 1)));
       while (isWeekend(day)) day = addDays(day, 1);
       rows.push(payment(day, category, amount));
     }
@@ -44,6 +48,7 @@ function household(from: Day, months: number): Payment[] {
   for (let day = from; day < end; day = addDays(day, 1)) {
     if (weekdayOf(day) === from % 7) rows.push(payment(day, 'Groceries', 45));
     if (!isWeekend(day)) rows.push(payment(day, 'Coffee', 3.4));
+    if ('every' in rent && daysBetween(from, day) % rent.every === 4) rows.push(payment(day, 'Rent', 30 * rent.every));
   }
   return rows.filter(({ day }) => day >= from);
 }
@@ -81,6 +86,19 @@ test.each([
     }
   },
 );
+
+test.each<[string, Rent]>([
+  ['on the 30th', { on: 30 }],
+  ['on the last day of each month', { on: 31 }],
+  ['every week', { every: 7 }],
+  ['every four weeks', { every: 28 }],
+])('rent that is due %s is expected in the month in which it comes, though another has two of them or none', (_when, rent) => {
+  const rows = household(20260105, 12, rent);
+  for (let today = 20260601; today <= 20261231; today = addDays(today, 1)) {
+    const end = spentIn(firstDayOfMonth(today), rows);
+    expect(Math.abs(expectedOn(today, rows)! - end), `on ${today}`).toBeLessThan(100_00);
+  }
+});
 
 test.each<[string, Day, Payment[], number]>([
   ['an unusual bill is no other one’s', 20260612, [payment(20260612, 'Utilities', 400)], 400],
