@@ -28,8 +28,7 @@ export function findBankKeys(text: string): BankKeys | null {
 export const bankKeyPlace = {
   variable: 'LUMETO_BANK_KEYS',
   chooseFile: (names: readonly string[]) =>
-    names.find((name) => name === 'bank-keys.txt') ??
-    names.find((name) => name.includes('.pem') && ID.test(name.slice(0, 36))) ??
+    names.find((name) => name === 'bank-keys.txt' || (name.includes('.pem') && ID.test(name.slice(0, 36)))) ??
     names.find((name) => name.endsWith('.pem')),
   find: (text: string, fileName: string) => findBankKeys(`${fileName}\n${text}`),
 };

@@ -33,6 +33,10 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   const user = before.addUser();
   for (const bank of ['MONZO_MONZGB2L', 'BARCLAYS_BUKBGB22'])
     await approve(before, (await user.post('/goCardless/createRequisition', { bank })).link);
+  before.context.store.exec(`
+    INSERT INTO ledger_entries (id, user_id, ledger, day, name) VALUES (7, ${user.id}, 'Spending', 20260520, 'Tea');
+    INSERT INTO ledger_imports SELECT 7, user_id, import_id, '', 'automatic', '', '' FROM bank_records
+    WHERE account_id IN (SELECT id FROM bank_accounts WHERE institution_id = 'MONZO_MONZGB2L') LIMIT 1`);
   await before.close();
 
   const read = async (app: TestApp) => {
@@ -50,6 +54,11 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   const own = start();
   const told = ['Barclays Personal', 'Monzo Bank Limited'];
   expect(await read(own)).toEqual({ connected: [], attention: [], accounts: [], told });
+  const { entries } = await own.signIn('ada').get('/api/notifications');
+  expect(entries.map(({ message }: { message: string }) => message).toSorted()).toEqual([
+    expect.stringContaining('none of its payments is in your ledger'),
+    expect.stringContaining('in your ledger (1) stay until you delete them: each says “Imported from Monzo Bank Limited”'),
+  ]);
   const practice = await own.signIn('ada').post('/goCardless/createRequisition', { bank: 'PRACTICE_BANK' });
   await approve(own, practice.link);
   await own.close();

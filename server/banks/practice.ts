@@ -1,7 +1,8 @@
 import { tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
+import type { Store } from '#server/core/database';
 import { dropAccounts } from './accounts';
-import { findConnections } from './storedConnections';
+import { findConnections, type BankConnection } from './storedConnections';
 
 /**
  * Ends links to made-up banks that aren't on offer any more: those that bear a real bank's name, and all of them
@@ -17,12 +18,28 @@ export function endPractice(context: ServerContext, offered: readonly { id: stri
     .pluck()
     .all(JSON.stringify(offered.map(({ id }) => id))) as string[];
   for (const connection of ended.flatMap((id) => findConnections(store, 'id', id))) {
+    const rows = countRows(store, connection);
     changes.commit(connection.userId, (raise) => {
       dropAccounts(store, connection);
       store.prepare('DELETE FROM bank_connections WHERE id = ?').run(connection.id);
       raise('banks', 'bankSync');
     });
-    const rest = 'and so are all payments that came from it. Those in your ledger stay until you delete them.';
-    if (connection.state !== 'pending') tellPracticeEnded(context, connection, 'bank', rest);
+    if (connection.state !== 'pending') tellPracticeEnded(context, connection, 'bank', describeRest(connection.name, rows));
   }
+}
+
+function countRows(store: Store, { userId, institutionId }: BankConnection): number {
+  return store
+    .prepare(
+      `SELECT count(*) FROM ledger_imports JOIN bank_records ON import_id = bank_import_id
+       WHERE account_id IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND institution_id = @institutionId)
+         AND bank_records.user_id = @userId`,
+    )
+    .pluck()
+    .get({ userId, institutionId }) as number;
+}
+
+function describeRest(name: string, rows: number): string {
+  if (rows === 0) return 'and none of its payments is in your ledger.';
+  return `and so are all payments that came from it. Those in your ledger (${rows}) stay until you delete them: each says “Imported from ${name}” when you open it.`;
 }

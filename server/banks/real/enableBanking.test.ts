@@ -135,6 +135,6 @@ test('a private key is found in its own file, in a text and in a variable withou
   ])
     expect(findBankKeys(text)).toEqual({ service: 'Enable Banking', id, key });
   expect(bankKeyPlace.chooseFile(['lumeto.db', `${id} (1).pem`])).toBe(`${id} (1).pem`);
-  expect(bankKeyPlace.chooseFile([`${id}.pem`, 'bank-keys.txt'])).toBe('bank-keys.txt');
+  expect(bankKeyPlace.chooseFile(['identity.pem', `${id}.pem`, 'bank-keys.txt'])).toBe(`${id}.pem`);
   expect(bankKeyPlace.chooseFile(['secret.key'])).toBeUndefined();
 });
