@@ -31,10 +31,14 @@ const wordsOf = ({ valuedOn, amount, counterparty, reference }: Told) => [valued
 const idOf = (told: Told) => ('importId' in told ? told.bankId : told.id) ?? null;
 const payeeOf = ({ amount, counterparty }: Told) => [payeeKey(counterparty), amount > 0];
 
-/** The strongest first. Banks change ids, leave them out and give them to other payments, so that an id alone says little. */
+/**
+ * The strongest first. Banks change ids, leave them out and give them to other payments, so that an id alone says little. What
+ * was left out says less: its words may be those of a new payment.
+ */
 const witnesses: Witness[] = [
   [wordsOf, compareEquals],
   [(told) => [idOf(told)], compareChanged],
+  [wordsOf, compareLeftOut],
   [payeeOf, compareBooking],
 ];
 
@@ -67,12 +71,16 @@ export function compareRecords(kept: readonly StoredRecord[], shown: readonly Ba
   return { again, added: [...unknown], gone: isBadDay ? [] : gone };
 }
 
-/** Of payments that say the same any may be the one still shown: rather one in the ledger than one that was left out. */
+/** Of payments that say the same any may be the one still shown: rather one in the ledger. */
 function compareEquals(record: StoredRecord, shown: BankTransaction): number | null {
   const hasItsId = idOf(record) === idOf(shown);
-  if (!hasItsId && isOver(record) && record.state !== 'baseline') return null;
-  const rank = record.entryId !== null ? 0 : isLeftOut(record) ? 2 : 1;
+  if (!hasItsId && isLeftOut(record) && record.state !== 'baseline') return null;
+  const rank = record.entryId !== null ? 0 : record.state === 'baseline' ? 2 : 1;
   return rank * 10_000 + (hasItsId ? 0 : 1000) + Math.abs(daysFrom(record.bookedOn, shown.bookedOn));
+}
+
+function compareLeftOut(record: StoredRecord, shown: BankTransaction): number | null {
+  return isLeftOut(record) && !isOver(record) ? Math.abs(daysFrom(record.bookedOn, shown.bookedOn)) : null;
 }
 
 /** Until it is booked all of a payment may change. Of a booked one something stays, or its id has gone to another. */

@@ -427,7 +427,8 @@ test('what comes along with a shop from the list shows in the form, and is what 
   FinancialState.TRANSACTION.LIST = [boots];
   onTestFinished(() => void (FinancialState.TRANSACTION.LIST = []));
   await open('Shell');
-  await userEvent.keyboard('{Control>}a{/Control}Petrol');
+  await userEvent.fill(rowOf('Shell')!.querySelector('.bankReviewMerchantField')!, 'Petrol');
+  await vi.waitFor(() => expect(names()).toEqual(['Brixton Kitchen', 'Nadia Karim', 'Petrol']));
   await open('Brixton');
   await userEvent.keyboard('{Control>}a{/Control}Boots{Enter}');
   await vi.waitFor(() => expect(rowOf('27.50')!.querySelector<CustomSelect>('[data-bank_review_category]')!.value).toBe('Groceries'));
