@@ -34,7 +34,7 @@ interface Row {
 const isSameRow = (one: Row, other: Row) =>
   one.ledger === other.ledger && one.card === other.card && one.pence === other.pence && Math.abs(daysFrom(one.day, other.day)) <= 5;
 
-const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24];
+const seeds = process.env.SEEDS?.split(',').map(Number) ?? [24, 119, 211];
 
 test.each(seeds)('after a year of a bank that does everything, the ledger tells the truth (%i)', async (seed) => {
   // Midnight also where the clocks change: what is typed in the evening, the bank has told of already.

@@ -427,7 +427,7 @@ test('what comes along with a shop from the list shows in the form, and is what 
   FinancialState.TRANSACTION.LIST = [boots];
   onTestFinished(() => void (FinancialState.TRANSACTION.LIST = []));
   await open('Shell');
-  await userEvent.fill(rowOf('Shell')!.querySelector('.bankReviewMerchantField')!, 'Petrol');
+  await userEvent.keyboard('{Control>}a{/Control}Petrol{Tab}');
   await vi.waitFor(() => expect(names()).toEqual(['Brixton Kitchen', 'Nadia Karim', 'Petrol']));
   await open('Brixton');
   await userEvent.keyboard('{Control>}a{/Control}Boots{Enter}');
