@@ -198,9 +198,9 @@ test('an instalment that is due later in the month is told, as it is taken off w
   expect(previewBurnInsights.Food.monthly!.narrative).toContain('£45.00 of £200.00 spent by day 10, £30.00 due later.');
 });
 
-test('a budget is judged by the months that are over, from the ledger’s first on', () => {
+test('a budget is judged by the months that are over, from the first that the ledger knows whole', () => {
   const rows = [
-    book(['12/01/2026', 200, 'Food']),
+    book(['01/01/2026', 200, 'Food']),
     book(['12/02/2026', 240, 'Food']),
     book(['12/03/2026', 180, 'Food']),
     book(['12/04/2026', 90, 'Food']),
@@ -218,6 +218,11 @@ test('a budget is judged by the months that are over, from the ledger’s first 
   expect(budgetInsights({ ...data, book: more }, query([0], [2026])).lived, 'one that is overspent already').toMatchObject({
     months: 3,
     spent: 662.56,
+  });
+  const partly = new Map([...data.book, ...book(['28/01/2026', 20, 'Food'])]);
+  expect(budgetInsights({ ...data, book: partly }, query([0], [2026])).lived, 'without its few days of January').toMatchObject({
+    months: 1,
+    spent: 240,
   });
   expect(budgetInsights(data, query([0], [2027])).lived).toMatchObject({ months: 0 });
 });

@@ -92,8 +92,8 @@ function figuresOf(
 }
 
 /**
- * Those that the ledger knows and that are over; of the running one alone, what it has come to. Beside others it would
- * count as a cheap month on its first days, unless it is overspent already.
+ * Those that are over and that the ledger knows whole; as long as there is none, what the others have come to. Beside whole
+ * ones they would count as cheap months, unless they are overspent already.
  */
 function livedMonths({ book, today }: BudgetData, months: readonly number[], allowance: Allowance): number[] {
   const begun = months.filter((month) => month <= monthIndexOfDay(today) && month >= firstMonth(book));
@@ -101,8 +101,9 @@ function livedMonths({ book, today }: BudgetData, months: readonly number[], all
     const { limit, spent } = figuresOfMonths(book, allowance, [month]);
     return spent > limit;
   };
-  const over = begun.filter((month) => month < monthIndexOfDay(addDays(today, 1)) || isOverspent(month));
-  return over.length > 0 ? over : begun;
+  const isWhole = (month: number): boolean => month >= firstWholeMonth(book) && month < monthIndexOfDay(addDays(today, 1));
+  const judged = begun.filter((month) => isWhole(month) || isOverspent(month));
+  return judged.length > 0 ? judged : begun;
 }
 
 /** Whole periods, with the instalments that are still to come in them, as the ledger shows them. */
