@@ -21,6 +21,12 @@ test('a name moved on both sides is in one list only, where it was sent', () => 
   expect(mergeGroups(known, sent, present)).toEqual({ fixed: ['Rent', 'Pets'], flexible: [], irregular: ['Fun'] });
 });
 
+test('a name moved here and deleted elsewhere stays deleted', () => {
+  const known = { debit: ['Monzo', 'Joint'], credit: [] };
+  const sent = { debit: ['Joint'], credit: ['Monzo', 'New'] };
+  expect(mergeGroups(known, sent, { debit: ['Joint'], credit: [] })).toEqual({ debit: ['Joint'], credit: ['New'] });
+});
+
 interface Shelf {
   order: string[];
   things: Record<string, { size: number }>;

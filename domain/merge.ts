@@ -25,7 +25,7 @@ export function mergeRecords<Value>(
   return Object.fromEntries(entries.filter((entry): entry is [string, Value] => entry[1] !== undefined));
 }
 
-/** For lists that share their names out among them: one that was moved is in its new list only. */
+/** For lists that share their names out among them: one that was moved is in its new list only, and one that others deleted in none. */
 export function mergeGroups<Group extends string>(
   known: Record<Group, string[]>,
   sent: Record<Group, string[]>,
@@ -37,7 +37,10 @@ export function mergeGroups<Group extends string>(
     return (name: string) => groups.filter((_, index) => sets[index].has(name)).join();
   };
   const [before, wanted, now] = [placesOf(known), placesOf(sent), placesOf(present)];
-  const place = (name: string) => (before(name) === wanted(name) ? now(name) : wanted(name)).split(',');
+  const place = (name: string) => {
+    const isDeleted = before(name) !== '' && now(name) === '';
+    return (isDeleted || before(name) === wanted(name) ? now(name) : wanted(name)).split(',');
+  };
   return Object.fromEntries(
     groups.map((group) => [group, mergeOrder(known[group], sent[group], present[group]).filter((name) => place(name).includes(group))]),
   ) as Record<Group, string[]>;

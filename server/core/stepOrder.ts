@@ -69,4 +69,5 @@ export const stepOrder = [
   'loans-5-day-of-entry',
   'banks-13-account-numbers',
   'brokerage-activities-5',
+  'sinking-funds-4-names',
 ] as const;

@@ -8,7 +8,7 @@ import type { ServerContext } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { changeFundDeposit, presentFundName } from '#server/planning/sinkingFunds';
 import { readCards } from './cards';
 import { findEntry, isImported, readRows, updateEntry } from './entries';
 import {
@@ -52,7 +52,7 @@ const readers: Record<StoredEntry['ledger'], Readers> = {
     description,
     name: (value) => ({ name: readName(value, 'merchant') }),
     card: (value, edited) => ({ card: readOwnCard(value, edited, readCard) }),
-    sinkingFund: (value) => ({ sinking_fund: readFund(value, false) }),
+    sinkingFund: (value, { context, userId }) => ({ sinking_fund: presentFundName(context.store, userId, readFund(value, false)) }),
   },
   Income: { ...payment, name: (value) => ({ name: readName(value, 'source') }) },
   CreditRepay: {

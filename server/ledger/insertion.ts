@@ -11,7 +11,7 @@ import type { Store } from '#server/core/database';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { rememberMerchant } from '#server/merchants/merchantMap';
-import { changeFundDeposit } from '#server/planning/sinkingFunds';
+import { changeFundDeposit, presentFundName } from '#server/planning/sinkingFunds';
 import { readCards } from './cards';
 import { addEntry, addSpreadEntry, readRows } from './entries';
 import {
@@ -75,7 +75,7 @@ function findSent(store: Store, userId: number, table: 'ledger_entries' | 'reser
 export const insertSpending = once((context, userId, request, raise, origin) => {
   const { store } = context;
   const { card, isCredit } = readCard(readCards(store, userId), request.card);
-  const sinkingFund = readFund(request.sinkingFund, isCredit);
+  const sinkingFund = presentFundName(store, userId, readFund(request.sinkingFund, isCredit));
   const description = readDescription(request.description);
   const entry = { ledger: 'Spending', ...readPayment(request, 'merchant'), card, description, sinkingFund } satisfies NewEntry;
   const months = Number(request.isDpa) || 1;

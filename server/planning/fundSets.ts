@@ -32,6 +32,19 @@ export function parseFunds(value: unknown): FundSet {
   );
 }
 
+/** What a client knew and sent, by the names that its funds have now. One that it deletes or adds is meant by its own name. */
+export function underNewNames(known: FundSet, sent: FundSet, nameNow: (name: string) => string): [known: FundSet, sent: FundSet] {
+  const isHeld = (name: string) => Object.hasOwn(known, name) || Object.hasOwn(sent, name);
+  const follow = (funds: FundSet): FundSet =>
+    Object.fromEntries(
+      Object.entries(funds).map(([name, choice]) => {
+        const isKept = Object.hasOwn(known, name) && Object.hasOwn(sent, name);
+        return [isKept && !isHeld(nameNow(name)) ? nameNow(name) : name, choice];
+      }),
+    );
+  return [follow(known), follow(sent)];
+}
+
 /**
  * What a client changed since it knew the set, put into the present one. Money that several devices put aside or took
  * adds up: no device knows what the others did.

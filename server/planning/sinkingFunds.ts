@@ -13,7 +13,7 @@ import { Refusal } from '#server/core/refusal';
 import { goneElsewhere } from '#server/core/takeOver';
 import { renameFilter } from '#server/ledger/filterPresets';
 import { fundUse, renameFund } from '#server/ledger/fundUse';
-import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, type FundChoice } from './fundSets';
+import { checkName, checkNames, mergeFunds, parseAmount, parseColour, parseFunds, underNewNames, type FundChoice } from './fundSets';
 
 interface Fund extends FundChoice {
   id: number;
@@ -38,6 +38,17 @@ export const sinkingFunds: Field = {
     },
     { name: 'sinking-funds-2', sql: 'ALTER TABLE sinking_funds ADD COLUMN earlier_name TEXT;' },
     { name: 'sinking-funds-3', sql: 'ALTER TABLE sinking_funds DROP COLUMN earlier_name;' },
+    {
+      name: 'sinking-funds-4-names',
+      // Each name ever given, and the fund that had it last.
+      sql: `CREATE TABLE fund_names (
+              user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+              name TEXT NOT NULL,
+              fund_id INTEGER NOT NULL REFERENCES sinking_funds ON DELETE CASCADE,
+              PRIMARY KEY (user_id, name)
+            ) STRICT, WITHOUT ROWID;
+            INSERT INTO fund_names SELECT user_id, name, id FROM sinking_funds;`,
+    },
   ],
   routes(routes, context) {
     routes.read('GET /api/sinking-funds', ({ user }) => ({ sinkingFunds: fundSet(context.store, user.id) }));
@@ -57,6 +68,17 @@ export const sinkingFunds: Field = {
 /** In the order they were made, which is the order they are shown in. */
 function readFunds(store: Store, userId: number): Fund[] {
   return store.prepare('SELECT id, name, target, deposit, colour FROM sinking_funds WHERE user_id = ? ORDER BY id').all(userId) as Fund[];
+}
+
+/** What a fund is called now: a device that hasn't heard of the new name yet still means that fund. */
+export function presentFundName<Name extends string | null>(store: Store, userId: number, name: Name): Name | string {
+  const sql =
+    'SELECT funds.name FROM fund_names JOIN sinking_funds funds ON funds.id = fund_id WHERE fund_names.user_id = ? AND fund_names.name = ?';
+  return (store.prepare(sql).pluck().get(userId, name) as string | undefined) ?? name;
+}
+
+function noteName(store: Store, userId: number, name: string, fundId: number | bigint): void {
+  store.prepare('INSERT OR REPLACE INTO fund_names (user_id, name, fund_id) VALUES (?, ?, ?)').run(userId, name, fundId);
 }
 
 export function fundsHeld(store: Store, userId: number): Pence {
@@ -88,9 +110,10 @@ export function fundMovements(store: Store, userId: number): FundMovement[] {
 }
 
 export function addFund(store: Store, userId: number, fund: Omit<Fund, 'id'>): void {
-  store
+  const { lastInsertRowid } = store
     .prepare('INSERT INTO sinking_funds (user_id, name, name_key, target, deposit, colour) VALUES (?, ?, ?, ?, ?, ?)')
     .run(userId, fund.name, fundKey(fund.name), fund.target, fund.deposit, fund.colour);
+  noteName(store, userId, fund.name, lastInsertRowid);
 }
 
 function fundSet(store: Store, userId: number): SinkingFundsReply['sinkingFunds'] {
@@ -112,7 +135,9 @@ function saveFunds(context: ServerContext, userId: number, value: unknown, known
   const { store } = context;
   const stored = readFunds(store, userId);
   const present = Object.fromEntries(stored.map(({ name, target, deposit, colour }) => [name, { target, deposit, colour }]));
-  const funds = known === undefined ? parseFunds(value) : mergeFunds(parseFunds(known), parseFunds(value), present);
+  const nameNow = (name: string) => presentFundName(store, userId, name);
+  const funds =
+    known === undefined ? parseFunds(value) : mergeFunds(...underNewNames(parseFunds(known), parseFunds(value), nameNow), present);
   checkNames(Object.keys(funds));
   const uses = fundUse(store, userId);
   for (const fund of stored) {
@@ -153,6 +178,7 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
     .run(name, fundKey(name), target, colour, fund.id);
   raise('sinkingFunds');
   if (name !== fund.name) {
+    noteName(store, userId, name, fund.id);
     renameFund(store, userId, fund.name, name);
     raise('transactions');
     if (renameFilter(store, userId, SINKING_FUND + fund.name, SINKING_FUND + name)) raise('filterPresets');

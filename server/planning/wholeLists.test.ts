@@ -79,41 +79,43 @@ test('the running year keeps the budgets that it began with when those of last y
 });
 
 const groceries = { 2026: { Groceries: budget(300), Fun: budget(80) } };
-const holiday = fundSet({ Holiday: 100, Car: 0 });
 
-test.each<[string, string, object, string, object]>([
-  [
-    'a budget',
-    '/insert/budget',
-    { budgets: groceries },
-    '/insert/budget/edit',
-    { year: 2026, originalName: 'Groceries', name: 'Küche Épicerie', amount: 300, before: groceries },
-  ],
-  [
-    'a sinking fund',
-    '/insert/sinkingFund',
-    { funds: holiday },
-    '/insert/sinkingFund/edit',
-    { originalName: 'Holiday', name: 'Summer', target: 900, colour: '#a1b2c3', before: holiday },
-  ],
-])(
-  '%s that was renamed takes no change made under its old name, and keeps what was set meanwhile',
-  async (_, savePath, first, editPath, rename) => {
-    const user = openTestApp({ now: () => new Date(2026, 5, 3) }).addUser();
-    const read = async () => [(await user.get('/api/budgets')).budgets, (await user.get('/api/sinking-funds')).sinkingFunds.GOALS];
-    const [[field, before]] = Object.entries(first) as [string, typeof groceries][];
-    await user.post(savePath, first);
-    const sent = JSON.parse(JSON.stringify(before).replace('300', '400').replace('900', '950'));
-    expect(await user.post(savePath, { [field]: sent, before })).toMatchObject({ success: true });
-    // The device that renames hasn't heard of the new amount.
-    expect(await user.post(editPath, rename)).toMatchObject({ success: true });
-    const after = await read();
-    expect(JSON.stringify(after)).toMatch(/"Küche Épicerie":{"amount":400|"Summer":950/);
-    expect(await user.post(savePath, { [field]: sent, before })).toMatchObject({
-      success: false,
-      message: expect.stringMatching(/^(Groceries|Holiday) was renamed or deleted on another device\.$/),
-    });
-    expect(await user.post(editPath, rename)).toMatchObject({ success: false, message: expect.stringContaining('on another device') });
-    expect(await read()).toEqual(after);
-  },
-);
+test('a budget that was renamed takes no change made under its old name, and keeps what was set meanwhile', async () => {
+  const user = openTestApp({ now: () => new Date(2026, 5, 3) }).addUser();
+  const read = async () => (await user.get('/api/budgets')).budgets[2026];
+  const sent = { 2026: { Groceries: budget(400), Fun: budget(80) } };
+  await user.post('/insert/budget', { budgets: groceries });
+  await saveFrom(user, '/insert/budget', 'budgets', groceries, sent);
+  // The device that renames hasn't heard of the new amount.
+  const rename = { year: 2026, originalName: 'Groceries', name: 'Küche Épicerie', amount: 300, before: groceries };
+  expect(await user.post('/insert/budget/edit', rename)).toMatchObject({ success: true });
+  const refusal = { success: false, message: 'Groceries was renamed or deleted on another device.' };
+  expect(await user.post('/insert/budget', { budgets: sent, before: groceries })).toMatchObject(refusal);
+  expect(await user.post('/insert/budget/edit', rename)).toMatchObject(refusal);
+  expect(await read()).toEqual({ 'Küche Épicerie': budget(400), Fun: budget(80) });
+});
+
+test('money follows a fund through all its names, until another fund has one of them', async () => {
+  const user = openTestApp().addUser();
+  const old = { Holiday: 100 };
+  const save = (sent: Deposits, before: Deposits) => user.post('/insert/sinkingFund', { funds: fundSet(sent), before: fundSet(before) });
+  const rename = (originalName: string, name: string) =>
+    user.post('/insert/sinkingFund/edit', { originalName, name, target: 900, colour: '#a1b2c3' });
+  const deposits = async () => (await user.get('/api/sinking-funds')).sinkingFunds.DEPOSITS;
+  await user.post('/insert/card', { cards: { CREDIT: [], DEBIT: ['Current'] } });
+  await save(old, {});
+  await rename('Holiday', 'Summer');
+  await rename('Summer', 'Greece');
+
+  expect(await save({ Holiday: 150 }, old)).toMatchObject({ success: true });
+  const ferry = { name: 'Ferry', amount: 30, category: 'Travel', card: 'Current', date: '01/05/2026', region: '', sinkingFund: 'Holiday' };
+  expect(await user.post('/insert/spending', ferry)).toMatchObject({ success: true, stored: [{ sinkingFund: 'Greece' }] });
+  expect(await deposits()).toEqual({ Greece: 120 });
+  expect(await rename('Holiday', 'Winter')).toMatchObject({ message: 'Holiday was renamed or deleted on another device.' });
+
+  await save({ Greece: 120, Holiday: 0 }, { Greece: 120 });
+  await save({ Greece: 120, Holiday: 5 }, { Greece: 120, Holiday: 0 });
+  await save({ Greece: 120 }, { Greece: 120, Holiday: 5 });
+  expect(await save({ Greece: 120, Holiday: 9 }, { Greece: 120, Holiday: 5 })).toMatchObject({ success: false });
+  expect(await deposits()).toEqual({ Greece: 120 });
+});
