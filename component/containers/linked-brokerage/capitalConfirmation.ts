@@ -1,5 +1,6 @@
 import { Modal } from '#containers/shared-ui/modal';
 import { UiElement } from '#core/elements/element';
+import { keepFocus } from '#core/elements/keepFocus';
 import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { EventBus } from '#core/eventBus';
@@ -183,10 +184,13 @@ export class CapitalConfirmation {
     if (this.saving || !account) return;
     const { amount, problem = 'Enter the amount that was paid in.' } = MoneyField.read(amountField);
     if (amount === null) return MoneyField.refuse(amountField, problem);
-    this.setSaving(true);
     const { accountId, currency, fingerprint } = account;
-    const reply = await this.service.confirmCapital({ accountId, amount: String(amount), currency, fingerprint }).catch(() => null);
-    this.setSaving(false);
+    const reply = await keepFocus(async () => {
+      this.setSaving(true);
+      const answer = await this.service.confirmCapital({ accountId, amount: String(amount), currency, fingerprint }).catch(() => null);
+      this.setSaving(false);
+      return answer;
+    });
     if (reply?.success !== true) {
       showError(reply?.message || 'The amount could not be confirmed. Please try again.');
       // The refusal may rest on newer figures, and the next try has to name them.
