@@ -59,18 +59,23 @@ function takesTurns(payments: readonly Payment[]): boolean {
   return !hasRhythm || (usualGap(payments) < shortestMonth && !areAlike(recent.map(({ pence }) => pence)));
 }
 
-/** What they come to in a month: a quarter tells it, unless something came only once in it. Null if the ledger knows too little. */
-function paidByTurns(payments: readonly Payment[]): Pence | null {
+/**
+ * What they come to in a month: a quarter tells it, unless something came only once in it, then a year. A ledger that is
+ * younger tells it by the whole months that it knows; in its first one, what was paid is all there is.
+ */
+function paidByTurns(payments: readonly Payment[]): Pence {
   const [latest] = payments;
-  for (const months of [3, 12]) {
+  const isKnown = (months: number) => payments[payments.length - 1].day <= addMonths(latest.day, -months);
+  const paidIn = (months: number) => {
     const from = addMonths(latest.day, -months);
-    if (payments[payments.length - 1].day > from) return null;
     // The latest one's forerunner of that time may have come some days late.
-    const recent = payments.filter(({ day, pence }) => day > (areAlike([pence, latest.pence]) ? addDays(from, lateDays) : from));
-    const comesAgain = (one: Payment) => recent.some((other) => other !== one && areAlike([one.pence, other.pence]));
-    if (months === 12 || recent.every(comesAgain)) return Math.round(recent.reduce((sum, { pence }) => sum + pence, 0) / months);
-  }
-  return null;
+    return payments.filter(({ day, pence }) => day > (areAlike([pence, latest.pence]) ? addDays(from, lateDays) : from));
+  };
+  const quarter = paidIn(3);
+  const comesAgain = (one: Payment) => quarter.some((other) => other !== one && areAlike([one.pence, other.pence]));
+  const isUsual = isKnown(3) && quarter.every(comesAgain);
+  const months = isUsual ? 3 : ([12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2].find(isKnown) ?? 1);
+  return Math.round(paidIn(months).reduce((sum, { pence }) => sum + pence, 0) / months);
 }
 
 /** The usual time between payments, newest first; a month for somebody who was paid once. */
@@ -92,8 +97,7 @@ export function paymentsPerMonth(payments: readonly Payment[]): number {
  * of what is another amount each time it is the mean.
  */
 export function paidPerMonth(payments: readonly Payment[]): Pence {
-  const byTurns = takesTurns(payments) ? paidByTurns(payments) : null;
-  if (byTurns !== null) return byTurns;
+  if (takesTurns(payments)) return paidByTurns(payments);
   const perMonth = paymentsPerMonth(payments);
   const [latest, ...before] = payments.slice(0, 3).map(({ pence }) => pence);
   const isYearly = perMonth < 1 / 6;
@@ -104,7 +108,8 @@ export function paidPerMonth(payments: readonly Payment[]): Pence {
 
 /** Whether the next payment is so late that none will come. */
 export function hasEnded(payments: readonly Payment[], today: Day): boolean {
-  const gap = takesTurns(payments) ? Math.max(...gapsOf(payments.slice(0, looksBack))) : usualGap(payments);
+  // The first payments of two contracts may be days apart.
+  const gap = takesTurns(payments) ? Math.max(daysInMonth, ...gapsOf(payments.slice(0, looksBack))) : usualGap(payments);
   return addDays(payments[0].day, Math.ceil(gap * 1.5) + 7) < today;
 }
 

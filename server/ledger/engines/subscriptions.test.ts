@@ -40,8 +40,8 @@ test.each([
 });
 
 /** What is paid month after month until the last one, newest first. */
-const contract = (date: string, amount: number) =>
-  Array.from({ length: 8 }, (_, index) => [formatDay(addMonths(parseDay(date)!, -index)), amount] as const);
+const contract = (date: string, amount: number, length = 8) =>
+  Array.from({ length }, (_, index) => [formatDay(addMonths(parseDay(date)!, -index)), amount] as const);
 
 type Payments = readonly (readonly [string, number, string?])[];
 const newestFirst = (...all: Payments[]) =>
@@ -50,6 +50,9 @@ const newestFirst = (...all: Payments[]) =>
 test.each<[string, Payments, number]>([
   ['of two contracts on different days, both', newestFirst(contract('20/12/2026', 2.99), contract('23/12/2026', 10.99)), 13.98],
   ['of two insurances, both', newestFirst(contract('02/12/2026', 45), contract('17/12/2026', 20)), 65],
+  ['of two contracts in their first days, both', newestFirst([['20/12/2026', 2.99]], [['23/12/2026', 10.99]]), 13.98],
+  ['of two in a young ledger, both', newestFirst(contract('20/12/2026', 2.99, 3), contract('23/12/2026', 10.99, 3)), 13.98],
+  ['of two insurances in a young ledger, both', newestFirst(contract('02/12/2026', 45, 2), contract('17/12/2026', 20, 2)), 65],
   [
     'of a shop’s subscription, not the shopping',
     newestFirst(
@@ -67,4 +70,9 @@ test.each<[string, Payments, number]>([
   ],
 ])('counts by the month %s', (_what, payments, monthlyAmount) => {
   expect(subscriptions(bookOf(...(payments as [string, number, string?][])), [], today)).toMatchObject([{ monthlyAmount }]);
+});
+
+test('two contracts stay in the list between their first payments and the next', () => {
+  const book = bookOf(['23/12/2026', 10.99], ['20/12/2026', 2.99]);
+  expect(subscriptions(book, [], 20270118)).toMatchObject([{ monthlyAmount: 13.98 }]);
 });
