@@ -21,7 +21,7 @@ export interface ReviewedPayment extends FilePayment {
 }
 
 /** A ledger row that no bank has told of, as far as it decides whether a file does. */
-export interface RowOfFile {
+interface RowOfFile {
   id: number;
   isCardBill: boolean;
   /** The file has payments from before and after. */

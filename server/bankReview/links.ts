@@ -47,7 +47,7 @@ export function note(
 }
 
 /** What has become of a payment that a bank tells of. */
-export type Fate =
+type Fate =
   /** Undecided: ready to be added as suggested, or the user is asked. */
   | { is: 'open'; isReady?: boolean; question?: BankQuestion | null }
   /** In the ledger: a row, the other account's view of one, or money that came off one. */

@@ -44,17 +44,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   const regionOf = findRegions(session, mapped);
   const groups = getMerchantGroups(session, mapped);
   const open = groups.flatMap(({ values }) => values).filter((value) => !session.merchants.has(value.key));
-  const local = new MerchantResolver(service);
-  const unsure: CsvValue[] = [];
-  let lastPause = performance.now();
-  for (const value of open) {
-    const known = nameFromLedger(session, value, local, regionOf(value));
-    if (compactKey(known) !== compactKey(getMerchantValueOriginalName(value))) unsure.push(value);
-    // A file may hold tens of thousands, and the window has to go on answering.
-    if (performance.now() - lastPause < 30) continue;
-    await pause();
-    lastPause = performance.now();
-  }
+  const unsure = await nameAllFromLedger(session, open, new MerchantResolver(service), regionOf);
   // The catalogue also says whether it knows the ledger's name: "Uber" beside "Uber Eats", but no "Hastings" beside "Hastings Direct".
   const ownNames = new Map(unsure.map((value) => [session.merchants.get(value.key)?.name ?? '', regionOf(value)]));
   ownNames.delete('');
@@ -64,8 +54,39 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   ].slice(0, mostAtOnce);
   const reply = await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null);
   session.accountNames = reply?.names ?? session.accountNames;
+  nameFromCatalogue(session, unsure, reply?.resolutions ?? []);
+  for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
+  const matched = groups.filter(({ values, modes }) =>
+    modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
+  ).length;
+  if (matched > 1) return `${matched} merchant values matched to categories. Review the remaining values.`;
+  if (matched === 1) return '1 merchant value matched to a category. Review the remaining values.';
+  if (!reply?.success) return 'Merchant aliases could not be checked. Choose categories for merchant values.';
+  return 'Choose categories for merchant values.';
+}
+
+/** Answers those that the catalogue may know better. */
+async function nameAllFromLedger(
+  session: ImportSession,
+  values: readonly CsvValue[],
+  local: MerchantResolver,
+  regionOf: (value: CsvValue) => string,
+): Promise<CsvValue[]> {
+  const unsure: CsvValue[] = [];
+  let lastPause = performance.now();
+  for (const value of values) {
+    const known = nameFromLedger(session, value, local, regionOf(value));
+    if (compactKey(known) !== compactKey(getMerchantValueOriginalName(value))) unsure.push(value);
+    // A file may hold tens of thousands, and the window has to go on answering.
+    if (performance.now() - lastPause < 30) continue;
+    await pause();
+    lastPause = performance.now();
+  }
+  return unsure;
+}
+
+function nameFromCatalogue(session: ImportSession, unsure: readonly CsvValue[], resolutions: readonly AliasResolution[]): void {
   const byId = new Map(unsure.map((value) => [value.id, value]));
-  const resolutions = reply?.resolutions ?? [];
   const listed = new Set(
     resolutions.filter(({ id, resolution }) => id === ownId(resolution.name)).map(({ resolution }) => compactKey(resolution.name)),
   );
@@ -77,14 +98,6 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
     if (!session.merchants.has(value.key) || (known !== found && found.startsWith(known) && listed.has(known)))
       nameAs(session, value, resolution);
   }
-  for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
-  const matched = groups.filter(({ values, modes }) =>
-    modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
-  ).length;
-  if (matched > 1) return `${matched} merchant values matched to categories. Review the remaining values.`;
-  if (matched === 1) return '1 merchant value matched to a category. Review the remaining values.';
-  if (!reply?.success) return 'Merchant aliases could not be checked. Choose categories for merchant values.';
-  return 'Choose categories for merchant values.';
 }
 
 const ownId = (name: string) => `ledger:${compactKey(name)}`;

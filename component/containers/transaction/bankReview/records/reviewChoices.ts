@@ -61,6 +61,13 @@ function creditCard(name = ''): string {
   return (wanted ? CREDIT.find((card) => card.trim().toLowerCase() === wanted) : CREDIT[0]) ?? '';
 }
 
+const cardFor = (kind: LedgerKind, card?: string) => (kind === 'CreditRepay' ? creditCard(card) : offered(offeredCards(), card));
+
+/** As another kind of payment it is no card's and no loan's: then it bears the bank's own name. */
+function nameFor(kind: LedgerKind, { ledger, merchant = '' }: BankClassification): string {
+  return kind !== ledger && (ledger === 'CreditRepay' || ledger === 'LoanRepay') ? '' : merchant;
+}
+
 /** What the user has typed and chosen, by record. It is kept here alone, and so outlives whatever is drawn anew. */
 export class ReviewChoices {
   readonly #choices = new Map<string, Choice>();
@@ -230,13 +237,11 @@ export class ReviewChoices {
     const isKnown = kind === ledgerKindOf(row) && kind === classification.ledger;
     const given: Partial<BankClassification> = isKnown ? classification : {};
     const region = isKnown ? given.region : UserState.REGION;
-    // As another kind of payment it is no card's and no loan's.
-    const isNamedByBank = kind !== classification.ledger && ['CreditRepay', 'LoanRepay'].includes(classification.ledger);
     return {
       ledger: kind,
-      name: displayMerchantName(isNamedByBank ? '' : (classification.merchant ?? ''), row),
+      name: displayMerchantName(nameFor(kind, classification), row),
       category: offered(offeredCategories(kind), given.category),
-      card: this.fixedCard(row) ?? (kind === 'CreditRepay' ? creditCard(given.card) : offered(offeredCards(), given.card)),
+      card: this.fixedCard(row) ?? cardFor(kind, given.card),
       region: region && Object.hasOwn(currencies, region) ? region : '',
       sinking_fund: offered(offeredFunds(), given.sinkingFund ?? '') || NO_FUND,
       action: given.action ?? CREDIT_ACTIONS.find((action) => this.canBe(row, 'CreditRepay', action)) ?? 'repayment',
