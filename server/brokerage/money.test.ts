@@ -3,6 +3,7 @@ import type { BrokerageActivityItem, CapitalAccount } from '#domain/brokerages';
 import { dayOf, formatIsoDay } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
+import { randomFrom } from '#server/bankReview/year/life';
 import { playSnapTrade, position, told } from '#server/testing/standInSnapTrade';
 import { openTestApp, type TestApp, type TestReply } from '#server/testing/testApp';
 import type { BrokerageActivity, GrantedAccount } from './aggregator';
@@ -251,10 +252,12 @@ const steps: Step[] = [
   ['what it earned is taken out of the ledger', (ada) => ada.deleteEarnings(), 5000, 0, 0, 5000],
 ];
 
-test.each([
+const players = [
   ['at once', playSandbox],
   ['a day late', playService],
-])('the money equals a sum made by hand after every step, with a brokerage that tells of it %s', async (_when, play) => {
+] as const;
+
+test.each(players)('the money equals a sum made by hand after every step, with a brokerage that tells of it %s', async (_when, play) => {
   const ada = await openSaver(play);
   for (const [what, act, ...figures] of steps) {
     await act(ada);
@@ -262,3 +265,34 @@ test.each([
     expect(await ada.figures(), what).toEqual(figures);
   }
 });
+
+test.each(players)(
+  'what leaves the main account is what was paid in, in any order, with a brokerage that tells of it %s',
+  async (_when, play) => {
+    const ada = await openSaver(play);
+    ada.open('isa', 200_00, 1000, 1100_00);
+    await ada.connect();
+    const random = randomFrom(46);
+    const story: string[] = [];
+    let [main, isLost] = [3900, false];
+    const acts: Record<string, (pounds: number) => unknown> = {
+      deposit: (pounds) => ((main -= pounds), ada.happen('isa', 'deposit', pounds * 100)),
+      withdrawal: (pounds) => ((main += pounds), ada.happen('isa', 'withdrawal', pounds * -100)),
+      dividend: (pounds) => ada.happen('isa', 'dividend', pounds * 100),
+      fee: (pounds) => ada.happen('isa', 'fee', pounds * -100),
+      review: () => ada.review(),
+      'access ends': () => ((isLost = true), ada.lose()),
+      'connected anew': () => ((isLost = false), ada.connect()),
+      reconnected: () => isLost && ((isLost = false), ada.reconnect()),
+    };
+    for (let day = 1; day <= 40; day += 1) {
+      const [what, act] = Object.entries(acts)[Math.floor(random() * 8)];
+      story.push(what);
+      await act(1 + Math.floor(random() * 40));
+      await ada.nextDay();
+      if (isLost) continue;
+      await ada.confirm();
+      expect((await ada.figures())[0], story.join(', ')).toBe(main);
+    }
+  },
+);
