@@ -31,6 +31,8 @@ export interface TypedRow {
   action?: CreditAction | null;
   /** One month's part of a purchase that is paid off over months. */
   isInstalment: boolean;
+  /** Another payment of its day and payee is missing just as much in its row: somebody has split that in two. */
+  isRest: boolean;
 }
 
 /** A row of which money may have come back, and what was paid at first. */
@@ -132,7 +134,7 @@ function findOwnRows(look: Look): Found[] {
   // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
   const within = findDoubles(look).length > 0 ? 0 : CERTAIN_WITHIN_DAYS;
   return typed
-    .filter((row) => isNamedAlike(row, look) && (account?.card || row.ledger !== 'Spending'))
+    .filter((row) => !row.isRest && isNamedAlike(row, look) && (account?.card || row.ledger !== 'Spending'))
     .map((row) => ({ row: row.id, distance: row.isInstalment ? 0 : daysApart(row, record) }))
     .filter(({ distance }) => distance <= within);
 }

@@ -45,6 +45,21 @@ test('a row that was deleted and typed anew isn’t taken for the next equal pur
   expect([await amounts(home), await waiting(home)]).toEqual([[3.9, 3.9], []]);
 });
 
+test('what somebody has typed beside a payment that they split is not taken for the next one', async () => {
+  const home = await openHousehold();
+  const { pay, user, one, decide, sync } = home;
+  await tell(home, { current: [pay('IKEA LIMITED', -6000)] });
+  const [{ id }] = (await user.get('/api/transactions/bootstrap')).transaction;
+  expect(await user.post('/insert/edit', { id, tag: 'Spending', updates: { amount: 40 } })).toMatchObject({ success: true });
+  await type(home, 'IKEA', 20, '05/05');
+  await sync();
+  await tell(home, { current: [pay('IKEA LIMITED', -2000)] });
+  const { reconciliation } = await one();
+  await decide(await one(), 'reconcile', { action: 'separate', expectedReviewToken: reconciliation!.reviewToken });
+  await sync();
+  expect([await amounts(home), await waiting(home)]).toEqual([[20, 20, 40], []]);
+});
+
 test('rent and money to own savings of the same sum stay apart, month after month', async () => {
   const home = await openHousehold(
     [],

@@ -84,7 +84,10 @@ function readTyped({ store, userId, currency }: Household, record: StoredRecord)
   const hasAmount = record.currency === currency;
   const rows = statementOf(
     store,
-    `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment
+    `SELECT id, ledger, day, iif(isInstalment, pence, total) AS pence, name, card, action, isInstalment,
+            EXISTS (SELECT 1 FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries AS other ON other.id = entry_id
+                    WHERE bank_records.user_id = @userId AND account_id = @accountId AND payee_key = @payee AND entry_id IS NOT NULL
+                      AND role IS NULL AND other.day = entry.day AND abs(amount) - other.pence = entry.pence) AS isRest
        FROM (SELECT ledger_entries.*, ifnull(ledger_spreads.pence, ledger_entries.pence) AS total,
                     spread_id IS NOT NULL AND @hasAmount AND abs(ledger_entries.pence - @pence) <= 1 AS isInstalment
              FROM ledger_entries LEFT JOIN ledger_spreads ON ledger_spreads.id = spread_id
@@ -101,6 +104,8 @@ function readTyped({ store, userId, currency }: Household, record: StoredRecord)
                                            WHERE other.spread_id = entry.spread_id AND abs(amount) = total))`,
   ).all({
     userId,
+    accountId: record.accountId,
+    payee: record.payeeKey,
     pence: Math.abs(record.amount),
     pendingPence: Math.abs(record.pendingAmount ?? record.amount),
     hasAmount: hasAmount ? 1 : 0,
