@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { contract, pathOf, type RoutesWith } from '#domain/api/contract';
 import type { Route } from '#domain/api/route';
 import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
@@ -35,6 +35,9 @@ const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = {
 };
 
 test('whatever a write changes on screen, it raises, returns and keeps the versions of it', async () => {
+  // What comes round by itself while the computer is busy is nothing that a write has changed.
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
   const { app, user } = await openDemoHousehold();
   const read = () =>
     Promise.all(

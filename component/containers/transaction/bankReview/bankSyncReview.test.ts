@@ -89,6 +89,7 @@ const button = (name: string, label: string) =>
   [...(rowOf(name)?.querySelectorAll('button') ?? [])].find(({ textContent }) => textContent === label)!;
 const statusOf = (name: string) => rowOf(name)?.querySelector('.bankReviewRowStatus')?.textContent;
 const open = async (name: string) => {
+  await vi.waitFor(() => expect(rowOf(name)).toBeDefined());
   rowOf(name)!.querySelector<HTMLElement>('.bankReviewSummary')!.click();
   await vi.waitFor(() => expect(rowOf(name)!.querySelector('.bankReviewDetails')).not.toBeNull());
 };
