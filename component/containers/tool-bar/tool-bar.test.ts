@@ -193,6 +193,7 @@ test.each([
 
 test('one panel is open at a time; lists of its selects belong to it, and Escape gives the focus back', async () => {
   const isOpen = (name: string) => byId(`toolbar${name}Toggle`).ariaExpanded === 'true' && !byId(`toolbar${name}Dropdown`).inert;
+  (document.activeElement as HTMLElement).blur();
   EventBus.emit('Shortcut:searchTransaction');
   await vi.waitFor(() => expect(document.activeElement).toBe(byId('searchSpending')));
   byId('toolbarFilterToggle').click();
@@ -208,6 +209,18 @@ test('one panel is open at a time; lists of its selects belong to it, and Escape
   byId('toolbarFilterToggle').click();
   document.body.click();
   expect(isOpen('Filter')).toBe(false);
+});
+
+test('whoever searches while typing elsewhere goes on there, and Escape closes nothing else', async () => {
+  const payment = document.body.appendChild(document.createElement('input'));
+  const closed = vi.fn();
+  document.addEventListener('keydown', ({ defaultPrevented }) => !defaultPrevented && closed(), { once: true });
+  payment.focus();
+  EventBus.emit('Shortcut:searchTransaction');
+  await vi.waitFor(() => expect(document.activeElement).toBe(byId('searchSpending')));
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement, closed.mock.calls]).toEqual([payment, []]);
+  payment.remove();
 });
 
 test('Tab leads out of the filters to what comes next, and closes them', async () => {

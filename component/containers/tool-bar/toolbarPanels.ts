@@ -1,6 +1,7 @@
 import { closeBehindTab } from '#containers/shared-ui/dialogKeyboard';
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { UiElement } from '#core/elements/element';
+import { isEditingField } from '#core/elements/field';
 import { bringIntoView } from '#core/motion/intoView';
 
 const FADE_MS = 100;
@@ -26,6 +27,8 @@ type PanelName = keyof typeof panels;
 /** What opens from the tool bar's toggles, one at a time. */
 export class ToolbarPanels {
   #open: PanelName | null = null;
+  /** Whoever looks something up while typing goes on typing. */
+  #cameFrom: Element | null = null;
 
   /** `refresh` brings the choices and the toggles up to date whenever a panel opens or closes. */
   constructor(private readonly refresh: (open: PanelName | null) => void) {}
@@ -35,7 +38,7 @@ export class ToolbarPanels {
       UiElement.onEvent(panels[name].toggle, 'click', 'ToolBar:toggle', () => this.toggle(name));
     }
     UiElement.onEvent(document, 'click', 'ToolBar:clickOutside', (event) => this.#closeFromOutside(event));
-    UiElement.onEvent(document, 'keydown', 'ToolBar:escape', () => this.close(), { key: 'Escape' });
+    UiElement.onEvent(document, 'keydown', 'ToolBar:escape', (event) => this.#closeByKey(event), { key: 'Escape' });
     UiElement.onEvent(document, 'keydown', 'ToolBar:tab', (event) => this.#closeBehindTab(event), { key: 'Tab' });
   }
 
@@ -51,7 +54,7 @@ export class ToolbarPanels {
     this.#open = null;
     const [element, button] = [document.getElementById(panel), document.getElementById(toggle)];
     if (!element || !button) return;
-    releaseFocus(element, button);
+    releaseFocus(element, this.#cameFrom, button);
     element.inert = true;
     element.ariaHidden = 'true';
     button.ariaExpanded = 'false';
@@ -66,6 +69,7 @@ export class ToolbarPanels {
     const [element, button] = [document.getElementById(panel), document.getElementById(toggle)];
     if (!element || !button) return;
     this.#open = name;
+    this.#cameFrom = isEditingField() ? document.activeElement : null;
     element.inert = false;
     element.ariaHidden = 'false';
     button.ariaExpanded = 'true';
@@ -75,6 +79,12 @@ export class ToolbarPanels {
     this.refresh(this.#open);
     if (name === 'search') bringIntoView('transaction-container');
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
+  }
+
+  /** What lies below stays open. */
+  #closeByKey(event: KeyboardEvent): void {
+    if (this.#open) event.preventDefault();
+    this.close();
   }
 
   #closeBehindTab(event: KeyboardEvent): void {
@@ -99,7 +109,7 @@ function enter(field: HTMLElement | null): void {
 }
 
 /** What has the focus in a panel would lose it to nowhere. */
-function releaseFocus(panel: HTMLElement, toggle: HTMLElement): void {
+function releaseFocus(panel: HTMLElement, ...heirs: (Element | null)[]): void {
   for (const select of panel.querySelectorAll<CustomSelect>('custom-select')) select.closeDropdown();
-  if (panel.matches(':focus-within')) toggle.focus({ preventScroll: true });
+  for (const heir of heirs) if (panel.matches(':focus-within') && heir instanceof HTMLElement) heir.focus({ preventScroll: true });
 }
