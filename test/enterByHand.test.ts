@@ -35,12 +35,11 @@ test('a payment stands in its place at once, and only once though the server fal
   await expectNumber('#disposableValue', free - 8.4);
   process.kill(application.serverPid!, 'SIGKILL');
 
-  const stored = page.locator('#manualEntryStatus', { hasText: "McDonald's" });
-  const refused = page.getByText('Change Not Confirmed').first();
-  await stored.or(refused).first().waitFor();
-  // A busy computer may take longer to start a server than anybody waits. What they add again is the same payment.
-  if (await refused.isVisible()) await page.keyboard.press('Enter');
-  await stored.waitFor();
+  // A busy computer may take longer to start a server than anybody waits: then a notification says so in the end.
+  await page
+    .getByText(/McDonald's.* is in your ledger/)
+    .first()
+    .waitFor();
   await page.reload();
   await ledgerShows(page);
   await rowsOf("McDonald's").waitFor();

@@ -4,13 +4,12 @@ import { whileBusy } from '#core/elements/whileBusy';
 import { EventBus } from '#core/eventBus';
 import { learnMerchantIcon } from '#core/ledger/merchantIconMap';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
-import type { OrLost } from '#core/service/lostAnswer';
 import { UserState } from '#core/state/userState';
 import { spreadProblem } from '#domain/instalments';
 import type { CreditAction } from '#domain/ledger/entry';
 import { toPence } from '#domain/money';
-import type { ApiReply } from '#domain/reply';
 import type { LedgerInserts } from './entries/ledgerInserts';
+import type { Sent } from './entries/newEntries';
 import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { FundChoice, isCreditCard } from './fundChoice';
@@ -37,7 +36,7 @@ function readFields<Id extends string>(...ids: Id[]): (Record<Id, string> & { am
 }
 
 /** Sends what the form holds; null when something is missing there, which the person has been told. */
-type Adding = () => Promise<OrLost<ApiReply>> | null;
+type Adding = () => Promise<Sent> | null;
 
 /** As long as the two clicks of a double click may be apart. */
 const doublePressMs = 500;
@@ -106,13 +105,18 @@ export class EntryAdding {
     if (!sending) return;
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.onSent();
-    const { success, isLost } = await sending;
-    // What is added once more must be the very same.
-    if (isLost || typed !== this.#sent) return;
+    const reply = await sending;
+    // Until then, what is added once more must be the very same.
+    const { success } = (await reply.late) ?? reply;
+    if (typed !== this.#sent) return;
     this.#isAnswered = true;
     if (!success) this.#sent = '';
     if (!success || typed !== EntryForm.typed) return;
-    if (PaymentSpread.months > 1) PaymentSpread.reset();
+    // Nobody pays a loan twice in a row, and whoever has heard that no answer came might press again by now.
+    if (reply.late || EntryForm.mode === 'loanRepay') {
+      EntryForm.empty();
+      this.loans.renderBreakdown();
+    } else if (PaymentSpread.months > 1) PaymentSpread.reset();
     this.#sent = EntryForm.typed;
   }
 
@@ -183,15 +187,9 @@ export class EntryAdding {
   }
 
   #addLoanPayment(): ReturnType<Adding> {
-    const { typed } = EntryForm;
-    let sending = null as ReturnType<Adding>;
+    let sending: ReturnType<Adding> = null;
     // Nothing else shows that it is on its way.
     void whileBusy('addToLedger', async () => (sending = this.loans.add()));
-    if (!sending) return null;
-    return (sending as Promise<OrLost<ApiReply>>).then((reply) => {
-      if (reply.success && typed === EntryForm.typed) EntryForm.empty();
-      this.loans.renderBreakdown();
-      return reply;
-    });
+    return sending;
   }
 }

@@ -235,6 +235,21 @@ test('whatever is pressed twice or held pays once, a later press pays again, and
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
 });
 
+test('whoever heard that no answer came hears of the one that comes late, and pressing again then pays nothing', async () => {
+  await fillSpending();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  field('addToLedger').click();
+  await vi.advanceTimersByTimeAsync(16_000);
+  vi.useRealTimers();
+  expect([warnings, field('merchantInput').value]).toEqual([[expect.stringMatching(/^Change Not Confirmed: Tesco, £12.50/)], 'Tesco']);
+  goOn();
+  await vi.waitFor(() => expect(warnings.at(-1)).toBe('Entry Added: Tesco, £12.50: It is in your ledger now.'));
+  const time = performance.now() + 1000;
+  vi.spyOn(performance, 'now').mockImplementation(() => time);
+  field('addToLedger').click();
+  expect([sent.length, field('merchantInput').value]).toEqual([1, '']);
+});
+
 test('what is missing is marked, what can’t be read gets a word, and nothing is sent', async () => {
   EventBus.emit('InputLedger:OpenManual', { mode: 'income' });
   EventBus.emit('InputLedger:OpenManual', { mode: 'spending' });

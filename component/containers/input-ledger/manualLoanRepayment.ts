@@ -4,12 +4,11 @@ import { MoneyField } from '#core/elements/moneyField';
 import { write } from '#core/elements/write';
 import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { formatMoney } from '#core/amounts';
-import type { OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import type { LoanRecord } from '#domain/loans';
-import type { ApiReply } from '#domain/reply';
 import { fromPence, toPence } from '#domain/money';
 import type { LedgerInserts, LoanPayment } from './entries/ledgerInserts';
+import type { Sent } from './entries/newEntries';
 import { prompt } from './entryModes';
 import { loanLabel, readPayableLoans } from './payableLoans';
 import { SpentDateInput } from './spentDateInput';
@@ -52,7 +51,7 @@ export class ManualLoanRepayment {
   }
 
   /** Null while something is missing. */
-  add(): Promise<OrLost<ApiReply>> | null {
+  add(): Promise<Sent> | null {
     const payment = this.#validate();
     return payment && this.inserts.addLoanPayment(payment);
   }

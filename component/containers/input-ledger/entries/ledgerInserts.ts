@@ -6,8 +6,8 @@ import { UNCONFIRMED, type OrLost } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { restEasyMovementLabel, type CreditAction, type LedgerEntry, type RestEasyMovement } from '#domain/ledger/entry';
 import type { ApiReply } from '#domain/reply';
-import { NewEntries } from './newEntries';
-import { sayWhereItWent } from './sayWhereItWent';
+import { NewEntries, type Sent } from './newEntries';
+import { sayAdded, sayWhereItWent } from './sayWhereItWent';
 import { spreadRows } from './spread';
 
 interface Payment {
@@ -41,9 +41,11 @@ const notAnswered = 'No answer came. Lumeto sends it again until there is one: y
 /** Several may be under way, and the form may hold the next one: the person has to know which to enter again. */
 const warnOf =
   (name: string, amount: number, title = 'Transaction Not Added') =>
-  ({ message, isLost }: OrLost<ApiReply>): void => {
+  ({ success, message, isLost }: OrLost<ApiReply>): void => {
+    const entry = `${name}, ${formatMoney(amount)}`;
+    if (success) return sayAdded(`${entry}: It is in your ledger now.`);
     const text = isLost ? notAnswered : message || 'The entry could not be saved.';
-    showTransactionWarning(isLost ? UNCONFIRMED : title, `${name}, ${formatMoney(amount)}: ${text}`);
+    showTransactionWarning(isLost ? UNCONFIRMED : title, `${entry}: ${text}`);
   };
 
 /** Entries of all kinds on their way into the ledger: shown at once, then stored. Each answers the server's reply. */
@@ -62,7 +64,7 @@ export class LedgerInserts {
     }));
   }
 
-  async addSpending({ months, ...spending }: Spending): Promise<ApiReply> {
+  async addSpending({ months, ...spending }: Spending): Promise<Sent> {
     const { amount, name, card, date, sinkingFund } = spending;
     const isSpread = months > 1;
     const rows = spreadRows({ ledger: 'Spending', ...spending, description: spending.description || null, optimistic: true }, months);
@@ -83,7 +85,7 @@ export class LedgerInserts {
     return reply;
   }
 
-  async addIncome(income: Payment): Promise<ApiReply> {
+  async addIncome(income: Payment): Promise<Sent> {
     const { amount, name, category, date } = income;
     const row: LedgerEntry = { ledger: 'Income', ...income, optimistic: true };
     const reply = await this.#entries.add(
@@ -99,7 +101,7 @@ export class LedgerInserts {
     return reply;
   }
 
-  async addCreditMovement(movement: { amount: number; card: string; date: string; action: CreditAction }): Promise<ApiReply> {
+  async addCreditMovement(movement: { amount: number; card: string; date: string; action: CreditAction }): Promise<Sent> {
     const { amount, card, date, action } = movement;
     const row: LedgerEntry = { ledger: 'CreditRepay', ...movement, name: card, category: '', optimistic: true };
     const reply = await this.#entries.add(
@@ -116,7 +118,7 @@ export class LedgerInserts {
   }
 
   /** Negative for a withdrawal. */
-  async addReserveMovement(movement: { amount: number; name: string; date: string }): Promise<ApiReply> {
+  async addReserveMovement(movement: { amount: number; name: string; date: string }): Promise<Sent> {
     const { amount, name, date } = movement;
     const row: RestEasyMovement = { ...movement, optimistic: true };
     const reply = await this.#entries.add<'restEasy', 'restEasy'>(
@@ -134,7 +136,7 @@ export class LedgerInserts {
   }
 
   /** What is left of a loan is worked out by the server alone, so nothing moves until it has agreed. */
-  async addLoanPayment({ name, ...payment }: LoanPayment): Promise<ApiReply> {
+  async addLoanPayment({ name, ...payment }: LoanPayment): Promise<Sent> {
     const { amount, date } = payment;
     const reply = await this.#entries.add('loan/repayments', payment, {
       reads: ['loans', 'transactions'],

@@ -13,8 +13,12 @@ type Kind = 'spending' | 'income' | 'credit' | 'restEasy' | 'loan/repayments';
 type Reply<Of extends Kind> = ReplyTo<`POST /insert/${Of}`>;
 type Body<Of extends Kind> = Omit<BodyOf<`POST /insert/${Of}`>, 'entryKey'>;
 type Change<Of extends Kind, Name extends LedgerListName> = Omit<LedgerChange<Name, Reply<Of>>, 'send' | 'warn'> & {
-  warn: (refused: OrLost<ApiReply>) => void;
+  /** Whoever has heard that no answer came also hears of a success. */
+  warn: (reply: OrLost<ApiReply>) => void;
 };
+
+/** What is known of a new entry: where no answer came, `late` brings the one that comes in the end. */
+export type Sent = OrLost<ApiReply> & { late?: Promise<ApiReply> };
 
 const pauseMs = 1000;
 
@@ -32,11 +36,7 @@ export class NewEntries {
 
   constructor(private readonly lumetoService: LumetoService) {}
 
-  add<Of extends Kind, Name extends LedgerListName = 'transactions'>(
-    kind: Of,
-    body: Body<Of>,
-    change: Change<Of, Name>,
-  ): Promise<OrLost<ApiReply>> {
+  add<Of extends Kind, Name extends LedgerListName = 'transactions'>(kind: Of, body: Body<Of>, change: Change<Of, Name>): Promise<Sent> {
     const content = JSON.stringify([kind, body]);
     return this.#send(this.#unanswered.get(content) ?? crypto.randomUUID(), content, change);
   }
@@ -49,11 +49,7 @@ export class NewEntries {
     }
   }
 
-  async #send<Of extends Kind, Name extends LedgerListName>(
-    entryKey: string,
-    content: string,
-    change: Change<Of, Name>,
-  ): Promise<OrLost<ApiReply>> {
+  async #send<Of extends Kind, Name extends LedgerListName>(entryKey: string, content: string, change: Change<Of, Name>): Promise<Sent> {
     SentEntries.note(entryKey, content);
     const [kind, body] = JSON.parse(content) as [Of, BodyOf<`POST /insert/${Of}`> & object];
     const answer = untilAnswered(() => this.lumetoService.insert({ ...body, entryKey }, kind) as Promise<Reply<Of>>);
@@ -61,11 +57,12 @@ export class NewEntries {
     const reply: OrLost<ApiReply> = await changeLedger<Reply<Of>, Name>({ ...change, send: () => answer });
     if (!reply.isLost) return reply;
     this.#unanswered.set(content, entryKey);
-    void answer.then((late) => {
+    const late = answer.then((known) => {
       this.#unanswered.delete(content);
-      if (late.success !== true) change.warn(late);
+      change.warn(known);
+      return known;
     });
-    return reply;
+    return { ...reply, late };
   }
 }
 

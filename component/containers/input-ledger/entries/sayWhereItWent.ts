@@ -31,12 +31,16 @@ function describeCountedTwice({ ledger, name, date, card = '' }: LedgerEntry): s
     : null;
 }
 
+export function sayAdded(message: string): void {
+  EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
+}
+
 const statusMs = 4000;
 
 /** Nobody should wonder, and type it again: the row may stand below the others or, in a small window, behind the form. */
 export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
   const message = [describeHiddenRow(rows), describeCountedTwice(rows[0])].filter(Boolean).join(' ');
-  if (message) return EventBus.emit('Notification:Show', { eyebrow: 'Transaction', title: 'Entry Added', message, tone: 'success' });
+  if (message) return sayAdded(message);
   const status = UiElement.getId('manualEntryStatus').text('');
   requestAnimationFrame(() => status.text(`${rows[0].name} is in your ledger.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
