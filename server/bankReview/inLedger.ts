@@ -2,10 +2,10 @@ import type { FilePayment } from '#domain/bulkImport';
 import { formatIsoDay, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
-import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
+import { DAY_MS } from '#server/core/time';
 import { dayOfIso, daysFrom } from './days';
 import { areSides, daysApart, isNamedAlike, type Look, type TypedRow } from './engine';
 import type { Household } from './household';
@@ -80,45 +80,58 @@ export function findInLedger(
   return found;
 }
 
+/** Nobody has decided about it yet, and the bank says nothing else of it. */
+const untold = {
+  ...{ bankId: null, status: 'booked', reference: '', cardScheme: null, pendingAmount: null, pendingOn: null, goneAt: null },
+  ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, isManual: 0, agreedAmount: null },
+  ...{ confirmedOn: null, dismissed: null, keptApart: [] },
+} satisfies Partial<StoredRecord>;
+
 /** A payment of a bank's file as the feed of its account would tell of it. */
 function readAs(
   household: Household,
   payment: ReviewedPayment,
   place: number,
 ): [StoredRecord, { payment: ReviewedPayment; place: number }][] {
-  const { account: card, ledger, date, amount, originalMerchant } = payment;
+  const { account: card, ledger, date, amount, originalMerchant: counterparty } = payment;
   const day = parseDay(date);
   if (day === null) return [];
-  const on = formatIsoDay(day);
   const account = household.accountOf(card);
   const isOut = ledger === 'Spending' || (ledger === 'CreditRepay' && !account.isCredit);
   const record: StoredRecord = {
-    ...{ importId: `${place}`, accountId: account.id, bankId: null, status: 'booked', bookedOn: on, valuedOn: on },
-    ...{ amount: toPence(Number(amount)) * (isOut ? -1 : 1), currency: household.currency, cardScheme: null },
-    ...{ counterparty: originalMerchant, payeeKey: payeeKey(originalMerchant), reference: '' },
-    ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, isManual: 0, agreedAmount: null },
-    ...{ pendingAmount: null, pendingOn: null, confirmedOn: null, goneAt: null, dismissed: null, keptApart: [] },
+    ...untold,
+    importId: `${place}`,
+    accountId: account.id,
+    bookedOn: formatIsoDay(day),
+    valuedOn: formatIsoDay(day),
+    amount: toPence(Number(amount)) * (isOut ? -1 : 1),
+    currency: household.currency,
+    counterparty,
+    payeeKey: payeeKey(counterparty),
   };
   return [[record, { payment, place }]];
 }
 
 /** What the feed has told of in the same words. What still waits comes in with the file and is asked about in the review. */
 function findTold(payments: readonly StoredRecord[], told: readonly StoredRecord[], wordsOf: (record: StoredRecord) => unknown[]): Told[] {
-  const keyOf = (record: StoredRecord, date: string) => [date, ...wordsOf(record)].join('\n');
-  const byKey = new Map<string, StoredRecord[]>();
-  for (const record of told)
-    for (const date of new Set([record.bookedOn, record.valuedOn])) {
-      const key = keyOf(record, date);
-      byKey.set(key, [...(byKey.get(key) ?? []), record]);
-    }
-  return payments.flatMap((one) =>
-    DAYS_APART.flatMap((days) =>
-      (byKey.get(keyOf(one, shiftDate(one.bookedOn, days))) ?? []).map((other) => {
-        return { one, other, distance: Math.abs(days), isKnown: isSettled(other) };
-      }),
-    ),
-  );
+  const byWords = new Map<string, Map<number, StoredRecord[]>>();
+  for (const record of told) {
+    const words = wordsOf(record).join('\n');
+    const byDay = byWords.get(words) ?? new Map<number, StoredRecord[]>();
+    byWords.set(words, byDay);
+    for (const day of new Set([countDays(record.bookedOn), countDays(record.valuedOn)]))
+      byDay.set(day, [...(byDay.get(day) ?? []), record]);
+  }
+  return payments.flatMap((one) => {
+    const byDay = byWords.get(wordsOf(one).join('\n'));
+    const booked = countDays(one.bookedOn);
+    return (byDay ? DAYS_APART : []).flatMap((days) =>
+      (byDay!.get(booked + days) ?? []).map((other) => ({ one, other, distance: Math.abs(days), isKnown: isSettled(other) })),
+    );
+  });
 }
+
+const countDays = (date: string) => Date.parse(date) / DAY_MS;
 
 /** What the user has left out may be just what the file is to bring. */
 function isSettled(record: StoredRecord): boolean {
