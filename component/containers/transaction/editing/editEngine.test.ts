@@ -117,7 +117,7 @@ test('an edit shows at once, sends what was changed alone, and a refusal takes i
   expect(rowOf('Shop 3')!.textContent).toContain('Gifts');
   await vi.waitFor(() => expect(sent).toEqual([{ id: 3, tag: 'Spending', updates: { amount: '850.2' } }]));
   refuse();
-  await vi.waitFor(() => expect(warnings).toEqual(['Edit Failed: Too much.']));
+  await vi.waitFor(() => expect(warnings).toEqual(['Edit Failed: Shop 3: Too much.']));
   expect([amountOf('Shop 3'), FinancialState.SERVER_DISPOSABLE]).toEqual(['- £40.00', 100]);
   await vi.waitFor(() => expect($('#editAmount').value, 'ready for another try').toBe('850.20'));
   answerEdit = async () => ({ success: true });
@@ -167,7 +167,7 @@ test('another row opens only once the changes to this one are saved or called of
   type('#editAmount', '33');
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   refuse();
-  await vi.waitFor(() => expect(warnings.at(-1)).toBe('Edit Failed: Too much.'));
+  await vi.waitFor(() => expect(warnings.at(-1)).toBe('Edit Failed: Shop 5: Too much.'));
   expect([edited(), $('#editAmount').value]).toEqual(['Shop 3', '33']);
   $('#cancelTransactionEdit').click();
   expect([edited(), $('#editAmount').value]).toEqual(['Shop 5', '45']);

@@ -11,6 +11,7 @@ import { showTransactionWarning } from '#core/ledger/transactionWarning';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { MerchantResolver, type MerchantSuggestion } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
+import { UNCONFIRMED } from '#core/service/lostAnswer';
 import type { LumetoService } from '#core/service/lumetoService';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
@@ -160,7 +161,9 @@ export class EditEngine {
       put: [row],
       alsoChanges: ['merchantMap'],
       send: () => this.service.edit({ id: entry.id!, tag: entry.ledger as LedgerKind, updates: toRequest(updates) }),
-      warn: warning,
+      // Another row may be open by then.
+      warn: ({ message, isLost }) =>
+        showTransactionWarning(isLost ? UNCONFIRMED : warning.title, `${entry.name}: ${message || warning.message}`),
       record: {
         title: `Edited ${title(row)}: ${name}`,
         amount,
