@@ -4,9 +4,9 @@ export const bulkImport: Guide = {
   id: 'bulkImport',
   title: 'CSV Import',
   text: `
-    <p>Bring payments into your ledger from a CSV file, such as a statement that your bank lets you download. Excel and PDF files can’t be read: save an Excel file as CSV first.</p>
+    <p>Bring payments into your ledger from a CSV file, such as a bank statement that you have downloaded. Excel and PDF files can’t be read: save an Excel file as CSV first.</p>
     <p>What your bank writes above the names of the columns, such as the account’s number, is passed over. Columns without a name are numbered.</p>
-    <h2>The way from file to ledger</h2>
+    <h2>Upload a CSV</h2>
     <ol>
       <li>Choose <strong>Import</strong> under <strong>Ledger</strong> in the tool bar and add a file of up to 10 MB.</li>
       <li><a href="#docs/bulkImportMapping">Connect</a> its columns with what Lumeto needs to know.</li>

@@ -32,7 +32,7 @@ export const yourData: Guide = {
   title: 'Your Data',
   text: `
     <p>Your ledger lies on this computer, in a folder of its own.</p>
-    <h2>Who can see your data</h2>
+    <h2>Privacy, and who can see your data</h2>
     <p>Lumeto only reads your linked banks and brokerages, and never moves money. Your password keeps others out of your account.</p>
     <h2>Back up and restore</h2>
     <p>Close Lumeto, then copy the whole folder <strong>Lumeto</strong> from your applications’ data. To restore a backup, put it in the folder’s place.</p>

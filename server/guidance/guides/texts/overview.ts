@@ -107,7 +107,9 @@ export const overview: Guide = {
       text: `
         <p>Recent Changes, your financial audit, lists every change to your money, newest first: what was added, edited or deleted, and when.</p>
         <h2>Open the list</h2>
-        <p>Click the clock in the tool bar, or press <kbd>Ctrl</kbd> <kbd>E</kbd>. <strong>Next</strong> leads to older changes.</p>`,
+        <p>Click the clock in the tool bar, or press <kbd>Ctrl</kbd> <kbd>E</kbd>. <strong>Next</strong> leads to older changes.</p>
+        <h2>Undo a change</h2>
+        <p>Lumeto can’t take one back by itself. Look here at what you had, then edit the payment or add it again.</p>`,
     },
   ],
 };

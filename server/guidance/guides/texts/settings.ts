@@ -13,12 +13,12 @@ export const settings: Guide = {
       title: 'Account',
       text: `
         <p>Change your profile: your name, your email address, your password and your usual region, and choose what Lumeto tells you about.</p>
-        <h2>Change your email address</h2>
+        <h2>Change your email</h2>
         <p>Enter the new one and press <strong>Verify</strong>. Enter the code that you get, then save your changes.</p>
         <h2>Change your password</h2>
         <p>Enter the current one, then the new one twice. It needs at least 8 characters, with a capital letter and a number.</p>
         <p>If you forgot it, choose <strong>Forgot Password</strong> on the sign-in page: you get a code to reset it. <strong>Trust This Device</strong> there spares you the next logins on this computer.</p>
-        <h2>Your currency</h2>
+        <h2>Region and currency</h2>
         <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany, dollars in the United States. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
         <h2>Email notifications</h2>
         <p><strong>Transaction Emails</strong> tell of new payments at your linked banks, and <strong>Monthly Report Emails</strong> of a new report.</p>
@@ -79,7 +79,11 @@ export const settings: Guide = {
       id: 'settingsInterface',
       title: 'Interface',
       text: `
-        <p>Choose the theme: light mode, dark mode, or the appearance of your computer. Switch off whatever you don’t use, from budgets to tooltips.</p>`,
+        <p>Choose light mode, dark mode, or the appearance of your computer, and what Lumeto shows.</p>
+        <h2>Change the theme</h2>
+        <p>Choose one under <strong>Theme</strong>.</p>
+        <h2>Turn off a panel</h2>
+        <p>Switch off whatever you don’t use, from budgets to tooltips.</p>`,
     },
     {
       id: 'settingsShortcuts',

@@ -27,8 +27,10 @@ export const transactions: Guide = {
           <li><strong>Group</strong> holds several payments to one merchant on one day. Click it to see each.</li>
         </ul>
         <p>The row <strong>Baseline</strong> is your <a href="#docs/mainAccount">opening balance</a>.</p>
-        <h2>Edit or delete a payment</h2>
-        <p>Open the menu at the end of a row to edit or delete the payment. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Edit a payment</h2>
+        <p>Open the menu at the end of its row, and change its name, amount, date and more. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Delete a payment</h2>
+        <p>The same menu deletes it. This can’t be undone.</p>
         <h2>Duplicate payments</h2>
         <p>If a payment stands there twice, delete one of the two. What you typed and your bank reports as well should count once: Lumeto finds out by itself, or asks you.</p>
         <h2>Why a payment is missing</h2>
@@ -49,7 +51,7 @@ export const transactions: Guide = {
           <li>Press the button that names what you add.</li>
         </ol>
         <p>The form begins with today’s date. Another date stays for your next entries, until you close the form.</p>
-        <h2>Add your salary</h2>
+        <h2>Add income or your salary</h2>
         <p>Choose <strong>Income</strong> under <strong>Ledger</strong>, for wages, a bonus or a pension, too.</p>
         <h2>Credit cards</h2>
         <p>Choose the credit card with the purchase, and Lumeto adds it to what you owe there. When you pay the bill, choose <strong>Credit</strong> under <strong>Ledger</strong>, then the card, and press <strong>Repay Credit</strong>. <strong>Cash Advance</strong> records a withdrawal with the card, such as cash from an ATM.</p>
