@@ -6,6 +6,7 @@ import { dayOf, formatDay } from '#domain/dates';
 import { noteGain } from './brokerage/portfolio';
 import type { Store } from './core/database';
 import { FILED, HOUSEHOLD_DAY, openDemoHousehold } from './testing/household';
+import { QUERIES } from './testing/queries';
 import { openTestApp, type TestUser } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
 
@@ -75,29 +76,16 @@ test('what one user sends changes nobody else’s data, and sent word for word b
   expectAllTried(sent);
 });
 
-const ALL_TIME = {
-  month: [0],
-  months: [0],
-  viewYear: [1],
-  viewYears: [1],
-  search: '',
-  searchFields: ['all'],
-  filter: 'none',
-  filterMode: 'any',
-};
 const COSTA = { ...FILED, originalMerchant: 'COSTA 43', amount: '3.40', count: 1, date: formatDay(dayOf(HOUSEHOLD_DAY)) };
 
 /** What has to be asked for in particular, so that the household has an answer to it. */
 const ASKED: { [Name in RouteName]?: string | object } = {
+  ...QUERIES,
   'GET /api/bank-sync/review': '?history=true&limit=500',
   'GET /api/financial/monthly-report': '?year=2026&month=4',
   'GET /insights': '?months=5&years=2026&allYears=false',
   'POST /api/bulk-import/known': { payments: [COSTA] },
-  'POST /api/charts/gaussian': { viewYear: [1], includeDpaAllocations: false },
   'POST /api/merchant-icons/resolve-aliases': { region: FILED.region, rows: [{ id: '1', merchant: 'HARRIS', region: FILED.region }] },
-  'POST /api/transaction/process': ALL_TIME,
-  'POST /charts/heatmap': { viewYear: [1], currency: '£' },
-  'POST /loans/engine': { loanId: null },
   'POST /search/lookup': { region: FILED.region, q: 'harris', limit: 5 },
 };
 

@@ -7,19 +7,9 @@ import type { Route } from '#domain/api/route';
 import { RESOURCE_NAMES, type ResourceName } from '#domain/resources';
 import { findUser } from './accounts/users';
 import { openDemoHousehold } from './testing/household';
+import { QUERIES } from './testing/queries';
 import { openTestApp, type TestReply } from './testing/testApp';
 import { expectAllTried, overhear, WRITES } from './testing/writes';
-
-const ALL_TIME = {
-  month: [0],
-  months: [0],
-  viewYear: [1],
-  viewYears: [1],
-  search: '',
-  searchFields: ['all'],
-  filter: 'none',
-  filterMode: 'any',
-};
 
 type Kept = RoutesWith<{ signedBy: object }>;
 
@@ -27,12 +17,7 @@ type Kept = RoutesWith<{ signedBy: object }>;
 const KEPT = (Object.entries(contract) as [Kept, Route][]).filter(([, { signedBy }]) => signedBy);
 
 /** The bodies of those that are asked for by POST. */
-const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = {
-  'POST /api/transaction/process': ALL_TIME,
-  'POST /charts/heatmap': { viewYear: [1], currency: '£' },
-  'POST /api/charts/gaussian': { viewYear: [1], includeDpaAllocations: false },
-  'POST /loans/engine': { loanId: null },
-};
+const ASKED: Record<Extract<Kept, `POST ${string}`>, object> = QUERIES;
 
 test('whatever a write changes on screen, it raises, returns and keeps the versions of it', async () => {
   // What comes round by itself while the computer is busy is nothing that a write has changed.
