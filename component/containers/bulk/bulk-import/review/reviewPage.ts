@@ -19,6 +19,9 @@ import { showNotes } from './reviewNotes';
 import { isEdited, keepEdit } from './keepEdit';
 import { RowEditor } from './rowEditor';
 
+/** "12,345,678.00 EUR" */
+const LONGEST_SUM = 17;
+
 const element = (id: string) => document.getElementById(id)!;
 
 /** Every payment as it will stand in the ledger, to be put right before it does. */
@@ -171,6 +174,16 @@ export class ReviewPage implements ImportPage {
     showNotes({ fileNotes: this.#fileNotes, coming: this.transactions, known: this.#knownOnes, alike, isUploaded });
   }
 
+  /** Sums in other currencies stand there as the file has them; what is no sum at all may be of any length. */
+  #longestAmount(): number {
+    let [most, longest] = [0, 0];
+    for (const { pence, amountText } of this.#transactions) {
+      if (pence === null) longest = Math.max(longest, amountText.length);
+      else most = Math.max(most, pence);
+    }
+    return Math.max(amountWithSign(most, 'income').length, Math.min(longest, LONGEST_SUM));
+  }
+
   #draw(): void {
     const markup = (index: number) => {
       const transaction = this.#transactions[index];
@@ -178,8 +191,7 @@ export class ReviewPage implements ImportPage {
         ? reviewEditRow(this.#editor.draft)
         : reviewTransactionRow(transaction, { isInLedger: this.#inLedger.has(transaction), staysOut: this.#knownOnes.has(transaction) });
     };
-    const most = this.#transactions.reduce((largest, { pence }) => Math.max(largest, pence ?? 0), 0);
-    element('bulkImportReviewPanel').style.setProperty('--amount-length', String(amountWithSign(most, 'income').length));
+    element('bulkImportReviewPanel').style.setProperty('--amount-length', String(this.#longestAmount()));
     const rows = { length: this.#transactions.length, markup };
     if (this.#list) this.#list.update(rows);
     else {
