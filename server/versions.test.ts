@@ -85,4 +85,10 @@ test('another version of the server raises everything once, as it may work out o
   const after = await readWith(2);
   expect(RESOURCE_NAMES.filter((name) => after[name] <= before[name])).toEqual([]);
   expect(await readWith(2)).toEqual(after);
+
+  // Older data, as of somebody who went back to the version before.
+  openTestApp({ databaseFile, build: 2 }).context.store.exec('UPDATE server_birth SET at = 5; UPDATE resource_versions SET version = 5;');
+  const again = await readWith(3);
+  const firstStart = Math.min(...Object.values(before)) - 1;
+  expect(RESOURCE_NAMES.filter((name) => again[name] < firstStart)).toEqual([]);
 });

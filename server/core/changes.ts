@@ -42,12 +42,17 @@ export class Changes {
     this.firstVersion = (store.prepare('SELECT at FROM server_birth').get() as { at: number }).at;
   }
 
-  /** Another version may work out other figures from the same data, and clients keep what they have until its version rises. */
+  /**
+   * Another version may work out other figures from the same data, and clients keep what they have until its version rises.
+   * By the clock: whoever goes back to older data and updates again would meet the numbers of the first time, and its figures.
+   */
   private noteBuild(build: number): void {
     this.store
       .transaction(() => {
-        const { changes } = this.store.prepare('UPDATE server_birth SET at = at + 1, build = ? WHERE build != ?').run(build, build);
-        if (changes > 0) this.store.prepare('UPDATE resource_versions SET version = version + 1').run();
+        const { changes } = this.store
+          .prepare('UPDATE server_birth SET at = max(at + 1, unixepoch()), build = ? WHERE build != ?')
+          .run(build, build);
+        if (changes > 0) this.store.prepare('UPDATE resource_versions SET version = max(version + 1, unixepoch())').run();
       })
       .immediate();
   }
