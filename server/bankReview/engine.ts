@@ -195,14 +195,22 @@ function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
   return one.accountId === other.accountId && one.currency === other.currency && one.amount > 0 === other.amount > 0;
 }
 
-/** Two coffees look just like one that is shown twice. */
+/**
+ * Two coffees look just like one that is shown twice. Where two such stand in the ledger already, by the user's word, it is enough
+ * that each was pending on its day: a copy of what is booked never was.
+ */
 function findDoubles({ record, records }: Look): Found[] {
-  const isDouble = (other: StoredRecord) =>
-    isSameAccount(record, other) &&
-    (['amount', 'valuedOn', 'payeeKey', 'reference', 'status'] as const).every((field) => record[field] === other[field]) &&
-    other.goneAt === null &&
-    (other.state !== 'ignored' || other.mateId !== null);
-  return records.filter(isDouble).map((other) => ({ record: other, distance: 0 }));
+  const shown = records.filter((other) => other.goneAt === null && (other.state !== 'ignored' || other.mateId !== null));
+  const doubles = shown.filter((other) => isSameAccount(record, other) && wordsOf(other) === wordsOf(record));
+  if (doubles.length === 0) return [];
+  const added = shown.filter(({ entryId, role }) => entryId !== null && role === null).map(wordsOf);
+  const areUsual = new Set(added).size < added.length;
+  const wasPending = ({ pendingOn, valuedOn }: StoredRecord) => pendingOn === valuedOn;
+  return doubles.filter((other) => !(areUsual && wasPending(record) && wasPending(other))).map((other) => ({ record: other, distance: 0 }));
+}
+
+function wordsOf({ amount, valuedOn, payeeKey: payee, reference, status }: StoredRecord): string {
+  return JSON.stringify([amount, valuedOn, payee, reference, status]);
 }
 
 /** Payments of another account with the same sum in the other direction. */

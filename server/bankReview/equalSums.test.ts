@@ -60,6 +60,30 @@ test('what somebody has typed beside a payment that they split is not taken for 
   expect([await amounts(home), await waiting(home)]).toEqual([[20, 20, 40], []]);
 });
 
+test('of two equal fares a day the user is asked once, and of a copy always', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide } = home;
+  const ride = async (count: number) => {
+    const fares = Array.from({ length: count }, () => pay('TFL TRAVEL', -280));
+    await tell(home, { current: fares.map((one) => ({ ...one, status: 'pending' })) });
+    says.current = says.current.filter(({ status }) => status === 'booked');
+    // They may be booked one after the other.
+    for (const one of fares) await tell(home, { current: [one] });
+    return fares;
+  };
+  await ride(2);
+  const [{ lumetoBankTransaction: asked }] = await read();
+  expect(asked.reconciliation!.reasons).toEqual(['transaction_identity_ambiguous']);
+  await decide(asked, 'reconcile', { action: 'separate', expectedReviewToken: asked.reconciliation!.reviewToken });
+  await ride(2);
+  await ride(2);
+  expect([await amounts(home), await waiting(home)]).toEqual([Array(6).fill(2.8), []]);
+  const [fare] = await ride(1);
+  says.current = [...says.current, { ...fare, id: 'again' }];
+  await sync();
+  expect([(await amounts(home)).length, await waiting(home)]).toEqual([7, ['-2.80']]);
+});
+
 test('rent and money to own savings of the same sum stay apart, month after month', async () => {
   const home = await openHousehold(
     [],
