@@ -247,14 +247,17 @@ export function findEvidentSides(look: Look): (Found & { record: StoredRecord })
   const { record: mine, account, accounts, usualPartner } = look;
   const tells = ({ counterparty, reference }: StoredRecord, named: HouseholdAccount | undefined) =>
     [named?.institutionName, named?.name, named?.card].some((name) => mentions(`${counterparty} ${reference}`, name ?? null));
+  const isEvident = (record: StoredRecord) => {
+    const other = accounts.get(record.accountId);
+    if (usualPartner === `${record.accountId} ${record.payeeKey}`) return true;
+    if (account?.isCredit || other?.isCredit) return tells(record, account) || tells(mine, other);
+    // What came before one's own money left may be a partner's, though that is on its way to the same account.
+    const [out, back] = mine.amount < 0 ? [mine, record] : [record, mine];
+    if (back.valuedOn < out.valuedOn) return tells(back, accounts.get(out.accountId));
+    return tells(record, account) || (tells(mine, other) && record.entryId === null);
+  };
   return findSides(look)
-    .filter(
-      ({ record }) =>
-        usualPartner === `${record.accountId} ${record.payeeKey}` ||
-        tells(record, account) ||
-        (tells(mine, accounts.get(record.accountId)) &&
-          (record.entryId === null || account?.isCredit === true || accounts.get(record.accountId)?.isCredit === true)),
-    )
+    .filter(({ record }) => isEvident(record))
     .toSorted((one, other) => one.distance - other.distance);
 }
 

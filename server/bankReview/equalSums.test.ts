@@ -128,6 +128,21 @@ test('a partner’s payment into the joint account stays income when one’s own
   expect([await rows(), await waiting(home)]).toEqual([[['Income', 'Peter', 500]], []]);
 });
 
+test('a partner’s payment that still waits isn’t taken for one’s own that leaves a day later', async () => {
+  const home = await openHousehold(
+    [],
+    [
+      ['current', 'Monzo', 'Monzo'],
+      ['joint', 'Starling', 'Starling', 'debit'],
+    ],
+  );
+  const { pay, read } = home;
+  await tell(home, { joint: [pay('P SMITH', 50_000)] });
+  await tell(home, { current: [pay('STARLING JOINT', -50_000)] });
+  await tell(home, { joint: [pay('A LOVELACE', 50_000)] });
+  expect((await read()).map(({ creditorName, debtorName }) => creditorName ?? debtorName)).toEqual(['P SMITH']);
+});
+
 test('a row that was typed for what was pending follows the bank when more is booked', async () => {
   const home = await openHousehold();
   const { pay, says } = home;
