@@ -120,6 +120,18 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
     'M 970 D -30 S 0 I 0',
   ],
   [
+    'a refund that the user takes for none of two purchases',
+    async ({ card, one, decide, add }) => {
+      await card('IKEA', -8000);
+      await card('IKEA', -8000);
+      await card('IKEA', 3000);
+      const { reconciliation } = await one();
+      await decide(await one(), 'reconcile', { action: 'separate', expectedReviewToken: reconciliation!.reviewToken });
+      await add();
+    },
+    'M 1000 D 130 S 160 I 30',
+  ],
+  [
     'a refund as high as a bill of the same days',
     async ({ card, bank }) => {
       await card('IKEA', -5000);
@@ -137,6 +149,26 @@ test.each<[string, (ledger: Ledger) => Promise<unknown>, string]>([
       await add();
     },
     'M 1000 D -12 S 0 I 12',
+  ],
+  [
+    'interest, whose category is asked for once',
+    async ({ card, add }) => {
+      await card('INTEREST CHARGED', -1500);
+      await add({ category: 'Home' });
+      await card('INTEREST CHARGED', -1600);
+    },
+    'M 1000 D 31 S 31 I 0',
+  ],
+  [
+    'what a card owes its user, paid out and added as income before the card’s bank tells of it',
+    async ({ card, bank, add }) => {
+      await card('IKEA', 3000);
+      await add();
+      await bank('AMERICAN EXPRESS', 3000);
+      await add({ category: 'Refund' });
+      await card('CREDIT BALANCE REFUND', -3000);
+    },
+    'M 1030 D 0 S 0 I 30',
   ],
   [
     'a bill that was typed and is told of by both banks',
