@@ -397,6 +397,16 @@ test('a form that another device has made needless leaves the focus to the next 
   expect(shown).toMatchObject([{ title: 'Already Decided', message: expect.stringContaining('Supper') }]);
 });
 
+test('who has decided about the last record keeps their place: the focus is on the tab of the empty list', async () => {
+  records = records.slice(0, 1);
+  await news();
+  await open('Brixton');
+  button('Brixton', 'Add to ledger').focus();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(names()).toEqual([]));
+  await vi.waitFor(() => expect((document.activeElement as HTMLElement).dataset.bank_sync_filter).toBe('needs_review'));
+});
+
 test('a decision whose answer is lost is nobody else’s, and the next record has the focus', async () => {
   const shown: { title?: string }[] = [];
   onTestFinished(EventBus.subscribe('Notification:Show', (request) => void shown.push(request)));

@@ -63,11 +63,11 @@ export class RecordControls {
 
   /** The clicked button is gone: the focus goes to what can be done next with the record, or to the next record. */
   #focusAfter(id: string, next = ''): void {
-    const element = this.list.elementOf(this.list.recordOf(id) ? id : next);
-    const summary = element?.querySelector<HTMLElement>('.bankReviewSummary');
-    const buttons = element?.querySelectorAll<HTMLElement>('[data-bank_review_emphasis=primary]:enabled') ?? [];
+    const place = this.list.recordOf(id) ? id : next;
+    const buttons = this.list.elementOf(place)?.querySelectorAll<HTMLElement>('[data-bank_review_emphasis=primary]:enabled') ?? [];
     const main = this.context.choices.isOpen(id) && [...buttons].find((button) => button.checkVisibility());
-    (main || summary)?.focus();
+    if (main) main.focus();
+    else this.list.focusRecord(place);
   }
 
   #handleKey(event: KeyboardEvent): void {

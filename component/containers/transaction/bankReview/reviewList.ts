@@ -58,7 +58,7 @@ export class ReviewList {
 
   /** Its form went while somebody was in it. */
   #leave(row: BankReviewRow, next = ''): void {
-    this.elementOf(next)?.querySelector<HTMLElement>('.bankReviewSummary')?.focus();
+    this.focusRecord(next);
     const { bankImportId: id } = row.lumetoBankTransaction;
     // The user has decided about it here, and only the answer didn't come.
     if (this.feedback.isUnanswered(id)) return;
@@ -94,6 +94,12 @@ export class ReviewList {
 
   elementOf(id: string): HTMLElement | null {
     return document.querySelector<HTMLElement>(`#${contentId} > [data-bank_review_row="${CSS.escape(id)}"]`);
+  }
+
+  /** After the last record the focus stays at the empty list, on its tab. */
+  focusRecord(id: string): void {
+    const summary = this.elementOf(id)?.querySelector<HTMLElement>('.bankReviewSummary');
+    (summary ?? document.querySelector<HTMLElement>('.bankSyncFilterTab.isActive'))?.focus();
   }
 
   scrollToTop(): void {
