@@ -48,6 +48,8 @@ export interface Look {
   account?: HouseholdAccount;
   accounts: ReadonlyMap<string, HouseholdAccount>;
   records: readonly StoredRecord[];
+  /** Those that the user has called other payments. */
+  apart: readonly StoredRecord[];
   /** Rows of its kind; an equal one that the user has called another payment isn't among them. */
   typed: readonly TypedRow[];
   /** Spending that looks like the other side of a card's bill. */
@@ -197,16 +199,17 @@ function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
 
 /**
  * Two coffees look just like one that is shown twice. Where two such stand in the ledger already, by the user's word, it is enough
- * that each was pending on its day: a copy of what is booked never was.
+ * that all of them were pending on their day: a copy of what is booked never was, though it may have taken another one's place.
  */
-function findDoubles({ record, records }: Look): Found[] {
-  const shown = records.filter((other) => other.goneAt === null && (other.state !== 'ignored' || other.mateId !== null));
-  const doubles = shown.filter((other) => isSameAccount(record, other) && wordsOf(other) === wordsOf(record));
+function findDoubles({ record, records, apart }: Look): Found[] {
+  const isShown = (other: StoredRecord) => other.goneAt === null && (other.state !== 'ignored' || other.mateId !== null);
+  const isAlike = (other: StoredRecord) => isShown(other) && isSameAccount(record, other) && wordsOf(other) === wordsOf(record);
+  const doubles = records.filter(isAlike);
   if (doubles.length === 0) return [];
-  const added = shown.filter(({ entryId, role }) => entryId !== null && role === null).map(wordsOf);
+  const added = records.filter((other) => isShown(other) && other.entryId !== null && other.role === null).map(wordsOf);
   const areUsual = new Set(added).size < added.length;
-  const wasPending = ({ pendingOn, valuedOn }: StoredRecord) => pendingOn === valuedOn;
-  return doubles.filter((other) => !(areUsual && wasPending(record) && wasPending(other))).map((other) => ({ record: other, distance: 0 }));
+  const werePending = [record, ...doubles, ...apart.filter(isAlike)].every(({ pendingOn, valuedOn }) => pendingOn === valuedOn);
+  return areUsual && werePending ? [] : doubles.map((other) => ({ record: other, distance: 0 }));
 }
 
 function wordsOf({ amount, valuedOn, payeeKey: payee, reference, status }: StoredRecord): string {

@@ -84,6 +84,40 @@ test('of two equal fares a day the user is asked once, and of a copy always', as
   expect([(await amounts(home)).length, await waiting(home)]).toEqual([7, ['-2.80']]);
 });
 
+test('a copy that comes with the second of two usual fares isn’t added unasked once that one is told apart', async () => {
+  const home = await openHousehold();
+  const { says, sync, pay, read, decide } = home;
+  const ride = async (copies: number) => {
+    const earlier = says.current;
+    const [first, second] = [pay('TFL TRAVEL', -280), pay('TFL TRAVEL', -280)];
+    const tellToday = async (...today: BankTransaction[]) => {
+      says.current = [...earlier, ...today];
+      await sync();
+    };
+    await tellToday({ ...first, status: 'pending' }, { ...second, status: 'pending' });
+    await tellToday(first, { ...second, status: 'pending' });
+    const again = Array.from({ length: copies }, () => ({ ...first, id: 'again' }));
+    await tellToday(first, ...again, { ...second, id: `${second.id} booked`, bookedOn: pay('', 0).bookedOn });
+  };
+  const find = async (isAsked: boolean) =>
+    (await read()).map((row) => row.lumetoBankTransaction).find(({ reconciliation }) => isAsked === (reconciliation !== undefined))!;
+  const answer = async (action: 'separate' | 'settle') => {
+    const asked = await find(true);
+    const { reviewToken, candidates } = asked.reconciliation!;
+    const same = action === 'settle' && { candidateBankImportId: candidates[0].bankImportId };
+    await decide(asked, 'reconcile', { action, expectedReviewToken: reviewToken, ...same });
+  };
+  await ride(0);
+  await answer('separate');
+  await ride(1);
+  await answer('separate');
+  await decide(await find(false), 'import', { ...details, name: 'TFL Travel', amount: '2.80' });
+  expect([await amounts(home), await waiting(home)]).toEqual([Array(4).fill(2.8), ['-2.80']]);
+  await answer('settle');
+  await sync();
+  expect([await amounts(home), await waiting(home)]).toEqual([Array(4).fill(2.8), []]);
+});
+
 test('rent and money to own savings of the same sum stay apart, month after month', async () => {
   const home = await openHousehold(
     [],

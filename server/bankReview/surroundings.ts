@@ -30,6 +30,7 @@ const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirro
 export function lookAround(household: Household, record: StoredRecord, at = ''): Look {
   const { store, userId, accounts } = household;
   const isApart = (id: string, others: readonly string[] = []) => record.keptApart.includes(id) || others.includes(record.importId);
+  const isOther = ({ importId, keptApart }: StoredRecord) => isApart(importId, keptApart);
   const query = {
     userId,
     payee: record.payeeKey,
@@ -54,7 +55,8 @@ export function lookAround(household: Household, record: StoredRecord, at = ''):
     suggestion,
     account,
     accounts,
-    records: [...records.values()].filter(({ importId, keptApart }) => !isApart(importId, keptApart)),
+    records: [...records.values()].filter((each) => !isOther(each)),
+    apart: [...records.values()].filter(isOther),
     typed: rows.filter((row) => isOfAccount(row, account) && isOfKind(row, account, record, suggestion)),
     spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
     purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter(({ id }) => !isApart(String(id))) : [],
