@@ -3,7 +3,6 @@ import { chromium } from 'playwright-core';
 import { findBrowser } from '../scripts/setup/browser.mjs';
 import { drawIcon } from './mark.mjs';
 
-const ICO_SIZE = 256;
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
 async function render(svg, size) {
@@ -14,23 +13,10 @@ async function render(svg, size) {
   return image;
 }
 
-/** An icon file with one picture: its header, its directory, the PNG as it is. */
-function asIco(png) {
-  const head = Buffer.alloc(22);
-  head.writeUInt16LE(1, 2);
-  head.writeUInt16LE(1, 4);
-  head.writeUInt16LE(1, 10);
-  head.writeUInt16LE(32, 12);
-  head.writeUInt32LE(png.length, 14);
-  head.writeUInt32LE(head.length, 18);
-  return Buffer.concat([head, png]);
-}
-
 const save = (name, data) => writeFileSync(new URL(name, import.meta.url), data);
 
 for (const theme of ['dark', 'light']) {
   save(`lumeto-${theme}.png`, await render(drawIcon(theme), 512));
   save(`lumeto-${theme}-macos.png`, await render(drawIcon(theme, 0.1), 512));
 }
-save('lumeto.ico', asIco(await render(drawIcon('dark'), ICO_SIZE)));
 await browser.close();

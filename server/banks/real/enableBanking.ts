@@ -65,7 +65,7 @@ interface ConsentRow {
   ends_at: number;
 }
 
-export interface BankPage {
+interface BankPage {
   url: string;
   /** Where the customer's browser ends. */
   returnsTo: string;

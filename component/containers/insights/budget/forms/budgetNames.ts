@@ -4,7 +4,7 @@ import { rewriteTyped } from '#core/elements/typedText';
 /** Names and categories are the same when they differ in capitals alone. */
 export const keyOf = (name: string): string => name.trim().toLowerCase();
 
-export const normaliseBudgetName = (text: string): string =>
+const normaliseBudgetName = (text: string): string =>
   text
     .replace(/\s+/g, ' ')
     .replace(/[^\p{L}\p{M} ]/gu, '')
