@@ -75,7 +75,10 @@ export function shiftDate(date: IsoDate, days: number): IsoDate {
   return new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10);
 }
 
-export type Consent = { state: 'pending' | 'refused' | 'ended' } | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[] };
+export type Consent =
+  | { state: 'pending' | 'refused' | 'ended' }
+  /** Whoever can't tell of all accounts yet is asked again. */
+  | { state: 'granted'; endsAt: Date; accounts: readonly GrantedAccount[]; isIncomplete?: boolean };
 
 export interface GrantedAccount {
   /** What the aggregator reads the account by; another consent may bring another. */

@@ -7,6 +7,9 @@ import { attachAccounts, dropAccounts } from './accounts';
 import { BankReadError, type BankAggregator, type Consent } from './aggregator';
 import { findConnections, type BankConnection } from './storedConnections';
 
+/** Linked, but for accounts that its bank couldn't tell of yet. */
+const INCOMPLETE = 'incomplete';
+
 /**
  * The life of a bank connection: asked for, granted or not, later run out or
  * ended. A connection leaves one list and enters the next in one step, for
@@ -90,15 +93,28 @@ export class BankConnections {
       this.change(connection, 'connected', () => {
         const { store } = this.context;
         store
-          .prepare("UPDATE bank_connections SET state = 'connected', status = 'connected', ends_at = ? WHERE id = ?")
-          .run(consent.endsAt.toISOString(), connection.id);
+          .prepare("UPDATE bank_connections SET state = 'connected', status = ?, ends_at = ? WHERE id = ?")
+          .run(consent.isIncomplete ? INCOMPLETE : 'connected', consent.endsAt.toISOString(), connection.id);
         attachAccounts(this.context, connection, consent.accounts);
         const renewed = connection.renews && this.find(connection.renews);
         if (renewed) this.letGo(renewed);
       });
     if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
       this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));
-    if (connection.state === 'connected' && consent.state !== 'granted') this.lose(connection.id);
+    if (connection.state === 'connected' && consent.state === 'granted') this.complete(connection, consent);
+    if (connection.state === 'connected' && (consent.state === 'refused' || consent.state === 'ended')) this.lose(connection.id);
+  }
+
+  /** Takes in accounts that the bank couldn't tell of at first. */
+  private complete(connection: BankConnection, { accounts, isIncomplete }: Extract<Consent, { state: 'granted' }>): void {
+    const { store } = this.context;
+    const isKnown = store.prepare('SELECT 1 FROM bank_accounts WHERE connection_id = ? AND source_id = ?');
+    const late = accounts.filter(({ id }) => !isKnown.get(connection.id, id));
+    if (late.length === 0 && (isIncomplete || connection.status !== INCOMPLETE)) return;
+    this.change(connection, 'connected', () => {
+      attachAccounts(this.context, connection, late);
+      if (!isIncomplete) store.prepare("UPDATE bank_connections SET status = 'connected' WHERE id = ?").run(connection.id);
+    });
   }
 
   /** The bank lets nobody in any more until the user renews access. */
@@ -113,9 +129,9 @@ export class BankConnections {
   /** Consents run out, and questions go unanswered, without anybody saying so. */
   async settleOverdue(now: Date): Promise<void> {
     const overdue = this.context.store
-      .prepare("SELECT consent_id FROM bank_connections WHERE state = 'pending' OR (state = 'connected' AND ends_at <= ?)")
+      .prepare("SELECT consent_id FROM bank_connections WHERE state = 'pending' OR (state = 'connected' AND (ends_at <= ? OR status = ?))")
       .pluck()
-      .all(now.toISOString()) as string[];
+      .all(now.toISOString(), INCOMPLETE) as string[];
     for (const consentId of overdue)
       await this.settle(consentId).catch((error: unknown) => noteTrouble('A bank connection could not be looked at', error));
   }

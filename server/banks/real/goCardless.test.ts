@@ -288,7 +288,18 @@ test('accounts that need a moment after the yes are there some minutes later', a
   service.trouble = null;
   expect(await goCardless.readConsent(id)).toEqual({ state: 'pending' });
   clock.time += HOUR / 20;
-  expect(await goCardless.readConsent(id)).toMatchObject({ state: 'granted', accounts: [{ id: 'account' }] });
+  expect(await goCardless.readConsent(id)).toMatchObject({ state: 'granted', accounts: [{ id: 'account' }], isIncomplete: false });
+
+  // The others do without one that takes longer, and it comes later.
+  service.accounts.set('card', banks['American Express']!.shows);
+  service.requisitions.get(id)!.accounts.push('card');
+  service.trouble = [500, { summary: 'Request to Institution returned an error' }];
+  const incomplete = await goCardless.readConsent(id);
+  expect(incomplete).toMatchObject({ state: 'granted', accounts: [{ id: 'account' }], isIncomplete: true });
+  expect(await goCardless.readConsent(id), 'left alone for some hours').toEqual({ state: 'pending' });
+  service.trouble = null;
+  clock.time += 4 * HOUR;
+  expect(await goCardless.readConsent(id)).toMatchObject({ accounts: [{ id: 'account' }, { id: 'card' }], isIncomplete: false });
 });
 
 test('who cancels or declines has linked nothing', async () => {

@@ -12,7 +12,7 @@ import {
 import { countryOf } from './countries';
 import { NAME, type GoCardlessService } from './goCardlessService';
 import { ofOneBank, toAccount, toReading, type AccountDetails, type Balance, type Transaction } from './records';
-import { listIn, unlessEnded } from './request';
+import { listIn, REST_MS, unlessEnded } from './request';
 
 const HISTORY_DAYS = 90;
 const FIRST_REST_MS = 2 * MINUTE * 1000;
@@ -121,8 +121,12 @@ export class GoCardless implements BankAggregator {
     // BANK_OF_IRELAND_365_BOFIIE2D
     const country = /_[A-Z]{4}([A-Z]{2})[A-Z\d]{2,5}$/.exec(bank)?.[1];
     try {
-      const granted = await this.readAccounts(listIn(NAME, accounts), this.resting.has(id));
-      if (granted.length > 0) return { state: 'granted', endsAt, accounts: ofOneBank(granted, country) };
+      const { told, trouble } = await this.readAccounts(listIn(NAME, accounts));
+      if (trouble) {
+        if (told.length === 0 || !this.resting.has(id)) throw trouble;
+        this.resting.set(id, trouble.retryAt ?? new Date(now.getTime() + REST_MS));
+      }
+      if (told.length > 0) return { state: 'granted', endsAt, accounts: ofOneBank(told, country), isIncomplete: Boolean(trouble) };
       await this.endConsent(id);
       return { state: 'refused' };
     } catch (error) {
@@ -134,17 +138,19 @@ export class GoCardless implements BankAggregator {
   }
 
   /** Closed accounts may still be listed, and of some a bank never tells anything: the second time the others do without them. */
-  private async readAccounts(ids: readonly string[], isSecondTime: boolean): Promise<GrantedAccount[]> {
-    let trouble: unknown;
+  private async readAccounts(ids: readonly string[]): Promise<{ told: GrantedAccount[]; trouble: BankReadError | null }> {
+    let trouble: BankReadError | null = null;
     for (const id of ids) {
       if (this.accounts.has(id)) continue;
-      const question = this.service.ask<{ account: AccountDetails }>(`accounts/${id}/details/`).catch(unlessEnded);
-      const reply = await question.catch((error: unknown) => void (trouble = error));
-      if (reply) this.accounts.set(id, toAccount(id, reply.account));
+      try {
+        const reply = await this.service.ask<{ account: AccountDetails }>(`accounts/${id}/details/`).catch(unlessEnded);
+        if (reply) this.accounts.set(id, toAccount(id, reply.account));
+      } catch (error) {
+        if (!(error instanceof BankReadError)) throw error;
+        trouble = error;
+      }
     }
-    const told = ids.flatMap((id) => this.accounts.get(id) ?? []);
-    if (trouble && !(isSecondTime && told.length > 0)) throw trouble;
-    return told;
+    return { told: ids.flatMap((id) => this.accounts.get(id) ?? []), trouble };
   }
 
   knows(id: string): boolean {

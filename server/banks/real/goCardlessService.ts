@@ -58,7 +58,9 @@ export class GoCardlessService {
       const seconds = /in (\d+) seconds/.exec(detail)?.[1] ?? headers.get('http_x_ratelimit_account_success_reset');
       return limited(after(seconds ? Number(seconds) * 1000 : DAY_MS / 4));
     }
-    const isOver = status === 404 || (status < 500 && /expired|revoked|inactive|suspended/i.test(`${summary} ${detail} ${type}`));
+    // Without a word it is some other server that knows nothing.
+    const isOver =
+      (status === 404 && detail !== '') || (status < 500 && /expired|revoked|inactive|suspended/i.test(`${summary} ${detail} ${type}`));
     return isOver ? new BankReadError('ended', words) : new BankReadError('unavailable', words, after(REST_MS));
   }
 }

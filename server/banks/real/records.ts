@@ -128,6 +128,8 @@ function toTransactions(status: BankTransaction['status'], shown: readonly Trans
     const ownId = ids.filter((id) => id === ids[index]).length === 1 ? ids[index] : '';
     const id = ownId || tidy(internalTransactionId);
     const amount = toPence(signOf(status, account, transaction) * Number(billed ?? transactionAmount.amount));
+    // Shops check cards with payments of nothing.
+    if (!amount) return [];
     const { purchasedOn, ...said } = describe(transaction, amount, bookedOn);
     // Some banks value a card's payment on the day of its bill.
     const valuedOn = valued && valued < purchasedOn ? valued : purchasedOn;

@@ -35,8 +35,11 @@ export async function ask<Body>(service: string, url: string, { method, body, to
       body: body ? JSON.stringify(body) : null,
       signal: AbortSignal.timeout(asksBank ? BANK_PATIENCE_MS : PATIENCE_MS),
     });
-    return { status: reply.status, headers: reply.headers, body: ((await reply.json().catch(() => null)) ?? {}) as Body };
+    const told = (await reply.json().catch(() => null)) as Body | null;
+    if (reply.ok && !told && method !== 'DELETE') throw unreadable(service);
+    return { status: reply.status, headers: reply.headers, body: told ?? ({} as Body) };
   } catch (error) {
+    if (error instanceof BankReadError) throw error;
     if (asksBank && (error as Error).name === 'TimeoutError')
       throw new BankReadError('unavailable', 'The bank doesn’t answer at present.', new Date(now.getTime() + REST_MS));
     throw new BankReadError('unasked', `${service} can’t be reached. Is this computer online?`);
@@ -59,7 +62,11 @@ export function limited(retryAt: Date): BankReadError {
 /** What came in the place of a list says nothing: an account must not look empty then. */
 export function listIn<Item>(service: string, told: readonly Item[] | null | undefined): readonly Item[] {
   if (Array.isArray(told)) return told;
-  throw new BankReadError('unavailable', `${service} has given an answer that Lumeto can’t read.`);
+  throw unreadable(service);
+}
+
+function unreadable(service: string): BankReadError {
+  return new BankReadError('unavailable', `${service} has given an answer that Lumeto can’t read.`);
 }
 
 /** What the service no longer knows is no failure where it is to end, or may have ended. */
