@@ -1,3 +1,5 @@
+import { isNamed } from '#server/consent/realServices';
+
 /** What an aggregator gives its customer to sign in with. */
 export interface BankKeys {
   service: 'GoCardless' | 'Enable Banking';
@@ -28,7 +30,7 @@ export function findBankKeys(text: string): BankKeys | null {
 export const bankKeyPlace = {
   variable: 'LUMETO_BANK_KEYS',
   chooseFile: (names: readonly string[]) =>
-    names.find((name) => name === 'bank-keys.txt' || (name.includes('.pem') && ID.test(name.slice(0, 36)))) ??
+    names.find((name) => isNamed(name, 'bank-keys') || (name.includes('.pem') && ID.test(name.slice(0, 36)))) ??
     names.find((name) => name.endsWith('.pem')),
   find: (text: string, fileName: string) => findBankKeys(`${fileName}\n${text}`),
 };

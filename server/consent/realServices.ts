@@ -41,6 +41,11 @@ export function readKeys<Keys>(
   return { keys, trouble };
 }
 
+/** Windows hides the end of a name, so that many a file is called “keys.txt.txt”. */
+export function isNamed(fileName: string, name: string): boolean {
+  return fileName.toLowerCase().replace(/(\.txt)*$/, '') === name;
+}
+
 function listNewestFirst(folder: string): string[] {
   const changedAt = (name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   return readdirSync(folder).toSorted((one, other) => changedAt(other) - changedAt(one));

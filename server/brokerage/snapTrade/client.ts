@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { isNamed } from '#server/consent/realServices';
 import { Refusal } from '#server/core/refusal';
 
 /** Of a personal account at SnapTrade: they stand for their owner, so that there are no users to tell apart. */
@@ -7,15 +8,22 @@ export interface SnapTradeKeys {
   consumerKey: string;
 }
 
-/** First the client's id, then its key. */
+/** First the client's id, then its key. On lines of their own what they are called may stand before them. */
 export function findKeys(text: string): SnapTradeKeys | null {
-  const [clientId, consumerKey] = text.trim().split(/\s+/);
+  const words = text.trim().split(/\s+/);
+  const [clientId, consumerKey] =
+    words.length > 2
+      ? text
+          .trim()
+          .split(/\s*\n\s*/)
+          .map((line) => line.split(/\s+/).at(-1))
+      : words;
   return clientId && consumerKey ? { clientId, consumerKey } : null;
 }
 
 export const brokerageKeyPlace = {
   variable: 'LUMETO_BROKERAGE_KEYS',
-  chooseFile: (names: readonly string[]) => names.find((name) => name === 'brokerage-keys.txt'),
+  chooseFile: (names: readonly string[]) => names.find((name) => isNamed(name, 'brokerage-keys')),
   find: findKeys,
 };
 
