@@ -69,7 +69,8 @@ export type BankReviewReason =
   | 'transaction_identity_ambiguous'
   | 'pending_match_ambiguous'
   | 'repayment_ambiguity'
-  | 'shown_again';
+  | 'shown_again'
+  | 'dated_ahead';
 
 export interface LoanRepaymentProposal {
   loanId: number;

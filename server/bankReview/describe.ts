@@ -73,6 +73,7 @@ const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource,
 
 function reasonsOf({ question, dismissed, state, goneAt }: StoredRecord, row?: StoredEntry, reconciliation?: BankReconciliation) {
   const isAsked = row !== undefined || reconciliation !== undefined;
+  if (!isAsked && dismissed === 'ahead' && goneAt === null) return ['dated_ahead' as const];
   // The user has taken it out of the ledger because the bank had withdrawn it.
   if (!isAsked && dismissed !== null && state === 'needs_review' && goneAt === null) return ['shown_again' as const];
   return (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window');

@@ -12,6 +12,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
 import { bankDate, type GrantedAccount } from './aggregator';
+import { holdMissed } from './recovery';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
 
@@ -110,7 +111,7 @@ function findKnownAccount(
 }
 
 /** The same account has the same id whenever it is linked, also after it was gone for good, or through another service that names its bank otherwise. */
-function accountIdOf(institutionId: string, number: string): string {
+export function accountIdOf(institutionId: string, number: string): string {
   const isIban = /^[A-Z]{2}\d{2}[\dA-Z]{11,30}\b/.test(number);
   return digest(isIban ? [number] : [institutionId, number]);
 }
@@ -121,8 +122,8 @@ function digest(parts: readonly string[]): string {
 
 /**
  * Forgets a bank's accounts, also those that its last consent left out. What became a ledger row or was decided against
- * stays known, so that it is neither missed nor imported twice when the bank is linked again; so do accounts for which
- * the user has rules (2 marks one that was deleted or refused).
+ * stays known, and so does the day since which payments count, so that none is missed or imported twice when the bank is
+ * linked again; so do accounts for which the user has rules (2 marks one that was deleted or refused).
  */
 export function dropAccounts(store: Store, { id, userId, institutionId }: BankConnection): void {
   const ofBank = 'user_id = @userId AND (connection_id = @id OR (connection_id IS NULL AND institution_id = @institutionId))';
@@ -131,7 +132,7 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
     .prepare(
       `INSERT OR REPLACE INTO removed_bank_accounts SELECT user_id, id, imports_from FROM bank_accounts
        WHERE ${ofBank} AND last_success_at IS NOT NULL
-       AND EXISTS (SELECT 1 FROM bank_records WHERE user_id = @userId AND account_id = bank_accounts.id AND entry_id IS NOT NULL)`,
+       AND EXISTS (SELECT 1 FROM bank_records WHERE user_id = @userId AND account_id = bank_accounts.id AND import_state <> 'baseline')`,
     )
     .run({ id, userId, institutionId });
   store
@@ -178,6 +179,7 @@ export function changeBankAccount(
   const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled } = setting;
   if (configuredCard === null || typeof configuredCard === 'string') {
     configureCard(store, userId, accountId, configuredCard);
+    if (account.configuredCard !== configuredCard) holdMissed(store, userId, accountId, raise);
     return sortWaiting(context, userId, accountId, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));

@@ -2,7 +2,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp, type TestApp } from '#server/testing/testApp';
+import { isoDate } from './aggregator';
 
 /** Says yes on the page that a practice bank shows. */
 async function approve({ server }: TestApp, link: string): Promise<void> {
@@ -61,13 +63,23 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   ]);
   const practice = await own.signIn('ada').post('/goCardless/createRequisition', { bank: 'PRACTICE_BANK' });
   await approve(own, practice.link);
+  const ada = own.signIn('ada');
+  const card = await ada.post('/goCardless/createRequisition', { bank: 'PRACTICE_CARD' });
+  await approve(own, card.link);
+  const today = isoDate(new Date());
+  const tea = { id: '1', status: 'booked', bookedOn: today, valuedOn: today, amount: -300, counterparty: 'Tea', reference: '' } as const;
+  await syncAccounts(own.context, async () => ({ balance: 0, transactions: [tea] }));
+  own.context.store.exec("UPDATE bank_records SET import_state = 'ignored'");
+  await ada.post('/goCardless/revoke', { connectionId: card.connectionId });
   await own.close();
 
   const again = start();
   expect(await read(again)).toMatchObject({ connected: [{ name: 'Practice Bank' }], told });
   await again.close();
   process.env.LUMETO_BANK_KEYS = `c2e7b0c7-5b6a-4f6a-9d3b-2f1f6d1c0a11 ${'ab'.repeat(64)}`;
-  expect(await read(start())).toMatchObject({ connected: [], accounts: [], told: [...told, 'Practice Bank'] });
+  const real = start();
+  expect(await read(real)).toMatchObject({ connected: [], accounts: [], told: [...told, 'Practice Bank'] });
+  expect(real.context.store.prepare('SELECT count(*) FROM bank_records').pluck().get(), 'nor what was disconnected before').toBe(0);
 });
 
 test('whoever has put keys there that are none gets no made-up banks, but hears why', async () => {

@@ -1,7 +1,7 @@
 import { tellPracticeEnded } from '#server/consent/realServices';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
-import { dropAccounts } from './accounts';
+import { accountIdOf, dropAccounts } from './accounts';
 import { findConnections, type BankConnection } from './storedConnections';
 
 /**
@@ -10,13 +10,14 @@ import { findConnections, type BankConnection } from './storedConnections';
  */
 export function endPractice(context: ServerContext, offered: readonly { id: string }[]): void {
   const { changes, store } = context;
+  const offeredIds = JSON.stringify(offered.map(({ id }) => id));
   const ended = store
     .prepare(
       `SELECT id FROM bank_connections
        WHERE consent_id IN (SELECT id FROM sandbox_consents) AND institution_id NOT IN (SELECT value FROM json_each(?))`,
     )
     .pluck()
-    .all(JSON.stringify(offered.map(({ id }) => id))) as string[];
+    .all(offeredIds) as string[];
   for (const connection of ended.flatMap((id) => findConnections(store, 'id', id))) {
     const rows = countRows(store, connection);
     changes.commit(connection.userId, (raise) => {
@@ -26,6 +27,21 @@ export function endPractice(context: ServerContext, offered: readonly { id: stri
     });
     if (connection.state !== 'pending') tellPracticeEnded(context, connection, 'bank', describeRest(connection.name, rows));
   }
+  forgetAccounts(store, offeredIds);
+}
+
+/** No real account was ever one of these, nor of those that the user has disconnected before. */
+function forgetAccounts(store: Store, offeredIds: string): void {
+  const accounts = store
+    .prepare(
+      `SELECT DISTINCT institution_id, account.value ->> 'id' FROM sandbox_consents, json_each(accounts) AS account
+       WHERE institution_id NOT IN (SELECT value FROM json_each(?))`,
+    )
+    .raw()
+    .all(offeredIds) as [institutionId: string, number: string][];
+  const ids = JSON.stringify(accounts.map((account) => accountIdOf(...account)));
+  for (const table of ['bank_records', 'removed_bank_accounts'])
+    store.prepare(`DELETE FROM ${table} WHERE account_id IN (SELECT value FROM json_each(?))`).run(ids);
 }
 
 function countRows(store: Store, { userId, institutionId }: BankConnection): number {

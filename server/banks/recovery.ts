@@ -4,6 +4,7 @@ import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
+import { SETTLES_WITHIN_DAYS } from './recognition';
 import type { StoredImportState } from './records';
 
 /** What missed payments become. Those to be imported are sorted then as if they had just come. */
@@ -19,6 +20,34 @@ export function readRecovery(store: Store, connectionId: string): BankRecovery |
     )
     .get(connectionId) as BankRecovery | undefined;
 }
+
+/**
+ * A card that is replaced by another one comes as a new account, whose first reading shows what was paid in between. Where the
+ * former account hasn't told of it the user is asked, as after days without access. Which card it is may be said before that
+ * reading or after it.
+ */
+export function holdMissed(store: Store, userId: number, accountId: string, raise: Raise): void {
+  if (store.prepare(HOLD_MISSED).run({ userId, accountId }).changes > 0) raise('banks');
+}
+
+/**
+ * Of what was pending when the card went some is older than the last purchase that was booked by then. An account that was
+ * linked since and has the same card has taken the former one's place already.
+ */
+const HOLD_MISSED = `
+  WITH purchases AS (
+    SELECT account_id, valued_on, card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
+    WHERE bank_records.user_id = @userId AND ledger = 'Spending'
+      AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)
+      AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId)))
+  UPDATE bank_records SET import_state = 'held'
+  WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline'
+    AND NOT EXISTS (SELECT 1 FROM bank_accounts WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL
+                      AND configured_card = (SELECT card FROM purchases) AND imports_from >= (SELECT max(valued_on) FROM purchases))
+    AND valued_on >= (SELECT max(min(valued_on), date(max(valued_on), '-${SETTLES_WITHIN_DAYS} days')) FROM purchases)
+    AND (valued_on, amount, payee_key) NOT IN (
+      SELECT valued_on, amount, payee_key FROM bank_records
+      WHERE user_id = @userId AND account_id IN (SELECT account_id FROM purchases) AND (status = 'booked' OR entry_id IS NOT NULL))`;
 
 /** The choice holds for all accounts of the connection; once it is made, another changes nothing. */
 export function recover(context: ServerContext, userId: number, connectionId: string, choice: unknown, raise: Raise): void {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { changeConfig } from '#server/config/config';
 import { addEntry } from '#server/ledger/entries';
+import { writeCards } from '#server/ledger/cards';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, changeBankAccount, dropAccounts, readBankAccounts } from './accounts';
@@ -26,8 +27,8 @@ function openAccount(time = new Date(2026, 4, 20, 18).getTime()) {
     return { balance: 100, transactions: bank.says };
   };
   const lost: string[] = [];
-  const link = (id = 'connection-1') =>
-    linkAccount(context, userId, { id, institutionId: 'MONZO', bank: 'Monzo', sourceId: `for ${id}`, number: 'GB1' });
+  const link = (id = 'connection-1', number = 'GB1') =>
+    linkAccount(context, userId, { id, institutionId: 'MONZO', bank: 'Monzo', sourceId: `for ${id}`, number });
   const accountId = link();
   return {
     context,
@@ -157,6 +158,18 @@ test('what was paid after the day of linking is new, though the bank could only 
   expect(records().map(({ state }) => state)).toEqual(['baseline', 'baseline', 'needs_review']);
 });
 
+test('what a bank dates ahead when it is linked is left to the user: the opening balance may lack it', async () => {
+  const { sync, records, turnClock } = openAccount();
+  turnClock(-7 / 24);
+  const [tea, rent] = [payment('1', 20, 'Tea'), payment('2', 21, 'Rent')];
+  await sync([tea, { ...rent, status: 'pending' }]);
+  await sync([tea, rent]);
+  expect(records().map(({ counterparty, state, isManual }) => [counterparty, state, isManual])).toEqual([
+    ['Tea', 'baseline', 0],
+    ['Rent', 'needs_review', 1],
+  ]);
+});
+
 test('an imported payment is known when its bank is linked anew', async () => {
   const { sync, records, link, context, userId } = openAccount();
   const says = [payment('1', 19, 'Tea'), payment('2', 19, 'Tube')];
@@ -205,6 +218,48 @@ test('what was paid while a bank was removed is missed, and what was decided bef
     ['Tube', 'ignored'],
     ['Taxi', 'held'],
     ['Cinema', 'held'],
+  ]);
+});
+
+test.each(['before', 'after'])(
+  'what was paid while a card was replaced by another one is missed, if that is said %s its first reading',
+  async (when) => {
+    const { sync, context, userId, link, turnClock } = openAccount();
+    writeCards(context.store, userId, { CREDIT: ['Amex'], DEBIT: ['Monzo'] });
+    const choose = (accountId: string, configuredCard = 'Amex') =>
+      changeBankAccount(context, userId, accountId, { configuredCard }, () => undefined);
+    const [hotel, tesco, boots] = [payment('4', 21, 'HOTEL'), payment('2', 22, 'TESCO'), payment('3', 23, 'BOOTS')];
+    choose(readBankAccounts(context.store, userId)[0].accountId);
+    await sync([payment('1', 19, 'Before')]);
+    await sync([payment('1', 19, 'Before'), { ...hotel, status: 'pending' }, payment('5', 21, 'SHELL'), tesco]);
+    dropAccounts(context.store, { id: 'connection-1', userId, institutionId: 'MONZO' } as BankConnection);
+    context.store.prepare('DELETE FROM bank_connections').run();
+    turnClock(3);
+    const replaced = link('connection-2', 'GB2');
+    if (when === 'before') choose(replaced);
+    await sync([payment('1', 19, 'Before'), { ...tesco, id: 'other' }, boots, hotel]);
+    if (when === 'after') for (const card of ['Monzo', 'Amex']) choose(replaced, card);
+    const statesOf = (id: string) => selectRecords(context.store, 'WHERE account_id = ? ORDER BY rowid', id).map(({ state }) => state);
+    expect(statesOf(replaced)).toEqual(['baseline', 'baseline', 'held', 'held']);
+    turnClock(1);
+    const another = link('connection-3', 'GB3');
+    choose(another);
+    await sync([payment('6', 24, 'ARGOS')]);
+    expect(statesOf(another), 'the card has its account').toEqual(['baseline']);
+  },
+);
+
+test('what still waited when a bank was removed is asked about once it is linked again', async () => {
+  const { sync, records, link, context, userId } = openAccount();
+  const says = [payment('1', 20, 'Before'), payment('2', 21, 'Tea')];
+  await sync(says.slice(0, 1));
+  await sync(says);
+  dropAccounts(context.store, { id: 'connection-1', userId, institutionId: 'MONZO' } as BankConnection);
+  link('connection-2');
+  await sync(says);
+  expect(records().map(({ counterparty, state }) => [counterparty, state])).toEqual([
+    ['Before', 'baseline'],
+    ['Tea', 'held'],
   ]);
 });
 

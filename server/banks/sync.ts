@@ -14,6 +14,7 @@ import {
 } from './aggregator';
 import { mailNewPayments } from './paymentMails';
 import { keepRecords, type StoredImportState } from './records';
+import { holdMissed } from './recovery';
 
 const HOUR_MS = 3_600_000;
 const SYNC_EVERY_MS = 6 * HOUR_MS;
@@ -35,6 +36,8 @@ function historyStart(now: Date): IsoDate {
 interface SyncedAccount {
   currency: string;
   importsFrom: IsoDate;
+  /** Today at the bank, which may be a day ahead of the user. */
+  bankDay: IsoDate;
   lastSuccessAt: string | null;
   isAfterPause: number;
   /** The latest day that waits for a decision about missed activity. */
@@ -58,6 +61,7 @@ function syncAccount(
   const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
     firstState(account, transaction, today),
   );
+  if (account.lastSuccessAt === null) holdMissed(store, userId, accountId, raise);
   store
     .prepare(
       `UPDATE bank_accounts
@@ -71,18 +75,22 @@ function syncAccount(
 
 /** An account that was linked while the clock was ahead would take nothing for new until that day. */
 const SYNCED_ACCOUNT = `
-  SELECT currency, min(imports_from, @today) AS importsFrom, last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
+  SELECT currency, min(imports_from, @today) AS importsFrom, min(max(imports_from, @today), date(@today, '+1 day')) AS bankDay,
+         last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
 
+const isFirstReading = ({ lastSuccessAt, isAfterPause }: SyncedAccount) => lastSuccessAt === null && !isAfterPause;
+
 /**
  * The opening balance holds whatever the first reading brings, unless the account was linked before. If its bank could only
- * be read days after, what was paid on these days is new.
+ * be read days after, what was paid on these days is new. Of what a bank dates ahead only the user knows whether it is in there.
  */
 function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today: IsoDate): StoredImportState {
-  const { importsFrom } = account;
-  const isFirst = account.lastSuccessAt === null && !account.isAfterPause;
-  if (valuedOn < importsFrom || (isFirst && (valuedOn === importsFrom || importsFrom === today))) return 'baseline';
+  const { importsFrom, bankDay } = account;
+  const isFirst = isFirstReading(account);
+  if (valuedOn < importsFrom || (isFirst && valuedOn === importsFrom)) return 'baseline';
+  if (isFirst && importsFrom === today) return valuedOn <= bankDay ? 'baseline' : 'needs_review';
   return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
 }
 

@@ -10,7 +10,7 @@ import { LEDGER_KINDS } from '#domain/ledger/entry';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
-import { displayDate, isWithdrawn, recordAmount, recordDay } from '../records/recordWords';
+import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay } from '../records/recordWords';
 import { actionButtons, brokerageFields, canImport, mappingField } from './actionButtons';
 import { fieldLine, selectField, type Option } from './controls';
 import { loanFields } from './loanFields';
@@ -99,6 +99,12 @@ function withdrawnNote(row: BankReviewRow): Markup | string {
   return note ? html`<p class="bankReviewOlder caption">${note}</p>` : '';
 }
 
+function doubtNote({ lumetoBankTransaction: meta }: BankReviewRow): Markup | string {
+  const isAhead = meta.classification.reviewReasons?.includes('dated_ahead');
+  const doubt = meta.reconciliation?.requiresAction || isAhead ? describeDoubt(meta) : '';
+  return doubt ? html`<p class="bankReviewOlder caption">${doubt}</p>` : '';
+}
+
 /** A card's or a loan's payment bears that one's name, and who paid or got it decides whether that is right. */
 function bankNameNote({ creditorName, debtorName }: BankReviewRow, { ledger }: ReviewValues): Markup | string {
   const name = creditorName?.trim() || debtorName?.trim();
@@ -125,7 +131,7 @@ export function reviewDetails(row: BankReviewRow, context: FormContext): Markup 
 <p class="bankReviewContext caption">${accountLabel} · ${displayDate(recordDay(row))}</p>
 ${isFixed ? '' : html`<div class="bankReviewFields">${ledgerFields(row, values, context)}</div>`}
 ${isAsked ? '' : html`${mappingField(meta, values.ledger, choices.isRemembering(row))}${brokerageFields(meta, values.brokerage)}`}
-${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}
+${bankNameNote(row, values)}${olderNote(row)}${withdrawnNote(row)}${doubtNote(row)}
 <div class="bankReviewActions"><div class="bankReviewActionButtons" data-bank_review_action_host="${id}">${actionButtons(row, values.ledger, choices)}</div>
 <p class="bankReviewRowStatus" data-bank_review_status="${id}" role="status" aria-live="polite"></p></div>
 </div>`;

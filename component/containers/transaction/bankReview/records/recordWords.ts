@@ -39,6 +39,7 @@ const doubts: Record<BankReviewReason, string> = {
   pending_match_ambiguous: 'Check which pending payment this one settles.',
   repayment_ambiguity: 'Check whether this repays a card, or is money that came back.',
   shown_again: 'The bank had taken this payment back, and shows it again.',
+  dated_ahead: 'This was on its way when you linked the bank. Add it only if your opening balance is without it.',
 };
 
 function describeReview({ reconciliation, ledgerLink, classification, asksAmount }: BankTransactionMeta): string {
@@ -50,6 +51,12 @@ function describeReview({ reconciliation, ledgerLink, classification, asksAmount
   if (asksAmount) return 'Enter what this payment came to in your own currency before importing it.';
   const [reason] = classification.reviewReasons ?? [];
   return doubts[reason] ?? 'Check the suggested ledger details before importing this transaction.';
+}
+
+/** What the user is to find out before answering the question about a record. */
+export function describeDoubt({ reconciliation, classification }: BankTransactionMeta): string {
+  const reason = (reconciliation?.reasons ?? classification.reviewReasons).find((each) => Object.hasOwn(doubts, each));
+  return reason ? doubts[reason as BankReviewReason] : '';
 }
 
 /** An imported payment that the bank shows no more: about anything else of it there is a question. */
