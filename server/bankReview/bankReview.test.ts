@@ -208,6 +208,41 @@ test('a card’s bill and its payment are one row, whichever account tells first
   }
 });
 
+test('a purchase that is booked with another sum costs that, less what came back meanwhile', async () => {
+  const { says, sync, pay, rows, read, decide } = await openHousehold();
+  const ordered = pay('IKEA LIMITED', -5000, { status: 'pending' });
+  says.credit = [ordered];
+  await sync();
+  const [{ lumetoBankTransaction: pending }] = await read('history=true&importState=new,needs_review');
+  await decide(pending, 'import', { ...details, name: 'IKEA', card: 'Amex', amount: '50.00' });
+  const back = pay('IKEA LIMITED', 2000);
+  says.credit = [ordered, back];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'IKEA', 30]]);
+  says.credit = [{ ...ordered, status: 'booked', amount: -4800 }, back];
+  await sync();
+  expect([await rows(), await read()]).toEqual([[['Spending', 'IKEA', 28]], []]);
+});
+
+test('what somebody else on this computer has typed stands for no payment of one’s own', async () => {
+  const { context, addUser, says, sync, pay, rows } = await openHousehold();
+  const partner = addUser('grace');
+  writeCards(context.store, partner.id, { CREDIT: [], DEBIT: ['Monzo'] });
+  const typed = {
+    name: 'Tesco',
+    amount: 40,
+    date: '05/05/2026',
+    category: 'Groceries',
+    card: 'Monzo',
+    region: 'United Kingdom',
+    isDpa: '0',
+  };
+  expect(await partner.post('/insert/spending', typed)).toMatchObject({ success: true });
+  says.current = [pay('TESCO STORES', -4000)];
+  await sync();
+  expect(await rows()).toEqual([['Spending', 'Tesco', 40]]);
+});
+
 test('a refund takes something off its purchase, and gives it back when it is removed', async () => {
   const { says, sync, pay, rows, one, decide, user } = await openHousehold();
   says.credit = [pay('IKEA LIMITED', -10_000)];

@@ -198,18 +198,15 @@ function isSameAccount(one: StoredRecord, other: StoredRecord): boolean {
 }
 
 /**
- * Two coffees look just like one that is shown twice. Where two such stand in the ledger already, by the user's word, it is enough
- * that all of them were pending on their day: a copy of what is booked never was, though it may have taken another one's place.
+ * Two coffees look just like one that is shown twice. Where all of them were pending on their day they are two: a copy of what is
+ * booked never was, though it may have taken another one's place.
  */
 function findDoubles({ record, records, apart }: Look): Found[] {
   const isShown = (other: StoredRecord) => other.goneAt === null && (other.state !== 'ignored' || other.mateId !== null);
   const isAlike = (other: StoredRecord) => isShown(other) && isSameAccount(record, other) && wordsOf(other) === wordsOf(record);
   const doubles = records.filter(isAlike);
-  if (doubles.length === 0) return [];
-  const added = records.filter((other) => isShown(other) && other.entryId !== null && other.role === null).map(wordsOf);
-  const areUsual = new Set(added).size < added.length;
   const werePending = [record, ...doubles, ...apart.filter(isAlike)].every(({ pendingOn, valuedOn }) => pendingOn === valuedOn);
-  return areUsual && werePending ? [] : doubles.map((other) => ({ record: other, distance: 0 }));
+  return werePending ? [] : doubles.map((other) => ({ record: other, distance: 0 }));
 }
 
 function wordsOf({ amount, valuedOn, payeeKey: payee, reference, status }: StoredRecord): string {
@@ -223,8 +220,11 @@ function findSides({ record, records, account, accounts, suggestion, isForeign }
   // A card's bill in another currency is joined once the user has added either side of it.
   const isCostKnown = (other: StoredRecord) =>
     !isForeign || other.entryId !== null || ![account, accounts.get(other.accountId)].some((each) => each?.isCredit);
+  // The row that a payment was asked about may have found its own since.
+  const taken = new Set(records.map(({ entryId }) => entryId));
+  const isAsked = ({ question }: StoredRecord) => question?.entries.some((row) => !taken.has(row)) === true;
   return records
-    .filter((other) => areSides(record, other, accounts) && isCostKnown(other))
+    .filter((other) => areSides(record, isAsked(other) ? other : { ...other, question: null }, accounts) && isCostKnown(other))
     .map((other) => ({ record: other, distance: Math.abs(daysFrom(ledgerDate(other), record.valuedOn)) }));
 }
 
@@ -245,7 +245,10 @@ export function areSides(record: StoredRecord, other: StoredRecord, accounts: Lo
   );
 }
 
-/** Those where more than the sum says that it is the same money, the nearest first. */
+/**
+ * Those where more than the sum says that it is the same money. Of equal ones the oldest come first, then the nearest: the other
+ * side of the latest may be yet to come.
+ */
 export function findEvidentSides(look: Look): (Found & { record: StoredRecord })[] {
   const { record: mine, account, accounts, usualPartner } = look;
   const tells = ({ counterparty, reference }: StoredRecord, named: HouseholdAccount | undefined) =>
@@ -261,6 +264,10 @@ export function findEvidentSides(look: Look): (Found & { record: StoredRecord })
   };
   return findSides(look)
     .filter(({ record }) => isEvident(record))
+    .map(({ record, distance }) => {
+      const arrived = Math.max(dayOfIso(mine.valuedOn), dayOfIso(ledgerDate(record)));
+      return { record, distance: arrived + distance / 100 };
+    })
     .toSorted((one, other) => one.distance - other.distance);
 }
 

@@ -60,9 +60,9 @@ test('what somebody has typed beside a payment that they split is not taken for 
   expect([await amounts(home), await waiting(home)]).toEqual([[20, 20, 40], []]);
 });
 
-test('of two equal fares a day the user is asked once, and of a copy always', async () => {
+test('two equal fares a day are two, and a copy is asked about', async () => {
   const home = await openHousehold();
-  const { says, sync, pay, read, decide } = home;
+  const { says, sync, pay } = home;
   const ride = async (count: number) => {
     const fares = Array.from({ length: count }, () => pay('TFL TRAVEL', -280));
     await tell(home, { current: fares.map((one) => ({ ...one, status: 'pending' })) });
@@ -71,12 +71,7 @@ test('of two equal fares a day the user is asked once, and of a copy always', as
     for (const one of fares) await tell(home, { current: [one] });
     return fares;
   };
-  await ride(2);
-  const [{ lumetoBankTransaction: asked }] = await read();
-  expect(asked.reconciliation!.reasons).toEqual(['transaction_identity_ambiguous']);
-  await decide(asked, 'reconcile', { action: 'separate', expectedReviewToken: asked.reconciliation!.reviewToken });
-  await ride(2);
-  await ride(2);
+  for (let day = 0; day < 3; day += 1) await ride(2);
   expect([await amounts(home), await waiting(home)]).toEqual([Array(6).fill(2.8), []]);
   const [fare] = await ride(1);
   says.current = [...says.current, { ...fare, id: 'again' }];
@@ -108,7 +103,6 @@ test('a copy that comes with the second of two usual fares isn’t added unasked
     await decide(asked, 'reconcile', { action, expectedReviewToken: reviewToken, ...same });
   };
   await ride(0);
-  await answer('separate');
   await ride(1);
   await answer('separate');
   await decide(await find(false), 'import', { ...details, name: 'TFL Travel', amount: '2.80' });
@@ -241,4 +235,36 @@ test('an account that is linked again under another name of its bank is the same
   const first = link('AMEX_UK', 'American Express');
   expect([link('AMEX_GB', 'American Express UK'), link('AMEX_GB_renewed', 'American Express UK')]).toEqual([first, first]);
   expect(link('VIRGIN', 'Virgin Money'), 'another bank’s card may end alike').not.toBe(first);
+});
+
+/** What a card gets every week, on these days of May: as it leaves the current account, and as it arrives. */
+const weekly = (paid: readonly string[], received: readonly string[]) => ({
+  current: paid.map((day) => ({ ...fare(day, -2000), counterparty: 'AMERICAN EXPRESS', reference: 'DIRECT DEBIT' })),
+  credit: received.map((day) => ({ ...fare(day, 2000), counterparty: 'PAYMENT RECEIVED' })),
+});
+
+test('of what a card gets every week each payment has its own two sides, also over a holiday', async () => {
+  const home = await openHousehold();
+  await home.sync(3);
+  await tell(home, weekly(['06'], ['08']));
+  await home.sync(4);
+  await tell(home, weekly(['13'], []));
+  await home.sync(6);
+  await tell(home, weekly(['20'], ['18']));
+  await home.sync(1);
+  await tell(home, weekly([], ['22']));
+  expect([await amounts(home), await waiting(home)]).toEqual([[20, 20, 20], []]);
+});
+
+test('a bill typed ahead takes neither side from an equal one of the week before', async () => {
+  const home = await openHousehold();
+  const bill = { ...typed, category: '', amount: 20, card: 'Amex', action: 'repayment', date: '13/05/2026' };
+  expect(await home.user.post('/insert/credit', bill)).toMatchObject({ success: true });
+  await home.sync(3);
+  await tell(home, weekly(['07'], ['08']));
+  await home.sync(4);
+  await tell(home, weekly(['13'], []));
+  await home.sync(2);
+  await tell(home, weekly([], ['15']));
+  expect([await amounts(home), await waiting(home)]).toEqual([[20, 20], []]);
 });

@@ -41,21 +41,26 @@ test.each([
   expect([await amounts(home), (await read()).length]).toEqual([rows, questions]);
 });
 
-test('a payment that was withdrawn and removed is asked about when the bank brings it back', async () => {
-  const home = await openHousehold();
-  const { says, sync, pay, read, rows } = home;
-  const lunch = pay('PRET A MANGER', -340);
-  says.current = [lunch];
-  await sync();
-  await withdraw(home);
-  await answer(home, 'remove');
-  expect(await rows()).toEqual([]);
-  says.current = [lunch];
-  await sync();
-  expect((await home.one()).classification.reviewReasons).toEqual(['shown_again']);
-  await answer(home, 'import', { ...details, amount: '3.40' });
-  expect([await amounts(home), await read()]).toEqual([[3.4], []]);
-});
+test.each(['review', 'ledger'])(
+  'a payment that was withdrawn and removed in the %s is asked about when the bank brings it back',
+  async (place) => {
+    const home = await openHousehold();
+    const { says, sync, pay, read, rows, user } = home;
+    const lunch = pay('PRET A MANGER', -340);
+    says.current = [lunch];
+    await sync();
+    await withdraw(home);
+    const [{ id: db_id }] = (await user.get('/api/transactions/bootstrap')).transaction;
+    if (place === 'review') await answer(home, 'remove');
+    else await user.post('/delete/spending', { db_id });
+    expect(await rows()).toEqual([]);
+    says.current = [lunch];
+    await sync();
+    expect((await home.one()).classification.reviewReasons).toEqual(['shown_again']);
+    await answer(home, 'import', { ...details, amount: '3.40' });
+    expect([await amounts(home), await read()]).toEqual([[3.4], []]);
+  },
+);
 
 test.each(['reconcile', 'ignore'])('of a payment that is shown twice either copy may go (%s)', async (action) => {
   for (const left of [0, 1]) {

@@ -42,6 +42,7 @@ export async function openHousehold(before: BankTransaction[] = [], linked = usu
   return {
     context,
     user,
+    addUser,
     /** Sessions end after some weeks. */
     signInAgain: () => signIn('ada'),
     accounts,
