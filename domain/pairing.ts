@@ -7,9 +7,9 @@ export interface Pair {
 
 /**
  * Gives each a partner of its own, the nearest first. Then they move up until as many as possible have one: of a month's
- * equal fares the nearest may be the next day's.
+ * equal fares the nearest may be the next day's. Where some may well have none, `staysNearest` lets nobody move.
  */
-export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[]): Candidate[] {
+export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[], staysNearest = false): Candidate[] {
   const options = new Map<unknown, Candidate[]>();
   const joined = new Map<unknown, Candidate>();
   const holders = new Map<unknown, unknown>();
@@ -31,6 +31,6 @@ export function pairUp<Candidate extends Pair>(pairs: readonly Candidate[]): Can
       join(pair);
       return true;
     });
-  for (const one of options.keys()) if (!joined.has(one)) moveUp(one, new Set());
+  if (!staysNearest) for (const one of options.keys()) if (!joined.has(one)) moveUp(one, new Set());
   return [...joined.values()];
 }

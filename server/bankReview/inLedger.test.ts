@@ -57,6 +57,12 @@ test('a purchase typed in instalments answers to each of them, a penny more or l
   expect(await find(['Spending', '09/03', 450.01], ['Spending', '08/04', 450], ['Spending', '08/05', 450])).toEqual([0, 1]);
 });
 
+test('what was typed in the last days of a year is found in a file of the next', async () => {
+  const { type, find } = openLedger();
+  await type('spending', '30/12', 42.17, { date: '30/12/2025' });
+  expect(await find(['Spending', '02/01', 42.17, 'Tesco'])).toEqual([0]);
+});
+
 test('a month of equal fares, dated a working day later, is found whole', async () => {
   const { type, find } = openLedger();
   const days = [2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 16, 17, 18, 19, 20, 23, 24, 25, 26, 27, 30].map((day) => String(day).padStart(2, '0'));
@@ -97,6 +103,25 @@ test('a card’s bill is found by its card, whichever account’s file brought i
   expect(await find(['Spending', '10/05', 80, 'NEWDAY', 'Giro', paid]), 'its debt is still open').toEqual([]);
 });
 
+test('of what a card gets every week each file has its own', async () => {
+  const paid = ['08/05', '15/05', '22/05'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
+  const received = ['04/05', '11/05', '18/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
+  const next = ['29/05', '05/06'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
+  const [first, second] = [openLedger(), openLedger()];
+  await first.upload(...paid);
+  expect([await first.find(...received), await first.find(...next)]).toEqual([[1, 2], []]);
+  await second.upload(...received);
+  expect(await second.find(...paid)).toEqual([0, 1]);
+  const overHoliday = ['13/05', '18/05', '27/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
+  expect(await first.find(...overHoliday), 'some take five days').toEqual([0, 1, 2]);
+});
+
+test('a bill may stand in the ledger for some days after its card has got it', async () => {
+  const { type, find } = openLedger();
+  await type('credit', '20/05', 400, { card: 'Visa', action: 'repayment' });
+  expect(await find(['CreditRepay', '16/05', 400, 'PAYMENT RECEIVED', 'Visa'])).toEqual([0]);
+});
+
 test('what the review changes or leaves out is compared as it stands there', async () => {
   const { type, find } = openLedger();
   await type('spending', '02/03', 3.2);
@@ -104,6 +129,15 @@ test('what the review changes or leaves out is compared as it stands there', asy
   expect(await find(fare())).toEqual([]);
   expect(await find(fare({ card: 'Giro', account: 'Giro' }))).toEqual([0]);
   expect(await find(fare({ card: 'Giro', account: 'Giro', date: '20/03/2026' }))).toEqual([]);
+});
+
+test('a file that ends before its last purchase is booked has that one already', async () => {
+  const { says, sync, pay, user } = await openHousehold();
+  await sync(5);
+  says.current = [pay('TESCO STORES', -4000, { valuedOn: '2026-05-08', bookedOn: '2026-05-10' })];
+  await sync(4);
+  const payments = [payment(['Spending', '08/05', 40, 'TESCO STORES', 'Monzo'])];
+  expect(placesOf((await user.post('/api/bulk-import/known', { payments })) as unknown as Found)).toEqual([0]);
 });
 
 test('what the feed has told of is found under any name, and comes in again once somebody has left it out', async () => {

@@ -1,8 +1,10 @@
 import type { FilePayment } from '#domain/bulkImport';
-import { formatIsoDay, parseDay } from '#domain/dates';
+import { addMonths, formatIsoDay, parseDay } from '#domain/dates';
 import { toPence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
+import { shiftDate } from '#server/banks/aggregator';
 import { payeeKey } from '#server/banks/payees';
+import { SETTLES_WITHIN_DAYS } from '#server/banks/recognition';
 import { selectRecords, type StoredRecord } from '#server/banks/records';
 import { statementOf } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
@@ -14,6 +16,8 @@ import { lookAround } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
+/** Some pay their card the same sum every week. */
+const WEEK = 7;
 
 /** A payment of a file as the review has it, and the card of the account that tells of it. */
 export interface ReviewedPayment extends FilePayment {
@@ -46,8 +50,9 @@ export function findInLedger(
   const [first, last] = [dates[0], dates.at(-1)!];
   const found = new Set<number>();
   const taken = new Set<unknown>();
-  const take = (pairs: readonly Told[]) => {
-    for (const { one, other, isKnown = true } of pairUp(pairs.filter((pair) => left.has(pair.one) && !taken.has(pair.other)))) {
+  const take = (pairs: readonly Told[], staysNearest = false) => {
+    const open = pairs.filter((pair) => left.has(pair.one) && !taken.has(pair.other));
+    for (const { one, other, isKnown = true } of pairUp(open, staysNearest)) {
       taken.add(other);
       if (!isKnown) continue;
       found.add(left.get(one)!.place);
@@ -67,12 +72,21 @@ export function findInLedger(
   const looks = [...left.keys()].filter(isSumThere).map((one) => lookAround(household, one));
   const rows = looks.flatMap((look) =>
     look.typed.flatMap((row) => {
-      const isCardBill = row.ledger === 'CreditRepay';
+      const distance = daysApart(row, look.record);
+      const isCardBill = row.ledger === 'CreditRepay' && distance < WEEK;
       const isOfItsDays = row.day >= dayOfIso(first) && row.day <= dayOfIso(last);
       const isAlike = tellsOf(row, look, left.get(look.record)!.payment);
       if (isAlike === null || !mayTellOf({ id: row.id, isCardBill, isOfItsDays })) return [];
-      return [{ one: look.record, other: row.id, distance: daysApart(row, look.record), isAlike }];
+      return [
+        { one: look.record, other: row.id, distance, isAlike, isCardBill, isInOrder: isCardBill && reachesCardLater(row, look.record) },
+      ];
     }),
+  );
+  take(rows.filter(({ isInOrder }) => isInOrder));
+  // Some banks date a bill later than the card’s. Then only the nearest counts: a card may get one before the file begins or after it ends.
+  take(
+    rows.filter(({ isCardBill }) => isCardBill),
+    true,
   );
   take(rows.filter(({ isAlike }) => isAlike));
   take(rows);
@@ -143,6 +157,11 @@ function daysBetweenRecords({ bookedOn }: StoredRecord, other: StoredRecord): nu
   return Math.min(...[other.bookedOn, other.valuedOn].map((date) => Math.abs(daysFrom(date, bookedOn))));
 }
 
+/** A bill leaves one account, and reaches the card's on that day or later. */
+function reachesCardLater({ day }: TypedRow, { amount, bookedOn }: StoredRecord): boolean {
+  return amount > 0 ? day <= dayOfIso(bookedOn) : day >= dayOfIso(bookedOn);
+}
+
 /** Whether a row bears the payment's name; null if it can't stand for it. A bill only lowers what is owed as a repayment. */
 function tellsOf(row: TypedRow, look: Look, { ledger, card }: ReviewedPayment): boolean | null {
   if (ledger !== 'CreditRepay') return isNamedAlike(row, look);
@@ -158,21 +177,21 @@ function findOtherSides({ record: one, records, accounts }: Look): Told[] {
 
 /** Of a long file most has nothing of its sum in the ledger. */
 function readSums({ store, userId }: Household, first: string, last: string): (payment: StoredRecord) => boolean {
-  const days = { userId, from: dayOfIso(first), to: dayOfIso(last) };
+  const days = { userId, from: addMonths(dayOfIso(first), -1), to: addMonths(dayOfIso(last), 1) };
   const sums = new Set(statementOf(store, SUMS).pluck().all(days));
   return ({ amount }) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
 }
 
 /** A month more on either side, as an instalment may be booked on another day of its month. */
 const SUMS = `
-  SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from - 100 AND @to + 100
+  SELECT ledger_entries.pence FROM ledger_entries WHERE user_id = @userId AND day BETWEEN @from AND @to
   UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
 
 /** What the feeds have told of these days. An account that is linked no more goes by the card of its purchases. */
 function readTold(household: Household, first: string, last: string): StoredRecord[] {
   const { store, userId } = household;
   const cards = new Map(statementOf(store, FORMER_CARDS).raw().all(userId) as [accountId: string, card: string][]);
-  return selectRecords(store, TOLD, userId, first, last).map((record) => {
+  return selectRecords(store, TOLD, { userId, first, last, until: shiftDate(last, SETTLES_WITHIN_DAYS) }).map((record) => {
     const card = cards.get(record.accountId);
     return card === undefined ? record : { ...record, accountId: household.accountOf(card).id };
   });
@@ -184,5 +203,6 @@ const FORMER_CARDS = `
     AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = bank_records.user_id)
   GROUP BY account_id`;
 
-const TOLD = `WHERE user_id = ? AND booked_on BETWEEN ? AND ? AND (status = 'booked' OR entry_id IS NOT NULL)
+/** A file may date by the purchase, and end before its last ones are booked. */
+const TOLD = `WHERE user_id = @userId AND booked_on BETWEEN @first AND @until AND min(booked_on, valued_on) <= @last AND (status = 'booked' OR entry_id IS NOT NULL)
                 AND import_state NOT IN ('baseline', 'held') AND (gone_at IS NULL OR entry_id IS NOT NULL)`;
