@@ -3,8 +3,11 @@ import { currencies } from './currencies';
 /** What people and banks write beside the usual signs. */
 const OTHER_SIGNS: Record<string, readonly string[]> = {
   CHF: ['Fr'],
+  CNY: ['元'],
   CUP: ['$'],
   INR: ['Rs'],
+  JPY: ['円'],
+  KRW: ['원'],
   MUR: ['Rs'],
   PKR: ['Rs'],
   RWF: ['RF'],

@@ -1,6 +1,7 @@
 import type { CardLists } from '#domain/config';
 import { parseDay, type Day } from '#domain/dates';
 import { BASELINE } from '#domain/ledger/entry';
+import { longestMerchantName } from '#domain/merchants';
 import { toPence, type Pence } from '#domain/money';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
@@ -11,7 +12,6 @@ import { Refusal } from '#server/core/refusal';
  */
 
 const HIGHEST_PENCE = 1_000_000_000_000;
-const LONGEST_NAME = 200;
 const LONGEST_DESCRIPTION = 2000;
 
 export function readAmount(value: unknown): Pence {
@@ -37,7 +37,7 @@ export function readDay(value: unknown): Day {
 export function readName(value: unknown, what: string): string {
   const name = textOf(value).trim();
   if (name === '') throw new Refusal(`Enter the ${what}.`);
-  if (name.length > LONGEST_NAME) throw new Refusal(`The ${what} can have ${LONGEST_NAME} characters at the most.`);
+  if (name.length > longestMerchantName) throw new Refusal(`The ${what} can have ${longestMerchantName} characters at the most.`);
   return name;
 }
 

@@ -34,7 +34,7 @@ test('a statement becomes payments: mapped, named, reviewed, corrected and uploa
   one('#bulkImportUpload').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
   expect(said.at(-1)).toBe('Review 10 imported transactions.');
   click('#bulkImportUpload');
-  expect(said.at(-1)).toBe('Transaction 9: Fix the amount before uploading.');
+  expect(said.at(-1)).toBe('Transaction 9: Fix the amount before uploading. Enter what "-€12.00" is in £.');
   click('[data-bulk-import-review-row-edit="8"]');
   click('#bulkImportUpload');
   expect(said.at(-1)).toBe('Save or cancel the open row edit before uploading.');

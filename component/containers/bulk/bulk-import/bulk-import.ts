@@ -116,7 +116,8 @@ export class BulkImport extends Container implements ImportWorkspace {
   #findLoss(step: string): Loss | null {
     const { session } = this;
     const canSave = this.#saves.isUnsaved(session);
-    const isPending = session.upload !== 'uploaded' && session.step !== 'headers';
+    const hasNothingNew = session.step === 'review' && this.#review.transactions.length === 0;
+    const isPending = session.upload !== 'uploaded' && session.step !== 'headers' && !hasNothingNew;
     // The tour's sample is nobody's work.
     if (isTourActive() || (!canSave && !isPending)) return null;
     if (session.upload === 'uploaded')

@@ -32,8 +32,8 @@ export class MappingPicker {
       if (detail <= 1) void this.#delete(dataset.bulkImportSavedMappingDelete);
     });
     UiEvents.onClick('[data-bulk-import-saved-mapping-new], #bulkImportSavedMappingsNew', () => this.chooseFile(null));
-    UiEvents.onClick('#bulkImportSavedMappingsPrevious', () => this.#turn(-1));
-    UiEvents.onClick('#bulkImportSavedMappingsNext', () => this.#turn(1));
+    UiEvents.onClick('#bulkImportSavedMappingsPrevious', (_event, button) => this.#turn(-1, button as HTMLButtonElement));
+    UiEvents.onClick('#bulkImportSavedMappingsNext', (_event, button) => this.#turn(1, button as HTMLButtonElement));
     UiEvents.onClick('#bulkImportSavedMappingsRetry', () => this.#read());
   }
 
@@ -80,9 +80,11 @@ export class MappingPicker {
     if (isNews || this.#hasFailed !== hadFailed) this.render();
   }
 
-  #turn(by: number): void {
+  #turn(by: number, button: HTMLButtonElement): void {
     this.#page += by;
     this.render();
+    // At either end the button that had it can't be pressed any more.
+    if (button.disabled) this.focus();
   }
 
   async #delete(id: string | undefined): Promise<void> {

@@ -65,8 +65,8 @@ function splitAmount(cell: string, region: string | null): SignedDigits | null {
     .replace(/[\u2010-\u2015\u2212]/g, '-');
   let isNegative = /(?<![a-z])(?:debit|dr)(?![a-z])/i.test(text);
   const isCredit = /(?<![a-z])(?:credit|cr)(?![a-z])/i.test(text);
-  const inside = /^\((.*)\)$/.exec(text)?.[1];
-  if (inside !== undefined) [text, isNegative] = [inside, true];
+  const [, currencySign = '', inside] = /^([^\d()]*)\((.*)\)$/.exec(text) ?? [];
+  if (inside !== undefined) [text, isNegative] = [currencySign + inside, true];
   text = text.replace(/(?<![a-z])(?:debit|credit|dr|cr)(?![a-z])/gi, '').replace('()', '');
 
   // A sign may hold points of its own: "Bs.12.50", "kr. 12,50". Each letter fits in one way only, or a long name takes for ever.

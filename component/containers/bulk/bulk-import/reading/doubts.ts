@@ -38,8 +38,10 @@ function findOverfullRows(names: CsvRow, rows: readonly CsvRow[], sign: string):
 /** A download that broke off ends within a row. */
 function findBrokenRow(text: string, rows: readonly CsvRow[]): string {
   const last = rows.at(-1) ?? [];
-  if (/[\r\n]$/.test(text) || !hasDay(last) || !areMost(rows.slice(0, -1), ({ length }) => length > last.length) || rows.length < 2)
-    return '';
+  const others = rows.slice(0, -1);
+  const isShorter = others.length > 0 && areMost(others, ({ length }) => length > last.length);
+  // Where balances stand above and below the payments, both have fewer columns.
+  if (/[\r\n]$/.test(text) || !hasDay(last) || !isShorter || others[0].length === last.length) return '';
   return `The last row breaks off, so its payment is missing: "${shorten(last)}". Download the file again, or complete the row and open the file again.`;
 }
 

@@ -100,6 +100,20 @@ test('a card chosen for one payment of an account counts for all of it', async (
   await vi.waitFor(() => expect(looksKnown.hidden).toBe(true));
 });
 
+test('the ledger’s one coffee is left out once, and not each of the others after it', async () => {
+  server.findInLedger = () => [0];
+  await load('Date,Payee,Amount\n1/10/2026,CAFE,-3\n2/10/2026,CAFE,-3\n3/10/2026,CAFE,-3\n4/10/2026,VINTED,5\n');
+  map();
+  await categorise();
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(one('#bulkImportReviewKnown').hidden).toBe(false));
+  click('#bulkImportLeaveKnownOut');
+  expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
+  // Time enough for another answer of the server.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(one('#bulkImportReviewKnown').hidden).toBe(true);
+});
+
 test('a bill that the ledger has stays out, also right after an edit, and can be added', async () => {
   const bill = /^(?:AMEX PAYMENT|VINTED)$/;
   server.findInLedger = (payments) =>

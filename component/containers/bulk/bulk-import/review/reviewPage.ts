@@ -11,7 +11,7 @@ import { MappedRows } from '../rows/mappedRows';
 import type { ImportSession } from '../session/importSession';
 import { deleteItems } from '../values/deletions';
 import type { ImportPage, ImportWorkspace } from '../workspace';
-import { getReviewTransactions, type ReviewTransaction } from './reviewRows';
+import { readReview, type ReviewTransaction } from './reviewRows';
 import { amountWithSign, reviewEditRow, reviewTransactionRow } from './reviewTemplates';
 import { findBillsToldTwice } from './inLedger';
 import { KnownPayments, type Reason } from './knownPayments';
@@ -28,6 +28,8 @@ const element = (id: string) => document.getElementById(id)!;
 export class ReviewPage implements ImportPage {
   readonly #editor: RowEditor;
   #transactions: ReviewTransaction[] = [];
+  /** With those that were taken out: what the ledger has of them would seem to be the next one that reads alike. */
+  #compared: ReviewTransaction[] = [];
   #fileNotes: readonly string[] = [];
   #known: KnownPayments | null = null;
   /** Those that are counted already, and why: they stay out. */
@@ -113,7 +115,9 @@ export class ReviewPage implements ImportPage {
     if (this.#session !== session) this.#known = new KnownPayments(session);
     this.#session = session;
     const rows = new MappedRows(session);
-    this.#transactions = getReviewTransactions(session, rows);
+    const { coming, leftOut } = readReview(session, rows);
+    this.#transactions = coming;
+    this.#compared = [...coming, ...leftOut].sort((one, other) => one.rowIndex - other.rowIndex);
     this.#fileNotes = getFileNotes(session, rows);
     // Rows above it may have gone since, or the row itself.
     const edited = draft && this.#find(draft.rowIndex);
@@ -125,7 +129,7 @@ export class ReviewPage implements ImportPage {
   /** What earlier files brought stays out, as soon as the server has said so. */
   async #recognise(session: ImportSession): Promise<void> {
     if (isTourActive() || session.upload !== 'open') return;
-    const hasLearnt = await this.#known?.ask(this.workspace.service, this.#transactions);
+    const hasLearnt = await this.#known?.ask(this.workspace.service, this.#compared);
     if (hasLearnt && this.workspace.session === session && session.step === 'review') this.#show(session);
   }
 
@@ -142,7 +146,7 @@ export class ReviewPage implements ImportPage {
     const mayCompare = () => this.workspace.session === session && session.step === 'review' && session.upload === 'open';
     if (isTourActive() || !mayCompare() || this.#ledger === FinancialState.TRANSACTION.LIST) return;
     this.#ledger = FinancialState.TRANSACTION.LIST;
-    await this.#known?.ask(service, this.#transactions, true);
+    await this.#known?.ask(service, this.#compared, true);
     if (!mayCompare()) return;
     this.#compare(session);
     // Whoever types in a row goes on; it is drawn once they are done.

@@ -25,8 +25,14 @@ export interface ReviewTransaction extends ReviewRowEdits {
 }
 
 export function getReviewTransactions(session: ImportSession, rows: MappedRows): ReviewTransaction[] {
+  return readReview(session, rows).coming;
+}
+
+/** What would be imported, and what somebody has taken out of the review. */
+export function readReview(session: ImportSession, rows: MappedRows): Record<'coming' | 'leftOut', ReviewTransaction[]> {
   const payments = findFilePayments(rows, session.rowCount);
-  return rows.visible.map((row, position) => ({ ...getReviewTransaction(session, rows, row, position), inFile: payments[row] }));
+  const read = (row: number, position: number) => ({ ...getReviewTransaction(session, rows, row, position), inFile: payments[row] });
+  return { coming: rows.visible.map(read), leftOut: rows.leftOut.map(read) };
 }
 
 function getReviewTransaction(session: ImportSession, rows: MappedRows, row: number, position: number): Omit<ReviewTransaction, 'inFile'> {
@@ -64,6 +70,7 @@ function getReviewTransaction(session: ImportSession, rows: MappedRows, row: num
 /** Why a row can't go to the ledger; empty when it can. */
 export function findUploadProblem({ merchant, pence, amountText, date, mode, card, region, category }: ReviewTransaction): string {
   if (!merchant.trim()) return 'Set a merchant before uploading.';
+  if (pence === null && amountText) return `Fix the amount before uploading. Enter what "${amountText}" is in ${UserState.CURRENCY}.`;
   if (!pence) return `Fix the amount before uploading.${pence === 0 ? describeWayOut(amountText) : ''}`;
   if (parseDay(date) === null) return 'Fix the date before uploading.';
   if (mode === 'creditRepayment') return UserState.CARDS.CREDIT.includes(card) ? '' : 'Set a credit card before uploading.';

@@ -62,7 +62,7 @@ const action = (kind: string, row: number, label: string, iconName: string) => {
 
 /** The same row with a field in the place of each text. */
 export function reviewEditRow(transaction: ReviewTransaction): Markup {
-  const { index, rowIndex, merchant, mode, category, date, region, card, description, pence } = transaction;
+  const { index, rowIndex, merchant, mode, category, date, region, card, description, pence, amountText } = transaction;
   const cards = mode === 'creditRepayment' ? UserState.CARDS.CREDIT : UserState.CARDS.ALL;
   const categories = mode === 'creditRepayment' ? ['Credit Repayment'] : getCategoryOptionsForMode(mode);
   const modes = Object.keys(ledgerModes) as LedgerMode[];
@@ -77,7 +77,8 @@ export function reviewEditRow(transaction: ReviewTransaction): Markup {
     ${select('category', category, 'Category', categories.map(pair), mode === 'creditRepayment')}
     <custom-date data-bulk-import-review-edit-field="date" aria-label="Date" may-be-empty value="${date}"></custom-date>
     ${select('region', region, 'Region', Object.keys(currencies).map(pair))} ${select('card', card, 'Card', getUniqueTexts(cards).map(pair))}
-    ${input('description', description, 'Description')} ${input('amount', pence === null ? '' : fromPence(pence).toFixed(2), 'Amount')}
+    ${input('description', description, 'Description')}
+    ${pence === null ? input('amount', '', 'Amount', amountText) : input('amount', fromPence(pence).toFixed(2), 'Amount')}
     <span class="bulkImportRowActions">
       ${action('save', rowIndex, `Save transaction ${index}`, 'icon-check')}
       ${action('cancel', rowIndex, `Cancel transaction ${index} edit`, 'icon-clear')}
@@ -87,12 +88,13 @@ export function reviewEditRow(transaction: ReviewTransaction): Markup {
 
 const pair = (text: string): [string, string] => [text, text];
 
-const input = (field: string, value: string, label: string) =>
+const input = (field: string, value: string, label: string, placeholder = '') =>
   html`<input
     class="input"
     data-bulk-import-review-edit-field="${field}"
     value="${value}"
     aria-label="${label}"
+    placeholder="${placeholder}"
     autocomplete="off"
     spellcheck="false"
   />`;

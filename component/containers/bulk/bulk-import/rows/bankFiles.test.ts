@@ -154,6 +154,12 @@ test.each<{ name: string; text: string; mapping: Mapping; read: string[]; notes?
     notes: ['3 rows are no payments, as "Details" says: delete "Opening balance", "Turnover", "Closing balance" under View.'],
   },
   {
+    name: 'all that it knows into one text, which is longer than a name can be',
+    text: `Date,Text,Amount\n28/12/2026,${'Direct debit '.repeat(20)},-3.40`,
+    mapping: { merchant: 'Text', date: 'Date', amount: 'Amount' },
+    read: [`28/12/2026 ${'Direct debit '.repeat(15)}Direc spending -340`],
+  },
+  {
     name: 'the currency in the name of the column',
     text: `Booking Date,Partner Name,Amount (EUR),Original Amount,Original Currency\n2026-12-28,Café de Flore,-12.00,,`,
     mapping: { merchant: 'Partner Name', date: 'Booking Date', amount: 'Amount (EUR)' },

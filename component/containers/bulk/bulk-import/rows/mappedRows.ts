@@ -33,6 +33,8 @@ export class MappedRows {
   readonly merchantHeader: CsvHeader | null;
   /** Those that would be imported, by their place in the file. */
   readonly visible: readonly number[];
+  /** Those that would be, had nobody taken them out one by one. */
+  readonly leftOut: readonly number[];
   /** Those that stay out though nobody took them out. */
   readonly unasked: readonly UnaskedRow[];
   readonly #sources: ReadonlyMap<string, readonly Source[]>;
@@ -45,7 +47,7 @@ export class MappedRows {
     this.merchantHeader = getMerchantHeader(session);
     this.#movements = new CardMovements(session, (value) => this.#findBought().has(value));
     this.#sources = new Map(transactionAttributes.map((attribute) => [attribute.key, findSources(session, getTargetKeys(attribute))]));
-    ({ visible: this.visible, unasked: this.unasked } = sortRows(session));
+    ({ visible: this.visible, leftOut: this.leftOut, unasked: this.unasked } = sortRows(session));
   }
 
   /** Whether anything leads to an attribute. */

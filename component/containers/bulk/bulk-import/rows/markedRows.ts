@@ -18,6 +18,8 @@ const balanceWords = [
   '(?:opening|beginning|starting|closing|ending|final|previous) balance(?: as of .*)?|balance (?:brought|carried) forward|turnover',
   '(?:anfangs|schluss|end)saldo|(?:alter |neuer )?kontostand|ancien solde|nouveau solde|solde (?:initial|final|précédent)',
   'saldo (?:anterior|inicial|final|iniziale|finale|początkowe|końcowe)|(?:begin|eind)saldo|(?:ingående|utgående) saldo|omsättning',
+  '(?:sākuma|beigu) atlikums|apgrozījums|likutis (?:pradžiai|pabaigai)|(?:pradinis|galutinis) likutis|apyvarta|(?:alg|lõpp)saldo|käive',
+  '(?:alku|loppu)saldo|(?:počáteční|konečný) zůstatek|(?:počiatočný|konečný) zostatok|(?:nyitó|záró) egyenleg',
 ];
 
 const cellOf = (words: readonly string[]) => new RegExp(`^(?:${words.join('|')})$`, 'i');

@@ -16,8 +16,16 @@ interface AskedBlock extends Omit<UnaskedRow, 'row'> {
   passes: readonly boolean[];
 }
 
-/** Which rows would be imported, and which stay out though nobody took them out. */
-export function sortRows(session: ImportSession): { visible: number[]; unasked: UnaskedRow[] } {
+interface SortedRows {
+  /** Would be imported. */
+  visible: number[];
+  /** Would be, had nobody taken them out one by one. */
+  leftOut: number[];
+  /** Stay out though nobody took them out. */
+  unasked: UnaskedRow[];
+}
+
+export function sortRows(session: ImportSession): SortedRows {
   const deletions = session.headers
     .map((header) => ({ header, deleted: getDeletedValueIndexes(session, header) }))
     .filter(({ deleted }) => deleted.size > 0);
@@ -25,15 +33,14 @@ export function sortRows(session: ImportSession): { visible: number[]; unasked: 
   const deletedRows = new Set(
     [...session.deletedItems].filter((key) => key.startsWith(previewRow)).map((key) => Number(key.slice(previewRow.length))),
   );
-  const visible: number[] = [];
-  const unasked: UnaskedRow[] = [];
+  const sorted: SortedRows = { visible: [], leftOut: [], unasked: [] };
   for (let row = 0; row < session.rowCount; row += 1) {
-    if (deletedRows.has(row) || deletions.some(({ header, deleted }) => deleted.has(header.valueIndexes[row]))) continue;
+    if (deletions.some(({ header, deleted }) => deleted.has(header.valueIndexes[row]))) continue;
     const closed = blocks.find(({ header, passes }) => !passes[header.valueIndexes[row]]);
-    if (closed) unasked.push({ row, header: closed.header, block: closed.block });
-    else visible.push(row);
+    if (!closed) sorted[deletedRows.has(row) ? 'leftOut' : 'visible'].push(row);
+    else if (!deletedRows.has(row)) sorted.unasked.push({ row, header: closed.header, block: closed.block });
   }
-  return { visible, unasked };
+  return sorted;
 }
 
 function findAskedBlock(session: ImportSession, block: ConditionBlock): AskedBlock | null {

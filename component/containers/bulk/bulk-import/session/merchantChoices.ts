@@ -1,4 +1,5 @@
 import { UserState } from '#core/state/userState';
+import { longestMerchantName } from '#domain/merchants';
 import { remembered } from '#domain/remembered';
 import { tidyMerchantText } from '../reading/merchantText';
 import { getUniqueTexts, normaliseCsvValueKey } from '../reading/valueKey';
@@ -24,8 +25,13 @@ export function changeMerchantChoice(session: ImportSession, value: CsvValue, ch
   session.merchants.set(value.key, { ...getMerchantChoice(session, value), ...changes });
 }
 
-/** As the file names the merchant, without what is another thing with every payment. Asked for every row. */
-export const getMerchantValueOriginalName = remembered(({ rawValue, label }: CsvValue) => tidyMerchantText(rawValue) || label);
+/**
+ * As the file names the merchant, without what is another thing with every payment. Some banks write all that they know into
+ * one text, which is longer than a name can be. Asked for every row.
+ */
+export const getMerchantValueOriginalName = remembered(({ rawValue, label }: CsvValue) =>
+  (tidyMerchantText(rawValue) || label).slice(0, longestMerchantName).trim(),
+);
 
 export function getMerchantValueName(session: ImportSession, value: CsvValue): string {
   return getMerchantChoice(session, value).name || getMerchantValueOriginalName(value);
