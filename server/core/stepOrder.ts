@@ -70,4 +70,5 @@ export const stepOrder = [
   'banks-13-account-numbers',
   'brokerage-activities-5',
   'sinking-funds-4-names',
+  'ledger-4-cancelled-price',
 ] as const;

@@ -1,26 +1,31 @@
 import type { Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { normaliseName } from '#domain/merchants';
+import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import type { SubscriptionChoice } from './engines/subscriptions';
 
 export function readSubscriptionChoices(store: Store, userId: number): SubscriptionChoice[] {
   return store
-    .prepare('SELECT merchant, region, choice, day FROM subscription_choices WHERE user_id = ?')
+    .prepare('SELECT merchant, region, choice, day, pence FROM subscription_choices WHERE user_id = ?')
     .all(userId) as SubscriptionChoice[];
 }
 
-/** The choice holds for all of the merchant's payments in that region. */
+/** The choice holds for all of the merchant's payments in that region, unless one of several contracts is cancelled. */
 export function chooseSubscription(
   store: Store,
   userId: number,
-  payment: Pick<LedgerEntry, 'name' | 'region'>,
+  payment: Pick<LedgerEntry, 'name' | 'region'> & { pence?: Pence },
   choice: SubscriptionChoice['choice'],
   day: Day,
 ): void {
+  const [merchant, region] = [normaliseName(payment.name), payment.region ?? ''];
+  const known = readSubscriptionChoices(store, userId).find((each) => each.merchant === merchant && each.region === region);
+  // Whoever cancels the other one too has none left.
+  const pence = choice === 'cancel' && known?.choice !== 'cancel' ? (payment.pence ?? null) : null;
   store
-    .prepare('INSERT OR REPLACE INTO subscription_choices (user_id, merchant, region, choice, day) VALUES (?, ?, ?, ?, ?)')
-    .run(userId, normaliseName(payment.name), payment.region ?? '', choice, day);
+    .prepare('INSERT OR REPLACE INTO subscription_choices (user_id, merchant, region, choice, day, pence) VALUES (?, ?, ?, ?, ?, ?)')
+    .run(userId, merchant, region, choice, day, pence);
 }
 
 type Payment = Pick<LedgerEntry, 'name'> & { region: string };

@@ -33,7 +33,7 @@ export function subscriptionRoutes(routes: Routes, context: ServerContext): void
     const tracked = tracking(user.id);
     if (body.action === 'track' && !tracked.subscriptionTracking.items.some((each) => each.matchedTransactionIds.includes(payment.id)))
       throw new Refusal(
-        `At ${payment.name} only what has the category ${SUBSCRIPTION} is the subscription. Give this payment that category first.`,
+        `This payment to ${payment.name} came only once so far. With the category ${SUBSCRIPTION} it is watched from the second one on.`,
       );
     raise('budgets', 'transactions');
     return tracked;

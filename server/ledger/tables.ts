@@ -94,4 +94,8 @@ export const ledgerMigrations: Migration[] = [
             PRIMARY KEY (user_id, entry_key)
           ) STRICT, WITHOUT ROWID;`,
   },
+  {
+    name: 'ledger-4-cancelled-price',
+    sql: 'ALTER TABLE subscription_choices ADD COLUMN pence INTEGER',
+  },
 ];

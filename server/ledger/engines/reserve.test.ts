@@ -15,3 +15,11 @@ test('the graph begins with what was there at first, which is no change of any y
   await move('02/02/2025', -200);
   expect(await graph()).toEqual({ labels: ['31/12/2024', '02/02/2025', '10/03/2026'], values: [1000, 800, 850] });
 });
+
+test('the reserve can be taken out to the last penny, and not beyond', async () => {
+  const user = openTestApp().addUser();
+  const move = (amount: number) => user.post('/insert/restEasy', { name: 'Emergency Fund', date: '10/03/2026', amount });
+  await move(50.1);
+  expect(await move(-50.11)).toMatchObject({ success: false });
+  expect(await move(-50.1)).toMatchObject({ success: true });
+});

@@ -52,7 +52,23 @@ test.each<[string, Payments, number]>([
   ['of two insurances, both', newestFirst(contract('02/12/2026', 45), contract('17/12/2026', 20)), 65],
   ['of two contracts in their first days, both', newestFirst([['20/12/2026', 2.99]], [['23/12/2026', 10.99]]), 13.98],
   ['of two in a young ledger, both', newestFirst(contract('20/12/2026', 2.99, 3), contract('23/12/2026', 10.99, 3)), 13.98],
+  [
+    'of a first bill for part of a month and the next one, their mean',
+    [
+      ['14/12/2026', 36],
+      ['14/11/2026', 21.4],
+    ],
+    28.7,
+  ],
   ['of two insurances in a young ledger, both', newestFirst(contract('02/12/2026', 45, 2), contract('17/12/2026', 20, 2)), 65],
+  ['of rent, not the repair in between', newestFirst(contract('01/12/2026', 950), [['17/11/2026', 80]]), 950],
+  ['of a year’s price in place of the monthly one, a twelfth', newestFirst([['05/12/2026', 99]], contract('05/11/2026', 9.99)), 8.25],
+  ['of what is paid by the year beside it, a twelfth too', newestFirst(contract('05/12/2026', 9.99), [['20/10/2026', 95]]), 17.91],
+  [
+    'of two that a weekend brought together, both',
+    newestFirst(contract('07/12/2026', 2.99, 5), contract('07/12/2026', 10.99, 1), contract('09/11/2026', 10.99, 4)),
+    13.98,
+  ],
   [
     'of a shop’s subscription, not the shopping',
     newestFirst(
@@ -70,6 +86,12 @@ test.each<[string, Payments, number]>([
   ],
 ])('counts by the month %s', (_what, payments, monthlyAmount) => {
   expect(subscriptions(bookOf(...(payments as [string, number, string?][])), [], today)).toMatchObject([{ monthlyAmount }]);
+});
+
+test('who cancels one of two contracts keeps the other', () => {
+  const book = bookOf(...newestFirst(contract('20/12/2026', 2.99), contract('23/11/2026', 10.99)));
+  const choices = cancelledOn(20261125).map((choice) => ({ ...choice, pence: 1099 }));
+  expect(subscriptions(book, choices, today)).toMatchObject([{ state: 'tracked', monthlyAmount: 2.99 }, { state: 'cancelled' }]);
 });
 
 test('two contracts stay in the list between their first payments and the next', () => {

@@ -41,7 +41,7 @@ export function burnWords(currency: string) {
 
   return {
     runningMonth({ limit, spent, due, date, monthName, expected, isByEarlierMonths, reachedOn }: RunningMonth): BurnWords {
-      const outlook = `${isByEarlierMonths ? 'Going by earlier months,' : 'At this pace'} ${monthName} ends at ${money(expected)}.`;
+      const outlook = `${isByEarlierMonths ? 'Going by earlier months,' : 'As it looks now,'} ${monthName} ends at ${money(expected)}.`;
       const runsOut = reachedOn > date;
       const later = due > 0 ? `, ${money(due)} due later` : '';
       return {

@@ -18,7 +18,7 @@ import { bindBook } from '#server/ledger/book';
 import { forecastMonth } from './forecast';
 
 const fixed = ['Rent', 'Utilities', 'Phone'];
-const categories = [...fixed, 'Groceries', 'Coffee'];
+const categories = [...fixed, 'Groceries', 'Coffee', 'Transport'];
 
 type Payment = LedgerEntry & { day: Day; ledger: 'Spending' | 'Income' };
 
@@ -29,13 +29,14 @@ function payment(day: Day, category: string, amount: number): Payment {
 /** A date, or a number of days. */
 type Rent = { on: number } | { every: number };
 
-/** Bills are booked on the next working day; the shopping has its weekday, and coffee is for the way to work. */
+/** Bills and the travel card are booked on the next working day; the shopping has its weekday, and coffee is for the way to work. */
 function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[] {
   const rows: Payment[] = [{ ...payment(from, 'baseline', 900), ledger: 'Income', name: 'baseline' }];
   const end = addMonths(firstDayOfMonth(from), months);
   for (let first = firstDayOfMonth(from); first < end; first = addMonths(first, 1)) {
     const due: [date: number, category: string, amount: number][] = [
       ...('on' in rent ? [[rent.on, 'Rent', 850] as [number, string, number]] : []),
+      [1, 'Transport', 160],
       [3, 'Utilities', 95],
       [20, 'Phone', 28],
     ];
@@ -56,7 +57,7 @@ function household(from: Day, months: number, rent: Rent = { on: 1 }): Payment[]
 /** By the end of the month, as it looks on a day on which nobody knows what will be spent later. */
 function expectedOn(today: Day, rows: readonly Payment[]): Pence | undefined {
   const lastDate = dateOf(lastDayOfPreviousMonth(addMonths(today, 1)));
-  const book = bindBook(rows.filter(({ day }) => day <= today));
+  const book = bindBook(rows.filter(({ day }) => day <= today).sort((one, other) => other.day - one.day));
   return forecastMonth({ book, plan: {}, today, fixed }, categories, lastDate)?.course.at(-1) ?? undefined;
 }
 
@@ -76,9 +77,13 @@ test.each([
       for (const month of months) {
         const first = addMonths(firstDayOfMonth(from), month);
         const end = spentIn(first, rows);
-        // Until the ledger knows a month from its first day to its last, it has to see a week of this one.
+        // Until the ledger knows a month from its first day to its last, it has to see a week of this one, and two in all.
         const isKnown = month > (date === 1 ? 0 : 1);
-        for (let today = isKnown ? first : addDays(first, 6); firstDayOfMonth(today) === first; today = addDays(today, 1)) {
+        for (
+          let today = isKnown ? first : Math.max(addDays(first, 6), addDays(from, 13));
+          firstDayOfMonth(today) === first;
+          today = addDays(today, 1)
+        ) {
           const miss = Math.abs(expectedOn(today, rows)! - end) / end;
           expect(miss, `from ${from}, on ${today}`).toBeLessThan(0.1);
         }
@@ -98,6 +103,11 @@ test.each<[string, Rent]>([
     const end = spentIn(firstDayOfMonth(today), rows);
     expect(Math.abs(expectedOn(today, rows)! - end), `on ${today}`).toBeLessThan(100_00);
   }
+});
+
+test('a quarterly bill is expected in the month in which it is due', () => {
+  const rows = [20260115, 20260415, 20260715, 20261015].map((day) => payment(day, 'Utilities', 120));
+  expect([20260901, 20261001].map((today) => expectedOn(today, rows))).toEqual([0, 12_000]);
 });
 
 test.each<[string, Day, Payment[], number]>([

@@ -1,16 +1,20 @@
-import { addDays, addMonths, dateOf, lastDayOfPreviousMonth, makeDay, monthIndexOfDay, yearOfMonth, type Day } from '#domain/dates';
+import { addDays, addMonths, dateOf, daysBetween, lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
-import { firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
-import { daysToCome, hasEnded, isRecurring, type Payment } from '#server/ledger/engines/rhythm';
+import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
+import { costPerMonth, daysToCome, type Contract } from '#server/ledger/engines/contracts';
+import { runningContracts, type Paid } from '#server/ledger/engines/subscriptions';
 import type { BudgetData } from './scope';
-import { cumulate, dailySpend } from './spend';
+import { counts, cumulate, dailySpend } from './spend';
 
 const MOST_EARLIER_MONTHS = 6;
-/** The last three payments of a quarterly bill lie in as many. */
-const MONTHS_OF_BILLS = 9;
 const WEEK = 7;
 /** Fewer days of a month tell nothing of it, or of others: the week's shopping may lie in them or not. */
 export const FEWEST_DAYS = WEEK;
+/** Whether something is paid each week or each month shows in the second week. */
+const FEWEST_WEEKS = 2;
+const LONGEST_MONTH = 31;
+/** Days from one payment to the next. */
+const LONGEST_HABIT = 3 * WEEK;
 /** Easter, or Christmas and a weekend, keep a payment so long. */
 const LATEST_DAYS = 5;
 
@@ -28,25 +32,29 @@ type Course = readonly number[];
 type Outlook = (on: number) => number;
 
 /**
- * Each bill comes on its days, and habits go on as in the months before, or as in the weeks before while the ledger knows no
- * whole month. Payments that are entered already count at least. Null while it knows too little, and in the month in which it begins.
+ * Each contract is paid on its days, other bills come when they usually do, and habits go on as in the months before, or as in
+ * the weeks before while the ledger knows no whole month. Payments that are entered already count at least. Null while it knows
+ * too little, and in the month in which it begins.
  */
 export function forecastMonth({ book, today, fixed = [] }: BudgetData, categories: readonly string[], lastDate: number): Forecast | null {
   const [month, date] = [monthIndexOfDay(today), dateOf(today)];
   const earlier = Array.from({ length: MOST_EARLIER_MONTHS }, (_, index) => month - 1 - index).filter((each) => wasKept(book, each));
   const whole = earlier.filter((each) => each >= firstWholeMonth(book));
-  if (month < firstWholeMonth(book) || (whole.length === 0 && date < FEWEST_DAYS)) return null;
+  const isNew = whole.length === 0 && (date < FEWEST_DAYS || daysBetween(firstDay(book), today) < FEWEST_WEEKS * WEEK - 1);
+  if (month < firstWholeMonth(book) || isNew) return null;
 
-  const spentOn = (group: readonly string[]): Course => cumulate(dailySpend(book, month, group));
   // The few days that the ledger knows of its first month tell at least of the bills that are due on them.
-  const usualOn = (group: readonly string[]): Course => meanCourse(book, whole.length > 0 ? whole : earlier, group, lastDate);
-  const [bills, habits] = [true, false].map((isBill) => categories.filter((category) => fixed.includes(category) === isBill));
-  const groups: { spent: Course; outlook: Outlook }[] = bills.map((bill) => {
-    const spent = spentOn([bill]);
-    return { spent, outlook: standingOutlook(paymentsOf(book, bill, today), today) ?? billOutlook(spent, usualOn([bill]), date) };
+  const known = whole.length > 0 ? whole : earlier;
+  const running = runningContracts(book, today);
+  const groups = categories.map((category) => {
+    const contracts = running.filter(({ payments: [{ entry }] }) => entry.category === category && counts(entry));
+    const others = [month, ...known].map((each) => spendBeside(contracts, book, each, category));
+    const [spent, usual] = [cumulate(others[0]), meanCourse(others.slice(1), lastDate)];
+    const isBill = fixed.includes(category) || comesMonthly(others);
+    const habit = whole.length > 0 ? (on: number) => usual[on] - usual[date] : paceOf(spent, date);
+    const outlooks = [isBill ? billOutlook(spent, usual, date) : habit, ...contracts.map((contract) => contractOutlook(contract, today))];
+    return { spent: cumulate(dailySpend(book, month, [category])), outlook: (on: number) => sumOf(outlooks.map((outlook) => outlook(on))) };
   });
-  const [spent, usual] = [spentOn(habits), usualOn(habits)];
-  groups.push({ spent, outlook: whole.length > 0 ? (on) => usual[on] - usual[date] : paceOf(spent, date) });
 
   const expectedBy = (on: number): Pence =>
     sumOf(groups.map((group) => Math.max(group.spent[on], group.spent[date] + (on > date ? Math.round(group.outlook(on)) : 0))));
@@ -54,23 +62,27 @@ export function forecastMonth({ book, today, fixed = [] }: BudgetData, categorie
   return { course, isByEarlierMonths: whole.length > 0 && date < lastDate };
 }
 
-/** Of a bill that keeps to its days, as rent does: by the calendar two of them may come in one month, and none in the next. */
-function standingOutlook(payments: readonly Payment[], today: Day): Outlook | null {
-  if (!isRecurring(payments)) return null;
-  const days = hasEnded(payments, today) ? [] : daysToCome(payments, lastDayOfPreviousMonth(addMonths(today, 1)));
-  const expected = days.filter((day) => day > addDays(today, -LATEST_DAYS)).map((day) => dateOf(Math.max(day, addDays(today, 1))));
-  return (on) => payments[0].pence * expected.filter((date) => date <= on).length;
+/** What a category costs on each date of a month, apart from these contracts. */
+function spendBeside(contracts: readonly Contract<Paid>[], book: LedgerBook, month: number, category: string): Pence[] {
+  const days = dailySpend(book, month, [category]);
+  for (const { day, pence, entry } of contracts.flatMap(({ payments }) => payments))
+    if (monthIndexOfDay(day) === month && entry.category === category && counts(entry)) days[dateOf(day)] -= pence;
+  return days;
 }
 
-/** Newest first. */
-function paymentsOf(book: LedgerBook, bill: string, today: Day): Payment[] {
-  const month = monthIndexOfDay(today);
-  return Array.from({ length: MONTHS_OF_BILLS }, (_, index) => month - index).flatMap((each) =>
-    dailySpend(book, each, [bill])
-      .map((pence, date) => ({ day: makeDay(yearOfMonth(each), (each % 12) + 1, date), pence }))
-      .filter(({ day, pence }) => pence > 0 && day <= today)
-      .reverse(),
-  );
+/** Or less often: a travel card and nursery fees are no habits, whatever their category. The newest month comes first. */
+function comesMonthly(months: readonly (readonly Pence[])[]): boolean {
+  const days = months
+    .toReversed()
+    .flatMap((month, index) => month.flatMap((pence, date) => (pence > 0 ? [index * LONGEST_MONTH + date] : [])));
+  return days.every((day, index) => index === 0 || day - days[index - 1] > LONGEST_HABIT);
+}
+
+/** By the calendar two payments may come in one month, and none in the next. */
+function contractOutlook(contract: Contract, today: Day): Outlook {
+  const days = daysToCome(contract, lastDayOfPreviousMonth(addMonths(today, 1))).filter((day) => day > addDays(today, -LATEST_DAYS));
+  const dates = days.map((day) => dateOf(Math.max(day, addDays(today, 1))));
+  return (on) => (costPerMonth(contract) / contract.perMonth) * dates.filter((date) => date <= on).length;
 }
 
 /**
@@ -90,10 +102,9 @@ function paceOf(spent: Course, date: number): Outlook {
   return (on) => pace * (on - date);
 }
 
-function meanCourse(book: LedgerBook, months: readonly number[], categories: readonly string[], lastDate: number): Course {
+function meanCourse(months: readonly (readonly Pence[])[], lastDate: number): Course {
   const days = Array.from({ length: lastDate + 1 }, () => 0);
   // Rent due on the 31st is due on the last day of a shorter month.
-  for (const month of months)
-    dailySpend(book, month, categories).forEach((pence, date) => (days[Math.min(date, lastDate)] += pence / months.length));
+  for (const month of months) month.forEach((pence, date) => (days[Math.min(date, lastDate)] += pence / months.length));
   return cumulate(days);
 }

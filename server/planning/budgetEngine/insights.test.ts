@@ -148,13 +148,13 @@ test.each([
 
 test.each([
   [1, 200, '£100.00 left to spend', '£200.00 of £300.00 spent or due in March 2026.', false],
-  [5, 100, '£200.00 left to spend', '£100.00 of £300.00 spent or due in March 2026.', false],
-  [7, 70, 'On course to run out on day 30', '£70.00 of £300.00 spent by day 7. At this pace March ends at £310.00.', true],
+  [12, 100, '£200.00 left to spend', '£100.00 of £300.00 spent or due in March 2026.', false],
+  [14, 140, 'On course to run out on day 30', '£140.00 of £300.00 spent by day 14. As it looks now, March ends at £310.00.', true],
   [
     31,
     310,
     'On course to finish £10.00 over budget',
-    'The limit of £300.00 was reached on day 1. At this pace March ends at £310.00.',
+    'The limit of £300.00 was reached on day 1. As it looks now, March ends at £310.00.',
     true,
   ],
 ])(
@@ -191,11 +191,11 @@ test('rent that is due at the months’ ends is still to come in a shorter month
 test('an instalment that is due later in the month is told, as it is taken off what is left', () => {
   const rows = book(['01/03/2026', 45, 'Food'], ['20/03/2026', 30, 'Food']);
   const { budgetStats, previewBurnInsights } = budgetInsights(
-    { plan: { 2026: { Food: budget(200, 'Food') } }, today: 20260310, book: rows },
+    { plan: { 2026: { Food: budget(200, 'Food') } }, today: 20260315, book: rows },
     query([3], [2026]),
   );
   expect(budgetStats[0].periodSpend!.monthly).toBe(75);
-  expect(previewBurnInsights.Food.monthly!.narrative).toContain('£45.00 of £200.00 spent by day 10, £30.00 due later.');
+  expect(previewBurnInsights.Food.monthly!.narrative).toContain('£45.00 of £200.00 spent by day 15, £30.00 due later.');
 });
 
 test('a budget is judged by the months that are over, from the first that the ledger knows whole', () => {

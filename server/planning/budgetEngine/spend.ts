@@ -12,7 +12,7 @@ interface CategorySpend {
 }
 
 /** The rows that "View Transactions" shows of a budget's categories: what a fund paid was set aside before. */
-const counts = filterMatcher(
+export const counts = filterMatcher(
   { filterMode: 'all', filterGroups: { spending: ['allSpending'], sinkingFunds: [NO_SINKING_FUND] } },
   { CREDIT: [], DEBIT: [] },
 );
