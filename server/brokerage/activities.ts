@@ -102,6 +102,8 @@ interface News {
   /** By how much all that is new has changed the account. */
   explained: Pence;
   isNew: boolean;
+  /** Nobody tells what they have cost: what was paid in has to be confirmed anew. */
+  haveSharesMoved: boolean;
 }
 
 /**
@@ -117,8 +119,11 @@ export function keepActivities(
 ): News {
   const worthOf = ({ pence, currency = account.currency }: Pick<BrokerageActivity, 'pence' | 'currency'>) =>
     Math.round(pence * exchangeRate(store, currency, account.currency));
-  const stateOf = ({ type }: BrokerageActivity): ActivityState => (!isTransfer(type) ? 'open' : isConfirmed ? 'settled' : 'waiting');
-  const news: News = { moved: [], explained: 0, isNew: false };
+  const stateOf = ({ type }: BrokerageActivity): ActivityState => {
+    if (type === 'shares') return 'settled';
+    return !isTransfer(type) ? 'open' : isConfirmed ? 'settled' : 'waiting';
+  };
+  const news: News = { moved: [], explained: 0, isNew: false, haveSharesMoved: false };
   const added: BrokerageActivity[] = [];
   const update = store.prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?');
 
@@ -145,7 +150,7 @@ export function keepActivities(
 
   const after = added.filter(({ day }) => day > settledOn);
   const unexplained = grown - news.explained - sumOf(after.map(worthOf));
-  const ofThatDay = added.filter(({ day }) => day === settledOn);
+  const ofThatDay = added.filter(({ day, type }) => day === settledOn && type !== 'shares');
   const later = chooseLater(ofThatDay, worthOf, unexplained, today);
   const fresh = [...after, ...(later ?? [])];
   for (const activity of added) {
@@ -157,6 +162,7 @@ export function keepActivities(
   }
   news.explained += sumOf(fresh.map(worthOf));
   news.isNew ||= fresh.length > 0;
+  news.haveSharesMoved = fresh.some(({ type }) => type === 'shares');
   return news;
 }
 

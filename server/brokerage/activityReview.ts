@@ -109,6 +109,7 @@ const categories = {
   correction: 'Brokerage reconciliation',
   deposit: '',
   withdrawal: '',
+  shares: '',
 } as const;
 
 function usualCategory({ type }: StoredActivity): string {

@@ -39,7 +39,8 @@ export interface GrantedAccount extends Omit<BrokerageAccount, 'appliedPence'> {
 
 export interface BrokerageActivity {
   id: string;
-  type: 'deposit' | 'withdrawal' | 'dividend' | 'interest' | 'fee' | 'sale';
+  /** `shares` came from another brokerage, or went there: without money, so that nobody tells what they have cost. */
+  type: 'deposit' | 'withdrawal' | 'shares' | 'dividend' | 'interest' | 'fee' | 'sale';
   day: Day;
   /** By how much it changed what the holdings cost and the cash beside them. */
   pence: Pence;

@@ -17,6 +17,7 @@ import { brokerageKeyPlace } from './snapTrade/client';
 import { SnapTrade, snapTradeMigrations } from './snapTrade/snapTrade';
 
 const LOOK_EVERY_MS = 60_000;
+const FIRST_LOOK_MS = 5_000;
 
 /** How brokerage accounts come, what is deducted for them, and how they go. */
 export const brokerageLinks: Field = {
@@ -102,6 +103,13 @@ export const brokerageLinks: Field = {
 
     const stopReading = keepReading(context, () => links.readLinked());
     routes.server.addHook('onClose', async () => stopReading());
-    repeat(routes.server, LOOK_EVERY_MS, () => links.settleReserved());
+    /** Whoever opens the application for some minutes a day may never see a full half hour. */
+    let isRead = !keys;
+    const look = async () => {
+      await links.settleReserved();
+      if (!isRead) await links.readLinked();
+      isRead = true;
+    };
+    repeat(routes.server, LOOK_EVERY_MS, look, FIRST_LOOK_MS);
   },
 };

@@ -31,6 +31,11 @@ export const linkMigrations: Migration[] = [
           -- What was confirmed before the link was lost.
           ALTER TABLE brokerage_accounts ADD COLUMN earlier_pence INTEGER;`,
   },
+  {
+    name: 'brokerage-links-2',
+    // The accounts that it has shown last, as JSON: joint ones may belong to another link.
+    sql: "ALTER TABLE brokerage_links ADD COLUMN shown TEXT NOT NULL DEFAULT '[]'",
+  },
 ];
 
 interface Link {
@@ -85,7 +90,7 @@ export class BrokerageLinks {
     return this.open(userId, link.slug, link);
   }
 
-  /** What was paid into its accounts goes back to the main account with them. */
+  /** What was paid into its accounts goes back to the main account with them, but for joint ones that another link shows. */
   async remove(userId: number, id: string): Promise<object> {
     const link = this.own(userId, id);
     const isEnded = await this.aggregator.endAccess(link.portalId);
@@ -113,7 +118,10 @@ export class BrokerageLinks {
     if (portal.state === 'granted') return this.takeOver(link, portal);
     if (link.state === 'reserved' && portal.state !== 'open') this.commit(link, () => this.drop(link));
     if (link.state !== 'connected') return;
-    this.commit(link, () => this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id));
+    this.commit(link, () => {
+      this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id);
+      this.passOn(link);
+    });
     tellOfLink(this.context, link, 'brokerage', {
       title: `${link.name} can’t be read any more`,
       message: 'What it holds counts as it was last. Reconnect it in the settings, under Connections.',
@@ -127,9 +135,10 @@ export class BrokerageLinks {
     let closed: string[] = [];
     this.commit(link, () => {
       this.context.store
-        .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL WHERE id = ?")
-        .run(slug, name, link.id);
+        .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL, shown = ? WHERE id = ?")
+        .run(slug, name, JSON.stringify(portal.accounts.map(({ id }) => id)), link.id);
       for (const other of this.list(link.userId)) if (this.inherit(link, other, portal)) replaced.push(other);
+      this.passOn(link, portal.listed);
       closed = removeClosed(this.context.store, link, portal);
       return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
     });
@@ -228,8 +237,14 @@ export class BrokerageLinks {
 
   private drop({ id, userId }: Pick<Link, 'id' | 'userId'>): void {
     const { store } = this.context;
+    this.passOn({ id, userId });
     removeAccounts(store, userId, store.prepare('SELECT id FROM brokerage_accounts WHERE link_id = ?').pluck().all(id) as string[]);
     store.prepare('DELETE FROM brokerage_links WHERE id = ?').run(id);
+  }
+
+  /** Joint accounts that a link lists no longer stay as they were confirmed where another one shows them. */
+  private passOn({ id, userId }: Pick<Link, 'id' | 'userId'>, listed: readonly string[] = []): void {
+    this.context.store.prepare(PASS_ON).run({ id, userId, listed: JSON.stringify(listed) });
   }
 
   /** Nothing depends on it any more. */
@@ -257,3 +272,8 @@ export class BrokerageLinks {
 }
 
 const SELECT = 'SELECT id, user_id AS userId, portal_id AS portalId, state, slug, name, repairs, at FROM brokerage_links';
+
+const PASS_ON = `
+  UPDATE brokerage_accounts SET link_id = heir.id FROM brokerage_links AS heir, json_each(heir.shown) AS account
+  WHERE link_id = @id AND heir.user_id = @userId AND heir.id <> link_id AND heir.state = 'connected' AND account.value = source_id
+    AND source_id NOT IN (SELECT value FROM json_each(@listed))`;

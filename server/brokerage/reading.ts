@@ -120,7 +120,7 @@ function follow(store: Store, { userId }: Link, known: KnownAccount, told: Grant
   const moved = news.moved.map(({ day, pence }) => ({ day, pence: Math.round(pence * rate) }));
   // What is told of late has looked like a gain until now.
   for (const { day, pence } of moved) moveGains(store, userId, -pence, day);
-  const applied = known.applied === null ? null : known.applied + sumOf(moved.map(({ pence }) => pence));
+  const applied = known.applied === null || news.haveSharesMoved ? null : known.applied + sumOf(moved.map(({ pence }) => pence));
   return { id, applied, explained: explained + news.explained, isNews: news.isNew };
 }
 

@@ -71,4 +71,5 @@ export const stepOrder = [
   'brokerage-activities-5',
   'sinking-funds-4-names',
   'ledger-4-cancelled-price',
+  'brokerage-links-2',
 ] as const;

@@ -102,7 +102,9 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
   element('settingsCapitalConfirm').click();
   await vi.waitFor(() => expect(text('settingsCapitalError')).toBe(changed));
   await vi.waitFor(() => expect(text('settingsCapitalReportedValue')).toBe('£1,400.00'));
-  expect(element('settingsCapitalPopup').contains(document.activeElement), 'whoever works by keyboard goes on there').toBe(true);
+  await vi.waitFor(() =>
+    expect(element('settingsCapitalPopup').contains(document.activeElement), 'whoever works by keyboard goes on there').toBe(true),
+  );
   element('settingsCapitalConfirm').click();
   await vi.waitFor(() => expect(confirmed().at(-1)).toEqual({ accountId: 'b', amount: '5', currency: 'GBP', fingerprint: 'f2' }));
   element('settingsCapitalLater').click();

@@ -92,7 +92,8 @@ export function describeAccount(told: Told, rate: Rate): GrantedAccount {
   const worth = toPence(amount * total.unit * rate(total.code, asTold.currency));
   const missing = (account: GrantedAccount) => Math.abs(worth - portfolioWorth([{ ...account, appliedPence: null }]).value);
   const inPence = describe(told, rate, 0.01);
-  return missing(inPence) < missing(asTold) ? inPence : asTold;
+  // That is off by a hundredfold: a deposit which the total doesn't hold yet is no such thing.
+  return missing(inPence) * 10 < missing(asTold) ? inPence : asTold;
 }
 
 function describe({ account: told, balances, positions, activities }: Told, rate: Rate, londonUnit: number): GrantedAccount {

@@ -20,6 +20,7 @@ export interface ToldActivity {
 
 /** Money that comes or goes. What the service has no word for keeps the brokerage's. */
 const transfers = /CONTRIBUTION|WITHDRAWAL|TRANSFER|DEPOSIT|JOURNAL|\b(ACH|WIRE)\b/i;
+const movedShares = /^EXTERNAL_ASSET_TRANSFER/;
 const earnings = new Map<string, BrokerageActivity['type']>([
   ['DIVIDEND', 'dividend'],
   ['SUBSTITUTE_DIVIDEND', 'dividend'],
@@ -43,7 +44,7 @@ interface Held {
 /** Purchases change nothing but what is held. A sale earns what it brings beyond the average cost; where nobody knows that, it isn't told. */
 export function readHistory(told: readonly ToldActivity[]): BrokerageActivity[] {
   const held = new Map<string, Held>();
-  return told.toReversed().flatMap((each) => {
+  return told.toReversed().flatMap((each): BrokerageActivity[] => {
     const day = parseIsoDay((each.trade_date ?? each.settlement_date ?? '').slice(0, 10));
     const currency = readCurrency(each.currency?.code);
     const share = each.option_symbol ?? each.symbol;
@@ -51,6 +52,7 @@ export function readHistory(told: readonly ToldActivity[]): BrokerageActivity[] 
     const earned = isTrade ? trade(held, `${share!.id} ${each.currency?.code}`, each) : each.amount;
     const pence = toPence((earned ?? 0) * (currency?.unit ?? 0));
     const type = isTrade ? 'sale' : typeOf(each, pence);
+    if (day && isTrade && movedShares.test(each.type)) return [{ id: each.id, type: 'shares', day, pence: 0, symbol: share!.id }];
     if (!day || !currency || !type || pence === 0) return [];
     const symbol = each.option_symbol?.ticker ?? each.symbol?.symbol ?? '';
     return [{ id: each.id, type, day, pence, currency: currency.code, symbol }];

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import { expect, test, vi } from 'vitest';
 import { leadHere } from '#server/testing/jsonService';
 import { playSnapTrade, position, told, type StandIn } from '#server/testing/standInSnapTrade';
-import { openTestApp } from '#server/testing/testApp';
+import { openTestApp, type TestUser } from '#server/testing/testApp';
 import { BrokerageLinks } from '../links';
 import { BrokerageSandbox } from '../sandbox/sandbox';
 import { findKeys, SnapTradeClient } from './client';
@@ -241,7 +241,112 @@ test.each([
   Object.assign(connection.accounts[0], { balance, balances: [{ currency: { code: 'GBP' }, cash: 20 }], positions: [shares] });
   world.connections = [connection];
   await links.settleReserved();
-  expect((await user.get('/api/portfolio')).portfolio.account.investments.currentValue).toBe(136.55);
+  const worth = async () => (await user.get('/api/portfolio')).portfolio.account.investments.currentValue;
+  expect(await worth()).toBe(136.55);
+  connection.accounts[0].balances[0].cash = 120;
+  await links.readLinked();
+  expect(await worth(), 'the total doesn’t hold a deposit yet').toBe(136.55);
+});
+
+/** With cash alone, all of which was paid in. */
+function savings(id: string, accounts: Record<string, number>): StandIn['connections'][number] {
+  const [account] = isa().accounts;
+  const sync = { initial_sync_completed: true };
+  return {
+    ...isa(),
+    id,
+    accounts: Object.entries(accounts).map(([name, cash]) => ({
+      ...account,
+      id: `${name}-${id}`,
+      name,
+      number: name,
+      sync_status: { holdings: sync, transactions: sync },
+      balances: [{ currency: { code: 'GBP' }, cash }],
+      positions: [],
+      activities: [told(`${name}-${id}`, 'CONTRIBUTION', '2026-01-05', cash)],
+    })),
+  };
+}
+
+async function connectionOf(user: Pick<TestUser, 'get'>, wanted: string): Promise<string> {
+  const { accounts } = await user.get('/api/snaptrade/capital');
+  return accounts.find(({ label }: { label: string }) => label === wanted).connectionId;
+}
+
+test.each([
+  ['mine', 4090],
+  ['hers', 4000],
+])('a joint account stays as it was confirmed when one of its holders’ logins goes: %s', async (leaving, left) => {
+  const { world, user, links, figures } = await openUser();
+  for (const connection of [savings('c1', { mine: 100, joint: 1000 }), savings('c2', { joint: 1000, hers: 10 })]) {
+    await user.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+    world.connections.push(connection);
+    await links.settleReserved();
+    const { accounts } = await user.get('/api/snaptrade/capital');
+    await user.post('/api/snaptrade/capital', { ...accounts.find(({ label }: { label: string }) => label === 'joint'), amount: '900.00' });
+  }
+  expect(await figures()).toEqual([3990, 5100]);
+  const lost = world.connections[leaving === 'mine' ? 0 : 1];
+  for (const disabled of [true, false]) {
+    lost.disabled = disabled;
+    await links.readLinked();
+    expect(await figures(), 'the other login shows it all the while').toEqual([3990, 5100]);
+  }
+  await user.delete(`/api/snaptrade/connections/${await connectionOf(user, leaving)}`);
+  expect(await figures()).toEqual([left, 5100]);
+});
+
+test('what was paid in is asked again once shares have moved to another brokerage', async () => {
+  const { world, user, links, pass, figures } = await openUser();
+  const share = { symbol: { id: 'id of VWRL', symbol: 'VWRL' } };
+  const [old, next] = [savings('c1', { old: 200 }), savings('c2', { next: 50 })];
+  const holding = position('VWRL', 'etf', 'GBP', ['2', '110', '100']);
+  old.accounts[0].balances[0].cash = 0;
+  old.accounts[0].positions = [holding];
+  for (const connection of [old, next]) {
+    await user.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+    world.connections.push(connection);
+    await links.settleReserved();
+  }
+  expect(await figures()).toEqual([4750, 5020]);
+  pass(2);
+  old.accounts[0].positions = [];
+  old.accounts[0].activities.unshift(told('out', 'EXTERNAL_ASSET_TRANSFER_OUT', '2026-04-21', 0, { ...share, units: -2 }));
+  next.accounts[0].positions = [holding];
+  next.accounts[0].activities.unshift(told('in', 'EXTERNAL_ASSET_TRANSFER_IN', '2026-04-21', 0, { ...share, units: 2 }));
+  await links.readLinked();
+  const gone = await connectionOf(user, 'old');
+  const { accounts } = await user.get('/api/snaptrade/capital');
+  expect(accounts).toMatchObject([
+    { amount: '0.00', confirmationRequired: true },
+    { amount: '250.00', confirmationRequired: true },
+  ]);
+  for (const account of accounts) await user.post('/api/snaptrade/capital', account);
+  expect(await figures()).toEqual([4750, 5020]);
+  world.connections.shift();
+  await user.delete(`/api/snaptrade/connections/${gone}`);
+  expect(await figures()).toEqual([4750, 5020]);
+});
+
+test('who leaves a portal open gets nothing that another user grants', async () => {
+  const { world, app, user, links, states } = await openUser();
+  const other = app.addUser('ben');
+  for (const each of [user, other]) await each.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+  world.connections = [isa()];
+  await links.settleReserved();
+  expect(await states()).toEqual([]);
+  await fetch(`${world.portals.at(-1)!.customRedirect}?status=SUCCESS&connection_id=c1`);
+  await links.settleReserved();
+  expect(await states()).toEqual([]);
+  expect((await other.get('/api/snaptrade/connections')).connections).toMatchObject([{ state: 'connected' }]);
+  await user.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+  await fetch(`${world.portals.at(-1)!.customRedirect}?status=SUCCESS&connection_id=c1`);
+  await links.settleReserved();
+  await links.readLinked();
+  expect([await states(), (await other.get('/api/snaptrade/connections')).connections[0].state], 'one login for both').toEqual([
+    ['connected'],
+    'connected',
+  ]);
 });
 
 test('while the service is away everything stays, and nobody reads a key', async () => {
@@ -322,6 +427,7 @@ test('a sale earns what it brings beyond the average cost, where that is known',
   ];
   expect(readHistory(history.toReversed()).map(({ id, type, pence }) => [id, type, pence])).toEqual([
     ['4', 'sale', 15_000],
+    ['5', 'shares', 0],
     ['7', 'fee', -200],
     ['8', 'withdrawal', -5000],
     ['12', 'deposit', 2000],
@@ -330,6 +436,7 @@ test('a sale earns what it brings beyond the average cost, where that is known',
 
 test('requests are signed as the service’s own library signs them', async () => {
   expect(findKeys('\uFEFFME-1\r\ns3cret/Key+=\r\n')).toEqual({ clientId: 'ME-1', consumerKey: 's3cret/Key+=' });
+  expect(findKeys('Client ID: ME-1\n\nConsumer key: s3cret/Key+=')).toEqual({ clientId: 'ME-1', consumerKey: 's3cret/Key+=' });
   expect(findKeys('ME-1')).toBeNull();
   let signature: unknown;
   const server = createServer((request, reply) => {

@@ -149,8 +149,8 @@ export class SnapTrade implements BrokerageAggregator {
   /** The service forgets everything of a connection that it ends. */
   async endAccess(portalId: string): Promise<boolean> {
     const portal = this.find(portalId);
-    // An unanswered question has nothing to end, least of all what it was to repair.
-    const hasAccess = portal?.connection_id && portal.ends_at === null;
+    // An unanswered question has nothing to end, least of all what it was to repair; and nor has one of several who share a login.
+    const hasAccess = portal?.connection_id && portal.ends_at === null && !this.isShared(portal);
     const isEnded = !hasAccess || (await this.client.delete(`/connection/${portal.connection_id}`));
     this.forget(portalId);
     return isEnded;
@@ -183,10 +183,18 @@ export class SnapTrade implements BrokerageAggregator {
   /** Whoever closes the portal early doesn't come back here: then it is the one that is new. */
   private choose(portal: Portal, connections: readonly Connection[]): Connection | undefined {
     if (portal.connection_id) return connections.find(({ id }) => id === portal.connection_id);
-    if (portal.ends_at === null) return undefined;
+    if (portal.ends_at === null || this.hasRival(portal)) return undefined;
     const taken = this.context.store.prepare('SELECT connection_id FROM snaptrade_portals WHERE connection_id IS NOT NULL').pluck().all();
     const others = new Set([...(JSON.parse(portal.earlier) as string[]), ...taken]);
     return connections.find(({ id, brokerage }) => !others.has(id) && (portal.slug ?? brokerage.slug) === brokerage.slug);
+  }
+
+  /** Another user may be at the same brokerage's portal: then only who comes back from there is sure to be meant. */
+  private hasRival({ id, slug }: Portal): boolean {
+    const rival = this.context.store.prepare(
+      'SELECT 1 FROM snaptrade_portals WHERE id <> ? AND connection_id IS NULL AND ends_at > ? AND ifnull(slug = ?, 1)',
+    );
+    return rival.get(id, this.now(), slug) !== undefined;
   }
 
   private async readAccount(account: ToldAccount): Promise<GrantedAccount> {
@@ -215,13 +223,14 @@ export class SnapTrade implements BrokerageAggregator {
     return activities;
   }
 
-  /** A brokerage that is connected once more keeps its connection, which is then this portal's alone. */
   private keep(id: string, connectionId: string): void {
-    const { store } = this.context;
-    store
-      .prepare('UPDATE snaptrade_portals SET connection_id = NULL WHERE connection_id = ? AND id <> ? AND ends_at IS NULL')
-      .run(connectionId, id);
-    store.prepare('UPDATE snaptrade_portals SET connection_id = ?, ends_at = NULL WHERE id = ?').run(connectionId, id);
+    this.context.store.prepare('UPDATE snaptrade_portals SET connection_id = ?, ends_at = NULL WHERE id = ?').run(connectionId, id);
+  }
+
+  /** A brokerage that is connected once more, by the same user or another, keeps its connection. */
+  private isShared({ id, connection_id: connectionId }: Portal): boolean {
+    const other = this.context.store.prepare('SELECT 1 FROM snaptrade_portals WHERE connection_id = ? AND id <> ? AND ends_at IS NULL');
+    return other.get(connectionId, id) !== undefined;
   }
 
   private now(): number {
