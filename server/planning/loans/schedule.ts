@@ -107,14 +107,15 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
   for (let month = start; month === start || (debt.balance > 0 && month <= lastMonth); month += 1) {
     const asked = ask(beginning, debt, month);
     const isAgreed = month < recordedFrom || month >= now;
-    const received = receive(recorded.get(month), isAgreed ? { day: addMonths(startDay, month - start), pence: asked.due } : undefined);
+    const agreed = isAgreed ? { day: addMonths(startDay, month - start), pence: asked.due } : undefined;
+    const received = receive(recorded.get(month), agreed, asked.due >= debt.balance);
     const { interest, ...left } = close(debt, asked, received, { pence: loan.pence, instalments: month - start });
     const [rest, made] = [debt.balance + interest, received.regular + received.extra];
     const paid = rest - left.balance;
     // Interest is owed with or without a payment: whoever deletes that gains nothing.
     const isRunningUp = month === start && asked.due === 0 && left.balance > 0;
     const accrued = isRunningUp ? interestOfDays(debt.balance, asked.rate, daysBetween(startDay, today)) : 0;
-    debt = { ...left, ...adapt(left.balance, asked, received) };
+    debt = { ...left, ...adapt(left.balance, asked, received, month < now) };
     months.push({
       month,
       due: asked.due,
@@ -146,9 +147,11 @@ function ask({ loan, firstMonth, firstDays }: Beginning, { balance, instalment: 
   return { ...terms, instalment: agreed, interest, due: isLast ? rest : Math.min(agreed, rest) };
 }
 
-function receive(recorded: Received = nothing, agreed?: LoanPaymentRecord): Received {
-  if (!agreed || agreed.pence === 0 || recorded.regular > 0) return recorded;
-  return { ...recorded, assumed: agreed.pence, payments: [...recorded.payments, agreed] };
+/** An instalment comes in parts, too: the rest of it may follow until the month is over. What clears the loan comes at once. */
+function receive(recorded: Received = nothing, agreed?: LoanPaymentRecord, isLast = false): Received {
+  const missing = agreed ? agreed.pence - recorded.regular : 0;
+  if (!agreed || missing <= agreed.pence * USUAL_PART || (isLast && recorded.regular > 0)) return recorded;
+  return { ...recorded, assumed: missing, payments: [...recorded.payments, { ...agreed, pence: missing }] };
 }
 
 /** What is left after the month. The lender's last payment clears the loan, and the month's interest takes the difference. */
@@ -165,7 +168,7 @@ function close(
   const limits = {
     daysInterest: (loan.pence * rate) / 365,
     instalments: loan.instalments,
-    isLastPayment: monthsLeft <= 1 || made > 2 * agreed,
+    isLastPayment: monthsLeft <= 1 || made > 2 * agreed || due === debt.balance + interest,
   };
   if (regular > 0 && isLendersCounting({ here: left, byMonth, byDay: byDay.pence }, limits))
     return { interest: interest - left, balance: 0, byDay, byMonth };
@@ -173,14 +176,16 @@ function close(
 }
 
 /**
- * The instalment from here on: it may be paid in parts, but two of them in one month say nothing of the months to come.
+ * The instalment from here on: it may be paid in parts, but two of them in one month say nothing of the months to come, nor
+ * does the first part while others may follow.
  */
-function adapt(balance: Pence, asked: Asked, { regular, extra, count }: Received): Pick<Debt, 'instalment' | 'terms'> {
+function adapt(balance: Pence, asked: Asked, { regular, extra, count }: Received, isOver: boolean): Pick<Debt, 'instalment' | 'terms'> {
   if (asked.due === 0) return { instalment: 0 };
   const { key: terms, monthsLeft, rate, interest, overpaymentMode } = asked;
   if (balance > 0 && extra > 0 && monthsLeft > 1 && overpaymentMode === 'REDUCE_MONTHLY_PAYMENT')
     return { terms, instalment: instalment(balance, rate, monthsLeft - 1) };
-  const isUsual = count === 1 || regular <= asked.instalment * (1 + USUAL_PART);
+  const isWhole = isOver || regular >= asked.instalment * (1 - USUAL_PART);
+  const isUsual = isWhole && (count === 1 || regular <= asked.instalment * (1 + USUAL_PART));
   return { terms, instalment: balance > 0 && regular > 0 && regular >= interest && isUsual ? regular : asked.instalment };
 }
 

@@ -107,10 +107,16 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const paidIn = made.get(month);
     const extra = paidIn?.overpaid ?? 0;
     const agreed = left <= 1 && balance + interest < usual * 1.05 ? balance + interest : usual;
-    const due = paidIn && paidIn.pence > extra ? paidIn.pence - extra : month >= first && month < now ? 0 : agreed;
+    const regularPart = (paidIn?.pence ?? 0) - extra;
+    const isOver = month >= first && month < now;
+    const isWhole = isOver || regularPart >= usual * 0.95;
+    // What is missing of a month that isn't over may still come.
+    const asked = Math.min(agreed, balance + interest);
+    const isEnough = regularPart > 0 && (regularPart >= asked * 0.95 || asked >= balance);
+    const due = isOver || isEnough ? regularPart : agreed;
     // Off by what each way of counting interest explains, and by a penny for each instalment that was rounded up.
     const paidOn: [number, number][] = [...(paidIn?.days ?? [])];
-    if (!paidIn || paidIn.pence === extra) paidOn.push([addMonths(startDay, columns.length), due]);
+    if (due > regularPart) paidOn.push([addMonths(startDay, columns.length), due - regularPart]);
     for (const [day, pence] of paidOn.filter(([, paid]) => paid > 0)) {
       daily += (daily * rate * daysBetween(before, day)) / 365 - pence;
       before = day;
@@ -120,13 +126,12 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const aDay = (loan.pence * rate) / 365;
     const isClear =
       more < 0
-        ? (left <= 1 || due + extra > 2 * usual) && Math.max(more, -daily, -monthly) >= -2 * aDay
+        ? (left <= 1 || due + extra > 2 * usual || asked === balance + interest) && Math.max(more, -daily, -monthly) >= -2 * aDay
         : Math.min(more, -monthly) <= 7 * aDay + columns.length || -daily <= 2 * aDay + columns.length;
-    if (isClear && paidIn && paidIn.pence > extra) interest += more;
+    if (isClear && regularPart > 0 && due === regularPart) interest += more;
     const paid = Math.min(balance + interest, due + extra);
     const rest = balance + interest - paid;
-    if (paidIn && paidIn.pence - extra >= interest && (paidIn.count === 1 || paidIn.pence - extra <= usual * 1.05))
-      usual = paidIn.pence - extra;
+    if (paidIn && regularPart >= interest && isWhole && (paidIn.count === 1 || regularPart <= usual * 1.05)) usual = regularPart;
     if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
     columns.push({ balance: rest, interest, paid });
   }
