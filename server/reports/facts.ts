@@ -11,6 +11,9 @@ import { budgetInsights } from '#server/planning/budgetEngine/insights';
 import type { BudgetData } from '#server/planning/budgetEngine/scope';
 import type { FundMovement } from '#server/planning/sinkingFunds';
 
+/** Of what was bought by card: shopping differs so much from month to month. */
+const USUAL_CHANGE = 0.25;
+
 /** Everything that a report is made from, as it stands now. */
 export interface ReportData {
   budgets: BudgetData;
@@ -58,6 +61,8 @@ export interface MonthFacts {
   cardDebt: Pence;
   /** And all that is owed on them at the end of the month. */
   cardsOwed: Pence;
+  /** Whether that was more after each of the last three months. */
+  isCardDebtGrowing: boolean;
   /** What went into the reserve and the sinking funds; less than nothing when it came out. */
   reserved: Pence;
   budgets: BudgetFacts;
@@ -104,6 +109,7 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
   const cards = cardMovements(rows.filter(isOwed));
   const book = data.budgets.book;
+  const owedAfter = (each: number): Pence => ledgerStanding({ book, cards: data.cards }, each).cardDebt;
   return {
     beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,
     rows,
@@ -120,7 +126,8 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     buckets: { fixed, flexible, irregular: moneyOut - fixed - flexible },
     cards,
     cardDebt: cards.bought + cards.advanced - cards.returned - cards.repaid,
-    cardsOwed: ledgerStanding({ book, cards: data.cards }, month).cardDebt,
+    cardsOwed: owedAfter(month),
+    isCardDebtGrowing: [month, month - 1, month - 2].every((each) => owedAfter(each) > owedAfter(each - 1)),
     reserved: sumOf(
       [...data.reserve.filter((movement) => !movement.isOpening && !isInterest(movement)), ...data.funds]
         .filter(({ day }) => monthIndexOfDay(day) === month)
@@ -128,6 +135,11 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     ),
     budgets: budgetFacts(data, month),
   };
+}
+
+/** Whoever pays each bill whole owes a little more after one month, and a little less after another. */
+export function leansOnCards({ cardDebt, isCardDebtGrowing, cards: { bought, advanced } }: MonthFacts): boolean {
+  return isCardDebtGrowing || cardDebt > USUAL_CHANGE * (bought + advanced);
 }
 
 export function hasCardMovements({ cards, onCreditCards }: MonthFacts): boolean {

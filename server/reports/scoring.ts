@@ -1,6 +1,6 @@
 import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
 import type { Pence } from '#domain/money';
-import { hasCardMovements, type MonthFacts } from './facts';
+import { hasCardMovements, leansOnCards, type MonthFacts } from './facts';
 
 /** An area neither good nor bad. */
 const EVEN = 62;
@@ -59,7 +59,7 @@ function debtAndReserve(facts: MonthFacts, money: Money): ScoreRow | null {
   const { cardDebt, reserved } = facts;
   const hasCards = hasCardMovements(facts);
   if (!hasCards && reserved === 0) return null;
-  const cards = hasCards ? (cardDebt > 0 ? -10 : 10) : 0;
+  const cards = hasCards ? (leansOnCards(facts) ? -10 : 10) : 0;
   const reserve = reserved === 0 ? 0 : reserved > 0 ? 10 : -10;
   const body = [
     hasCards &&
