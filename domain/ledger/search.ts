@@ -24,6 +24,13 @@ function readAmount(text: string): string | undefined {
   return amount === null ? undefined : hasDecimals ? amount.toFixed(2) : String(amount);
 }
 
+/** A day as people write it anywhere, in the form that the ledger has: "4.1.2027", "2027-01-04" and "4.1." are "04/01/2027" and "04/01/" there. */
+function readDate(text: string): string | undefined {
+  const [, date, month, year = ''] = /^(\d{1,2})[./-](\d{1,2})[./-](\d{4})?$/.exec(text) ?? [];
+  if (date) return `${date.padStart(2, '0')}/${month.padStart(2, '0')}/${year}`;
+  return /^\d{4}[./-]\d{1,2}[./-]\d{1,2}$/.test(text) ? readDate(text.split(/\D/).reverse().join('/')) : undefined;
+}
+
 /** `price` and `cardType` are older names of `amount` and `card`. */
 const FIELDS: Record<string, (entry: LedgerEntry) => unknown> = {
   amount: amountTexts,
@@ -57,7 +64,7 @@ export function searchedTexts(search = ''): string[] {
     .toLowerCase()
     .split(ALTERNATIVES)
     .map((text) => text.trim())
-    .flatMap((text) => [...new Set([text, readAmount(text) ?? text])])
+    .flatMap((text) => [...new Set([text, readDate(text) ?? readAmount(text) ?? text])])
     .filter(Boolean);
 }
 

@@ -1,5 +1,6 @@
 import { listedBy } from '#containers/transaction/engine/ledgerQuery';
 import { UiElement } from '#core/elements/element';
+import { formatDate, formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { readToolbarFilters } from '#core/ledger/toolbarFilters';
 import '#core/notificationRequest';
@@ -20,7 +21,7 @@ export function describeHiddenRow(rows: readonly LedgerEntry[]): string | null {
   const isInScope = scopeMatcher(state.selectedMonths, state.selectedYears)(date);
   return isInScope
     ? `${name} is in your ledger. The search or the filters on screen leave it out.`
-    : `${name} is in your ledger under ${date}, which the months on screen leave out.`;
+    : `${name} is in your ledger under ${formatLongDate(date)}, which the months on screen leave out.`;
 }
 
 /** Somebody new types this month's rent though the opening balance was counted after it. What a card owes isn't in there. */
@@ -41,7 +42,10 @@ const statusMs = 4000;
 export function sayWhereItWent(rows: readonly LedgerEntry[]): void {
   const message = [describeHiddenRow(rows), describeCountedTwice(rows[0])].filter(Boolean).join(' ');
   if (message) return sayAdded(message);
+  const [{ name, date }] = rows;
   const status = UiElement.getId('manualEntryStatus').text('');
-  requestAnimationFrame(() => status.text(`${rows[0].name} is in your ledger.`));
+  // In words: whoever writes the month first would take 04/01 for a day in April.
+  const day = date === formatDate() ? '' : ` under ${formatLongDate(date)}`;
+  requestAnimationFrame(() => status.text(`${name} is in your ledger${day}.`));
   status.el?.animate({ opacity: [1, 1, 0], offset: [0, 0.95, 1] }, { duration: statusMs, fill: 'forwards' });
 }

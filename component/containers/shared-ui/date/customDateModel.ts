@@ -1,5 +1,5 @@
 import type { Day } from '#domain/dates';
-import { isCompleteUserInput, normaliseDateValue } from './dateRules';
+import { isCompleteUserInput, normaliseDateValue, readFinishedText } from './dateRules';
 
 interface ModelOwner {
   /** Held without a choice; null where the date may be empty. */
@@ -41,7 +41,7 @@ export class CustomDateModel {
 
   /** When the user is done with the text. */
   commitInputValue(text: string): void {
-    const day = normaliseDateValue(text);
+    const day = readFinishedText(text);
     this.isTextInvalid = day === null && text.trim() !== '';
     if (this.isTextInvalid) return this.owner.show('leave');
     this.#settle(day);

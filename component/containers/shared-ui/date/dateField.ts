@@ -1,7 +1,7 @@
 import { rewriteTyped, typeText } from '#core/elements/typedText';
 import { isActive, isByKeyboard } from '../control/focusMarks';
 import { isTypedAtEnd, pasteWhole, selectAtFirstPress } from '../control/typing';
-import { normaliseDateValue, toDisplay } from './dateRules';
+import { readFinishedText, toDisplay } from './dateRules';
 
 /** The text field of a date control: always full, and yet easy to type into. */
 export class DateField {
@@ -20,7 +20,7 @@ export class DateField {
 
   listen(signal: AbortSignal): void {
     selectAtFirstPress(this.input, signal);
-    pasteWhole(this.input, (text) => toDisplay(normaliseDateValue(text)), signal);
+    pasteWhole(this.input, (text) => toDisplay(readFinishedText(text)), signal);
     this.input.addEventListener('beforeinput', (event) => this.#typeOver(event), { signal });
     this.input.addEventListener('input', () => (this.#isTyped = true), { signal });
   }
@@ -61,7 +61,7 @@ export class DateField {
     const { value, maxLength, selectionStart: caret, selectionEnd } = this.input;
     if (event.inputType !== 'insertText' || value.length < maxLength || caret === null || caret !== selectionEnd) return;
     if (/^\d$/.test(event.data ?? '')) this.#giveWayToDigit(caret);
-    if (/^[/-]$/.test(event.data ?? '')) this.#finishNumber(caret, event);
+    if (/^[./-]$/.test(event.data ?? '')) this.#finishNumber(caret, event);
   }
 
   #giveWayToDigit(caret: number): void {
@@ -74,7 +74,7 @@ export class DateField {
   /** "1/" means the first, whatever digits of the old date follow. */
   #finishNumber(caret: number, event: InputEvent): void {
     const typed = /\d+$/.exec(this.text.slice(0, caret))?.[0];
-    const rest = /^\d*[/-]/.exec(this.text.slice(caret))?.[0];
+    const rest = /^\d*[./-]/.exec(this.text.slice(caret))?.[0];
     if (!typed || !rest) return;
     event.preventDefault();
     this.input.setSelectionRange(caret - typed.length, caret + rest.length);

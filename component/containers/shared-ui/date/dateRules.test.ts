@@ -8,6 +8,7 @@ import {
   isCompleteUserInput,
   keySteps,
   normaliseDateValue,
+  readFinishedText,
 } from './dateRules';
 
 const range = getRange('2026-02-10', '2026-04-20');
@@ -18,14 +19,19 @@ test.each([
   ['so are day, month and year without zeros', normaliseDateValue(' 1/2/2026 '), 20260201],
   ['with hyphens', normaliseDateValue('01-02-2026'), 20260201],
   ['with one of each', normaliseDateValue('1/2-2026'), 20260201],
+  ['with full stops', normaliseDateValue('1.2.2026'), 20260201],
   ['and the year first', normaliseDateValue('2026-02-01'), 20260201],
+  ['with slashes too', normaliseDateValue('2026/2/01'), 20260201],
   ['a leap day exists', normaliseDateValue('29022028'), 20280229],
   ['in leap years alone', normaliseDateValue('29/02/2026'), null],
   ['no day rolls over into the next month', normaliseDateValue('31/04/2026'), null],
   ['a year needs four digits', normaliseDateValue('1/2/26'), null],
+  ['until the text is finished', readFinishedText('1.2.26'), 20260201],
+  ['as a date behind its month needs two', readFinishedText('2026/2/1'), 20260201],
+  ['but a year that has only begun is none', readFinishedText('01/02/20'), null],
   ['and lies between 1900', normaliseDateValue('31/12/1899'), null],
   ['and 2100', normaliseDateValue('01/01/2101'), null],
-  ['a year first needs its zeros', normaliseDateValue('2026-2-1'), null],
+  ['a year first needs the zero of its date', normaliseDateValue('2026-2-1'), null],
   ['a moment is its local day', normaliseDateValue(new Date(2026, 1, 1, 23, 59)), 20260201],
   ['no moment is no day', normaliseDateValue(new Date(Number.NaN)), null],
 
@@ -53,7 +59,7 @@ test.each([
 ])('%s', (_rule, actual, expected) => expect(actual).toEqual(expected));
 
 test.each([
-  ['text that is no date', { isTextInvalid: true }, 'badInput', 'Enter a date between 1900 and 2100.'],
+  ['text that is no date', { isTextInvalid: true }, 'badInput', 'Enter a date such as 31/12/2026, between 1900 and 2100.'],
   ['no date where one is needed', { value: null, isRequired: true }, 'valueMissing', 'Please select a date.'],
   ['a date before the first', { value: 20260209 }, 'rangeUnderflow', 'Select a date on or after 10/02/2026.'],
   ['a date after the last', { value: 20260421 }, 'rangeOverflow', 'Select a date on or before 20/04/2026.'],

@@ -5,10 +5,14 @@ const minimumYear = 1900;
 const maximumYear = 2100;
 
 const isoPattern = /^(?<year>\d{4})-(?<month>\d{2})-(?<date>\d{2})$/;
-const displayPattern = /^(?<date>\d{1,2})[/-](?<month>\d{1,2})[/-](?<year>\d{4})$/;
+const displayPattern = /^(?<date>\d{1,2})[./-](?<month>\d{1,2})[./-](?<year>\d{4})$/;
+const yearFirstPattern = /^(?<year>\d{4})[./-](?<month>\d{1,2})[./-](?<date>\d{2})$/;
 const digitsPattern = /^(?<date>\d{2})(?<month>\d{2})(?<year>\d{4})$/;
 /** All but the last digits of the year, or of what follows it. */
-const unfinishedPattern = /^(\d{1,2}[/-]\d{1,2}[/-]\d{0,3}|\d{4}-\d{0,2}|\d{4}-\d{2}-\d?)$/;
+const unfinishedPattern = /^(\d{1,2}[./-]\d{1,2}[./-]\d{0,3}|\d{4}[./-]\d{0,2}|\d{4}[./-]\d{1,2}[./-]\d?)$/;
+/** "19" and "20" are rather the beginning of a year. */
+const shortYear = /^(\d{1,2}[./-]\d{1,2}[./-])(?!19|20)(\d{2})$/;
+const shortDate = /^(\d{4}[./-]\d{1,2}[./-])(\d)$/;
 
 const earliest = makeDay(minimumYear, 1, 1);
 const latest = makeDay(maximumYear, 12, 31);
@@ -18,14 +22,19 @@ export interface DateRange {
   end: Day;
 }
 
-/** The day that a text or a date names, or null; day and month come first, and may do without separators or zeros. */
+/** The day that a text or a date names, or null; day and month come first unless the year does, and may do without separators or zeros. */
 export function normaliseDateValue(value: unknown): Day | null {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : withinYears(dayOf(value));
   const text = String(value ?? '').trim();
-  const parts = [digitsPattern, isoPattern, displayPattern].map((pattern) => pattern.exec(text)?.groups).find(Boolean);
+  const parts = [digitsPattern, displayPattern, yearFirstPattern].map((pattern) => pattern.exec(text)?.groups).find(Boolean);
   if (!parts) return null;
   const { date, month, year } = parts;
   return withinYears(parseDay([date!.padStart(2, '0'), month!.padStart(2, '0'), year].join('/')));
+}
+
+/** The same once nothing more will be typed: then "21.11.26" and "2026/11/2" are whole dates, too. */
+export function readFinishedText(text: string): Day | null {
+  return normaliseDateValue(text.trim().replace(shortYear, '$120$2').replace(shortDate, '$10$2'));
 }
 
 function withinYears(day: Day | null): Day | null {
@@ -92,7 +101,7 @@ export function findFault({
   isRequired,
   range,
 }: DateState): { flag: keyof ValidityStateFlags; message: string } | null {
-  if (isTextInvalid) return { flag: 'badInput', message: `Enter a date between ${minimumYear} and ${maximumYear}.` };
+  if (isTextInvalid) return { flag: 'badInput', message: `Enter a date such as 31/12/2026, between ${minimumYear} and ${maximumYear}.` };
   if (value === null) return isRequired ? { flag: 'valueMissing', message: 'Please select a date.' } : null;
   if (value < range.start) return { flag: 'rangeUnderflow', message: `Select a date on or after ${formatDay(range.start)}.` };
   if (value > range.end) return { flag: 'rangeOverflow', message: `Select a date on or before ${formatDay(range.end)}.` };

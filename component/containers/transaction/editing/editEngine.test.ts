@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
+import { formatLongDate } from '#core/dates';
 import { EventBus } from '#core/eventBus';
 import { VirtualListRegistry } from '#core/lists/virtualListRegistry';
 import { FinancialState } from '#core/state/financialState';
@@ -239,7 +240,7 @@ test('what had been typed in a row waits while another month is on screen, and n
   $('#monthSelectSpending').value = '2';
   await startElsewhere();
   EventBus.emit('Shortcut:SaveEdit');
-  const place = `Shop 3 is in your ledger under ${row(3).date}, which the months on screen leave out.`;
+  const place = `Shop 3 is in your ledger under ${formatLongDate(row(3).date)}, which the months on screen leave out.`;
   expect(warnings).toEqual([
     `Unsaved Changes: Your changes to Shop 3 aren’t saved yet. ${place}`,
     `Unsaved Changes: Save or cancel your changes to Shop 3 first. ${place}`,
