@@ -105,6 +105,8 @@ export class EntryAdding {
     if (!sending) return;
     [this.#sent, this.#sentAt, this.#isAnswered] = [typed, Date.now(), false];
     this.onSent();
+    // Whoever types on there means the next entry.
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();
     const reply = await sending;
     // Until then, what is added once more must be the very same.
     const { success } = (await reply.late) ?? reply;
@@ -128,7 +130,7 @@ export class EntryAdding {
   }
 
   #addSpending(): ReturnType<Adding> {
-    const fields = readFields('merchantInput', 'category', 'cardType');
+    const fields = readFields('merchantInput', 'category', 'cardType', 'sinkingFundSelect');
     if (!fields) return null;
     const { amount, date, merchantInput: name, category, cardType: card } = fields;
     const { months } = PaymentSpread;

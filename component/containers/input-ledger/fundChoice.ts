@@ -45,14 +45,16 @@ export const FundChoice = {
   update(): void {
     const select = document.getElementById('sinkingFundSelect');
     if (!select) return;
-    const { chosen } = FundChoice;
+    const wanted = select.childElementCount > 0 ? UiElement.getValue('sinkingFundSelect')! : NO_FUND;
     const names = Object.keys(FinancialState.SINKING_FUND.GOALS)
       .filter((name) => name.trim() !== '')
       .sort((a, b) => a.localeCompare(b));
     const options = [{ text: 'No Sinking Fund', value: NO_FUND }, ...names.map((text) => ({ text }))];
     if (!offersAlready(select, options)) {
       select.replaceChildren();
-      new UiElement(select).addOptions(options).value(chosen && names.includes(chosen) ? chosen : NO_FUND);
+      // The main account doesn't pay because another device has renamed or deleted the fund: the user chooses again.
+      const isOffered = wanted === NO_FUND || names.includes(wanted);
+      new UiElement(select).addOptions(options).value(isOffered ? wanted : '');
     }
     FundChoice.followCard();
   },

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
 import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
@@ -153,6 +153,20 @@ test('a sinking fund pays the one entry that it was chosen for', async () => {
   await vi.waitFor(() => expect(sent.map(({ body }) => body.sinkingFund)).toEqual(['Holiday', null]));
 });
 
+test('the main account doesn’t pay for a fund that another device has renamed', async () => {
+  const offerFunds = (goals: Record<string, number>) => {
+    FinancialState.SINKING_FUND.GOALS = goals;
+    EventBus.emit('SinkingFund:Change');
+  };
+  onTestFinished(() => offerFunds({ Holiday: 100 }));
+  await fillSpending();
+  pick('sinkingFundSelect', 'Holiday');
+  offerFunds({ Summer: 100 });
+  offerFunds({ Summer: 100, Winter: 100 });
+  await userEvent.keyboard('{Enter}');
+  expect([field('sinkingFundSelect').value, sent]).toEqual(['', []]);
+});
+
 test('whoever types the next purchase before the answer spreads it over no months, and no fund pays it', async () => {
   await fillSpending('27');
   pick('sinkingFundSelect', 'Holiday');
@@ -235,6 +249,12 @@ test('whatever is pressed twice or held pays once, a later press pays again, and
   expect([keys[1] === keys[2], keys[0] === keys[1], list().length]).toEqual([true, false, 2]);
 });
 
+test('what is typed on after Enter is the next amount, and no longer one', async () => {
+  await fillSpending('12');
+  await userEvent.keyboard('{Enter}15');
+  expect(field('inputAmount').value).toBe('15');
+});
+
 test('whoever heard that no answer came hears of the one that comes late, and pressing again then pays nothing', async () => {
   await fillSpending();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -278,11 +298,11 @@ test('what is missing is marked, what can’t be read gets a word, and nothing i
 
 test('a date that can’t be read is never taken for today', async () => {
   await fillSpending();
-  await type('spentDateInput', '1/1/26');
+  await type('spentDateInput', '1/1/20');
   field('inputAmount').focus();
   await userEvent.keyboard('{Enter}');
   expect([field('spentDateInput').shadowRoot!.querySelector('input')!.value, field('spentDateInput').value, sent]).toEqual([
-    '1/1/26',
+    '1/1/20',
     '',
     [],
   ]);
@@ -520,7 +540,7 @@ test('below the settings the form takes no keys', async () => {
   field('inputAmount').blur();
   await userEvent.keyboard('{Escape}');
   main.inert = false;
-  expect(isOpen()).toBe(true);
+  await vi.waitFor(() => expect(isOpen()).toBe(true));
 });
 
 test('a loan payment that comes back waits for its loan, and others’ loans are gone', async () => {

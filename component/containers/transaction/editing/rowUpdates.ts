@@ -22,6 +22,11 @@ export function readUpdates(form: RowForm, entry: LedgerEntry): RowUpdates | nul
     showTransactionWarning('Debit Card Required', 'Sinking funds can only be used with debit cards.');
     return null;
   }
+  if (fund !== entry.sinkingFund && !Object.hasOwn(FinancialState.SINKING_FUND.GOALS, fund)) {
+    form.mark('sinkingFund');
+    showTransactionWarning('Sinking Fund Changed Elsewhere', `${fund} was renamed or deleted on another device.`);
+    return null;
+  }
   const held = toPence(Number(FinancialState.SINKING_FUND.DEPOSITS[fund]) || 0) + (fund === entry.sinkingFund ? toPence(entry.amount) : 0);
   if (toPence(amount) <= held) return updates;
   form.mark('amount');
