@@ -56,7 +56,12 @@ export class CustomSelect extends HTMLElement {
       isSelected: ({ value }) => this.#isSelected(value),
       onFocus: (row, shown) => this.#echo.repeat(row, shown),
     });
-    this.#popup = new SelectPopup(this, this._dropdown, () => this.closeDropdown());
+    this.#popup = new SelectPopup(
+      this,
+      this._dropdown,
+      () => this.closeDropdown(),
+      (event) => this.#takeSought(event),
+    );
     this.#controls = new SelectControls(this, this.#trigger, this.#rows, this.#popup);
   }
 
@@ -239,6 +244,16 @@ export class CustomSelect extends HTMLElement {
     this.#label = nameFromSurroundings(this, 'Options');
     this.#trigger.ariaLabel = this.#label;
     this.#echo.name(this.#label);
+  }
+
+  /** Whoever has typed for a row and goes on with Tab means that row. In a menu it would be an order. */
+  #takeSought(event: KeyboardEvent): void {
+    const { sought } = this.#rows;
+    if (!sought || this.multiple || this.#isMaintained()) return;
+    this.closeDropdown();
+    this.selectValue(sought.dataset.value!);
+    // The choice may have led to another field already.
+    if (!this.matches(':focus-within')) event.preventDefault();
   }
 
   /** Everything of a closed list that shows at once. */

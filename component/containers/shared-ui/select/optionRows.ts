@@ -16,6 +16,8 @@ export class OptionRows {
   #isDrawn = false;
   #rows: HTMLElement[] = [];
   #focused: HTMLElement | null = null;
+  /** Keys have led to the focused row, since the list opened. */
+  #isSought = false;
   #query = '';
 
   constructor(
@@ -25,6 +27,10 @@ export class OptionRows {
 
   get focused(): HTMLElement | null {
     return this.#focused;
+  }
+
+  get sought(): HTMLElement | null {
+    return this.#isSought ? this.#focused : null;
   }
 
   get search(): HTMLInputElement | null {
@@ -83,6 +89,7 @@ export class OptionRows {
     // "Ireland" means Ireland, although the United Kingdom is found by it too.
     const isMeant = (row: HTMLElement) => isEnabled(row) && labelOf(row).toLowerCase() === this.#query;
     this.#move(this.#shown().find(isMeant) ?? this.#shown().find(isEnabled));
+    this.#isSought = this.#query !== '';
   }
 
   clearSearch(): void {
@@ -110,6 +117,7 @@ export class OptionRows {
 
   /** The row that the user most likely looks for when the list opens. */
   focusSelected(): void {
+    this.#isSought = false;
     this.focus(this.#shown().find((row) => row.classList.contains('selected')) ?? this.#shown().find(isEnabled) ?? null);
   }
 
@@ -165,7 +173,9 @@ export class OptionRows {
   }
 
   #move(row: HTMLElement | undefined): void {
-    if (row) this.focus(row, true);
+    if (!row) return;
+    this.focus(row, true);
+    this.#isSought = true;
   }
 
   #shown(): HTMLElement[] {

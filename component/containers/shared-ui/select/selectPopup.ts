@@ -25,6 +25,7 @@ export class SelectPopup {
     private readonly host: HTMLElement,
     private readonly list: HTMLElement,
     private readonly dismiss: () => void,
+    private readonly takeSought: (event: KeyboardEvent) => void,
   ) {
     this.#floating = new FloatingPanel({
       panel: list,
@@ -92,6 +93,7 @@ export class SelectPopup {
       event.preventDefault();
       event.stopPropagation();
     }
+    if (event.key === 'Tab') this.takeSought(event);
     // The list stands at the end of the page; the next field is the one after the trigger, which has the focus again.
     if (isEscape || (event.key === 'Tab' && path.includes(this.list))) this.dismiss();
   }
