@@ -83,6 +83,13 @@ test('edits stay while somebody else changes the settings', () => {
   expect(names('incomeCategoryList')).toEqual(['Salary', 'Gift']);
 });
 
+test('a switch can still be saved after an appearance was chosen', () => {
+  fillConfig({ ...config, deskAppearance: 'light' });
+  EventBus.emit('Realtime:ResourcesChanged', { resources: ['config'], source: 'server' });
+  element('toggleLoans').click();
+  expect(isSaveShown()).toBe(true);
+});
+
 test('an appearance whose answer was lost is what the settings say, once they are read anew', async () => {
   const appearance = () => [currentAppearance().preference, element('appearanceStatus').textContent];
   const follow = (deskAppearance: 'dark' | 'light') => {

@@ -79,7 +79,8 @@ export class SettingsDraft {
   followSettings(): void {
     const present = readSettings(UserState.CONFIG);
     this.settings = mergeSettings(this.#knownSettings, this.settings, present) as SettingsPart;
-    this.#knownSettings = present;
+    // What nobody has edited is the same object in both by now, and the next edit would go unnoticed.
+    this.#knownSettings = structuredClone(present);
   }
 
   followCards(): void {
