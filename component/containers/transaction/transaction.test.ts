@@ -147,6 +147,9 @@ test('a search lists its rows as it is typed, and one that finds nothing leads o
   ]) {
     search.value = text;
     EventBus.emit('Spending:Search');
+    // A space behind the word asks for the same before the sums are there.
+    search.value += ' ';
+    EventBus.emit('Spending:Search');
     await vi.waitFor(() => expect(headline()).toBe(found), { interval: 5 });
   }
   expect($('.transactionEmptyState').textContent).toContain('No Transactions Found');

@@ -91,6 +91,8 @@ export class TransactionEngine {
     entries.forEach(textOf);
   });
   #shown: Draft | null = null;
+  /** The view whose sums stand above the list. */
+  #summed: Draft | null = null;
   #lastLoad = Number.NEGATIVE_INFINITY;
 
   constructor({ bankImportPresentation, deferSummaryHeadlineReveal = true, transactionListAnimation }: TransactionEngineOptions = {}) {
@@ -196,7 +198,7 @@ export class TransactionEngine {
   async #listStored(state: LedgerFilterState, context?: RevealContext): Promise<boolean> {
     const leaving = context ? this.#animation!.exit(context) : true;
     // The old rows begin to fade, what is typed has its rows in view, and news leave the frame to whoever else hears of them.
-    const isBegun = context?.animate === false && !this.#isShown(state) && this.#showNewest(state);
+    if (context?.animate === false && !this.#isShown(state)) this.#showNewest(state);
     if (context) await framePainted();
     const stores = storedLists();
     let draft = this.#compose(state, findStoredEntries(state));
@@ -210,7 +212,7 @@ export class TransactionEngine {
     this.#preparation.start(FinancialState.TRANSACTION.LIST);
     // Rows that move, and figures that count, in one frame would make it a long one.
     await (context?.animate ? framePainted() : pause());
-    if (draft || isBegun) this.#showSummary();
+    this.#showSummary();
     // No letter of a search has to wait for totals that it can't change.
     await framePainted();
     recountLedgerTotals();
@@ -223,12 +225,11 @@ export class TransactionEngine {
   }
 
   /** At least the rows in view: the rest of them may take longer than a frame. */
-  #showNewest(state: LedgerFilterState): boolean {
-    if (!this.#shown) return false;
+  #showNewest(state: LedgerFilterState): void {
+    if (!this.#shown) return;
     const { newest, moreFollow } = findNewestEntries(state);
     const draft = this.#compose(state, newest);
     if (draft) this.#showRows({ ...draft, isBeginning: moreFollow });
-    return draft !== null;
   }
 
   #apply(reply: ProcessTransactionsReply, state: LedgerFilterState): void {
@@ -272,13 +273,15 @@ export class TransactionEngine {
   }
 
   #show(draft: Draft | null): void {
-    if (!draft) return;
     this.#showRows(draft);
     this.#showSummary();
   }
 
+  /** Its rows may be shown already, by a load that was overtaken before it came to their sums. */
   #showSummary(): void {
-    if (this.#shown) this.summary.renderFilterSummary(this.#shown.entries, this.#shown.state);
+    if (!this.#shown || this.#shown === this.#summed) return;
+    this.#summed = this.#shown;
+    this.summary.renderFilterSummary(this.#shown.entries, this.#shown.state);
   }
 
   #showRows(draft: Draft | null): void {
