@@ -115,6 +115,9 @@ export class ContextMenu extends Container {
     };
     updateActionStates(this.customContextMenu, this.context);
     updateSpellingActions(this.context.spelling);
+    // Whatever is shown can be asked for its menu, other menus too: what is shown last lies above them.
+    this.customContextMenu.hidePopover();
+    this.customContextMenu.showPopover();
     this.position(x, y);
     this.customContextMenu.ariaHidden = 'false';
     this.customContextMenu.classList.add('isOpen');
@@ -132,6 +135,7 @@ export class ContextMenu extends Container {
     this.context = null;
     this.customContextMenu.ariaHidden = 'true';
     this.customContextMenu.classList.remove('isOpen');
+    this.customContextMenu.hidePopover();
   }
 
   private choose(item: HTMLElement): void {

@@ -90,8 +90,8 @@ export class DialogKeyboard {
   private hold(event: KeyboardEvent): void {
     // Below the settings it can be neither seen nor reached.
     if (event.defaultPrevented || !this.dialog || holders.at(-1) !== this || this.dialog.closest('[inert]')) return;
-    // Manual Entry stands beside other forms, and has its own keys.
-    if (document.activeElement?.closest('input-ledger-container')) return;
+    // Manual Entry and the search stand beside other forms, and have their own keys.
+    if (document.activeElement?.closest('input-ledger-container, tool-bar-container')) return;
     if (event.key === 'Tab') keepTabInside(this.dialog, event);
     if (event.key !== 'Escape') return;
     event.preventDefault();

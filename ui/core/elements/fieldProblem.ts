@@ -10,6 +10,11 @@ const fieldSize = new ResizeObserver(([{ target }]) => {
   if (target.getClientRects().length === 0) removeNote();
 });
 
+/** A note lies above everything, also above what is opened over its form: that takes the focus. */
+document.addEventListener('focusin', ({ target }) => {
+  if (noted) note.togglePopover(note.parentElement!.contains(target as Node));
+});
+
 const groupOf = (el: HTMLElement) => el.closest('.field') ?? el;
 const lineOf = (el: HTMLElement) => groupOf(el).querySelector('.field-error');
 
@@ -37,7 +42,7 @@ function placeNote(el: HTMLElement, problem: string): void {
   el.style.setProperty('anchor-name', '--field-with-problem');
   note.textContent = problem;
   // What lies outside an open dialog isn't read out.
-  (el.closest('dialog, [role=dialog]') ?? document.body).append(note);
+  (el.closest('dialog, [role=dialog], [role=main]') ?? document.body).append(note);
   note.showPopover();
   fieldSize.observe(el);
 }

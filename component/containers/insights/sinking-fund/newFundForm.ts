@@ -1,5 +1,6 @@
 import '#containers/shared-ui/colour-picker/customColourPicker';
 import { DialogKeyboard } from '#containers/shared-ui/dialogKeyboard';
+import { isInSight } from '#containers/shared-ui/shortcuts/inSight';
 import { fillFields, readFields, type FieldValues } from '#containers/shared-ui/unfinished/formFields';
 import { UiElement } from '#core/elements/element';
 import { showProblem } from '#core/elements/fieldProblem';
@@ -101,8 +102,11 @@ export class NewFundForm {
     void this.add();
   }
 
-  #closeFromOutside({ target }: Event): void {
-    const isInside = target instanceof Element && target.closest('#sinkingFundControls, #newSinkFund, [data-shared-colour-picker-root]');
-    if (!isInside) this.close();
+  /** Whoever searches the ledger, goes to the settings or reads a guide beside it comes back to it. */
+  #closeFromOutside(event: Event): void {
+    const beside =
+      '#sinkingFundControls, #newSinkFund, tool-bar-container, #docsSideContainer, .select-dropdown, [data-shared-colour-picker-root]';
+    const isBeside = event.composedPath().some((node) => node instanceof Element && node.matches(beside));
+    if (!isBeside && isInSight()) this.close();
   }
 }

@@ -169,6 +169,21 @@ test('what was typed for a fund that is refused waits in its form, until the fun
   byId('newSinkFund').click();
 });
 
+test('a search, which opens beside it, leaves a half-typed fund alone', async () => {
+  byId('newSinkFund').click();
+  await expect.poll(() => document.activeElement?.id).toBe('newGoalName');
+  await userEvent.keyboard('Piano');
+  const toolBar = document.body.appendChild(document.createElement('tool-bar-container'));
+  toolBar.style.visibility = 'visible';
+  const search = toolBar.appendChild(document.createElement('input'));
+  search.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+  search.focus();
+  await userEvent.keyboard('{Escape}');
+  toolBar.remove();
+  expect(byId<HTMLInputElement>('newGoalName').value).toBe('Piano');
+  byId('newSinkFund').click();
+});
+
 test('funds that could not be read are asked for again when somebody says so', async () => {
   forgetRead('sinkingFunds');
   Object.assign(FinancialState.SINKING_FUND, { GOALS: {}, DEPOSITS: {} });
@@ -301,6 +316,17 @@ test('whatever is refused, lost or overtaken, all money is always in one place',
   expect(sum(held)).toBe(47_000 + accepted);
   await expect.poll(() => toPence(FinancialState.SINKING_FUND.TOTAL_DEPOSITS)).toBe(sum(held));
   expect([...totals, total()]).toEqual([MAIN_ACCOUNT, MAIN_ACCOUNT]);
+});
+
+test('a target that is being typed outlasts one from another device', async () => {
+  await userEvent.click(within('Car', '.toggleGoalDropdown'));
+  await userEvent.click(within('Car', '.editSinkingFund'));
+  await userEvent.fill(within('Car', '[data-sinking_edit_field=target]'), '650');
+  held.Car.target = 80_000;
+  await readAll();
+  expect((within('Car', '[data-sinking_edit_field=target]') as HTMLInputElement).value).toBe('650');
+  await userEvent.click(within('Car', '.saveSinkingFundEdit'));
+  await expect.poll(() => amounts('Car')).toBe('£450.00 of £650.00');
 });
 
 test('a target changed on another device stays when the fund gets another name here', async () => {
