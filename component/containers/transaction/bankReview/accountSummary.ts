@@ -1,11 +1,19 @@
 import type { CustomSelect } from '#containers/shared-ui/select/customSelect';
 import { write } from '#core/elements/write';
 import { html, optionMarkup } from '#core/markup';
+import { UserState } from '#core/state/userState';
+import { countReview, type BankAccount } from '#domain/banks';
+import { currencyOfRegion } from '#domain/currencies';
 import type { BankActivity } from './records/bankActivity';
 import { accountBalance, accountName, syncHealth } from './records/recordWords';
 
+/** More than somebody would want to decide about one by one. */
+const MANY = 5;
+
 /** Above the list: which account it is about, and how that stands. */
-export function renderAccountSummary({ accounts, chosenAccounts, accountId }: BankActivity): void {
+export function renderAccountSummary(activity: BankActivity): void {
+  const { accounts, chosenAccounts, accountId } = activity;
+  renderCardNotice(activity);
   write('bankSyncAccountEyebrow', accounts.length > 1 ? 'Accounts' : 'Account');
   write('bankSyncHealth', syncHealth(chosenAccounts));
   const balance = accountBalance(chosenAccounts);
@@ -24,6 +32,22 @@ export function renderAccountSummary({ accounts, chosenAccounts, accountId }: Ba
     select.parseOptions();
   }
   select.value = accountId;
+}
+
+/** Only then do its payments need nobody to say what they came to. */
+function isInOwnCurrency({ balance }: BankAccount): boolean {
+  const { CODE } = currencyOfRegion(UserState.REGION);
+  return balance.balances.every(({ balanceAmount }) => balanceAmount.currency === CODE);
+}
+
+/** Nothing of an account without a card is added by itself, and only the settings have its card. */
+function renderCardNotice({ accounts, chosenAccounts, filter }: BankActivity): void {
+  const lacksCard = (each: BankAccount) => each.connectionActive && !each.configuredCard && isInOwnCurrency(each);
+  const account = chosenAccounts.find((each) => lacksCard(each) && countReview([each]) >= MANY);
+  const notice = document.getElementById('bankCardNotice');
+  if (notice) notice.hidden = !account || filter === 'history';
+  if (account)
+    write('bankCardNoticeText', `Choose the card of ${accountName(account, accounts)}, and its payments are added by themselves.`);
 }
 
 export function renderTabCounts(activity: BankActivity): void {

@@ -76,6 +76,7 @@ export class BankSyncReview {
     this.#tab.attachListeners();
     this.#controls.attachListeners(listId);
     UiElement.onEvent('bankSyncReviewRetry', 'click', 'reviewRetry', () => this.#activity.refresh());
+    UiElement.onEvent('chooseBankCard', 'click', 'reviewCard', () => EventBus.emit('LinkedBank:OpenSettingsConnection'));
     UiElement.onEvent('bankSyncAccountSelect', 'change', 'reviewAccount', () => this.#selectAccount());
     UiEvents.onClick('.bankSyncFilterTab', (_event, { dataset }) =>
       this.#showFilter(dataset.bank_sync_filter === 'history' ? 'history' : 'needs_review'),

@@ -60,8 +60,8 @@ export class ReviewList {
   #leave(row: BankReviewRow, next = ''): void {
     this.focusRecord(next);
     const { bankImportId: id } = row.lumetoBankTransaction;
-    // The user has decided about it here, and only the answer didn't come.
-    if (this.feedback.isUnanswered(id)) return;
+    // The user has decided about it here: the answer is still to be told, or didn't come.
+    if (this.feedback.isBusy(id) || this.feedback.isUnanswered(id)) return;
     const why = this.feedback.isTakenAlong(id) ? '' : ': it was decided on another device, or its bank has changed it';
     const message = `“${this.choices.valuesOf(row).name}” waits no more${why}.`;
     EventBus.emit('Notification:Show', { eyebrow: 'Bank Activity', title: 'Already Decided', message, tone: 'info' });

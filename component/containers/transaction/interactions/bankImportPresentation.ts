@@ -19,6 +19,8 @@ export class BankImportPresentation {
   readonly #seen = new Set<string>();
   readonly #unsent = new Set<string>();
   #isSending = false;
+  /** At the last look something lay over the list, such as the settings. Once it has gone, the rows need a second in sight. */
+  #isCovered = false;
   #checkTimer = 0;
   readonly #retry = new Retry(() => this.#flushSeenImports());
 
@@ -57,6 +59,9 @@ export class BankImportPresentation {
     // Examples are nothing that the user has seen of their own.
     if (document.hidden || isTourActive() || !viewport?.clientHeight) return;
     const bounds = viewport.getBoundingClientRect();
+    const wasCovered = this.#isCovered;
+    this.#isCovered = isCovered(viewport, bounds);
+    if (this.#isCovered || wasCovered) return this.scheduleVisibilityCheck();
     const rows = Array.from(viewport.querySelectorAll<HTMLElement>('.bankAutoImportUnseen')).filter((row) => isInSight(row, bounds));
     for (const row of rows) {
       const { bankAutoImportId = '', bankAutoImportIds = bankAutoImportId } = row.dataset;
@@ -91,6 +96,10 @@ export class BankImportPresentation {
     });
     await this.#flushSeenImports();
   }
+}
+
+function isCovered(list: HTMLElement, { left, top, width, height }: DOMRect): boolean {
+  return !list.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
 function isInSight(row: HTMLElement, bounds: DOMRect): boolean {

@@ -84,7 +84,9 @@ export class BankActivity {
 
   /** What a decision has made of records. */
   replace(records: readonly BankReviewRow[]): void {
-    for (const record of records) this.#recount(record);
+    // What is being read may count them already.
+    if (this.#reading) this.#isAskedAgain = true;
+    else for (const record of records) this.#recount(record);
     for (const list of this.#lists.values()) if (list.isRead) list.replace(records);
     this.hooks.onChange();
   }
