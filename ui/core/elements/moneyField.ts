@@ -80,6 +80,20 @@ export const MoneyField = {
       ListenerRegistry.upsertListener(el, type, 'moneyField', () => judge(el, field), { capture: true });
   },
 
+  /**
+   * For a field that is drawn anew while somebody types there: leaving the page would finish its "3." as 3. The answer
+   * gives the new field what is half typed.
+   */
+  lift(el: HTMLInputElement): (next: HTMLInputElement) => void {
+    const field = fields.get(el);
+    const { value } = el;
+    MoneyField.unmark(el);
+    return (next) => {
+      if (field) fields.set(next, field);
+      next.value = value;
+    };
+  },
+
   unmark(el: HTMLElement): void {
     fields.delete(el);
     for (const type of events) ListenerRegistry.offEventDo(el, type, 'moneyField');

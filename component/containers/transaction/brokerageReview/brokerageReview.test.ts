@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { LumetoService } from '#core/service/lumetoService';
 import { clearResourceCaches } from '#core/state/storage';
 import { UserState } from '#core/state/userState';
@@ -68,6 +69,12 @@ test('news leave the caret where somebody types, and a decision gives the focus 
   field('fee', 'category').setSelectionRange(2, 2);
   await review.refresh();
   expect([document.activeElement, field('fee', 'category').selectionStart]).toEqual([field('fee', 'category'), 2]);
+  type(field('fee', 'amount'), '');
+  field('fee', 'amount').focus();
+  await userEvent.keyboard('-3,');
+  await review.refresh();
+  await userEvent.keyboard('50');
+  expect(field('fee', 'amount').value).toBe('-3,50');
   const save = card('fee').querySelector<HTMLElement>('.brokerageActivitySave')!;
   save.focus();
   save.click();

@@ -97,9 +97,17 @@ export class BrokerageReview {
       nextCursor: this.#nextCursor,
       isLoading: this.#isLoading,
     });
-    redrawInPlace(list, () => new UiElement(list).html(section));
-    for (const field of list.querySelectorAll<HTMLInputElement>('.brokerageAmount'))
-      MoneyField.mark(field, { isSigned: true, currency: field.dataset.currency });
+    const typed = list.querySelector<HTMLInputElement>('.brokerageAmount:focus');
+    const typedId = typed?.dataset.brokerageAmount ?? '';
+    const goOn = typed && this.#drafts.has(typedId) ? MoneyField.lift(typed) : null;
+    redrawInPlace(list, () => {
+      new UiElement(list).html(section);
+      for (const field of list.querySelectorAll<HTMLInputElement>('.brokerageAmount')) {
+        const { brokerageAmount, currency } = field.dataset;
+        if (brokerageAmount === typedId) goOn?.(field);
+        MoneyField.mark(field, { isSigned: true, currency });
+      }
+    });
   }
 
   async save(id: string): Promise<void> {
