@@ -95,8 +95,9 @@ function serveApplication(dataFolder: string): void {
     await app?.close();
     process.exit();
   });
-  // Ctrl+C reaches the whole group of processes, and the application may still need its server for a moment.
-  process.on('SIGINT', () => {});
+  // Ctrl+C and the end of the desktop's session reach all processes at once: the application may still need its server for
+  // a moment, and the database is closed only when that has ended.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 }
 
 if (process.send && LUMETO_SERVER_DATA) {
