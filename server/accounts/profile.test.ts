@@ -125,6 +125,10 @@ test('a deleted account is gone with everything in it, and others stay', async (
   expect(await otherDevice.get('/account')).toMatchObject({ message: 'Unauthorized', code: 'ACCOUNT_DELETED' });
   const resume = { method: 'POST', url: '/auth', headers: { cookie: `lumeto_trust_token=${trust}` }, payload: { hwid: 'a' } } as const;
   expect((await app.server.inject(resume)).json()).toMatchObject({ success: false, code: 'ACCOUNT_DELETED' });
+  // Whoever signs up there next must not hear the same at the next start.
+  const newcomer = { username: 'cleo', email: 'cleo@example.org', password: PASSWORD, hwid: 'a' };
+  const { cookies } = await app.server.inject({ ...resume, url: '/create', payload: newcomer });
+  expect(cookies).toContainEqual(expect.objectContaining({ name: 'lumeto_trust_token', maxAge: 0 }));
 });
 
 test('a deletion goes on while a bank does not answer, and the receipt tells how far it is', async () => {

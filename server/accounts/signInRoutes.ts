@@ -98,6 +98,8 @@ function wasNeverUsed({ emailVerified, lastLoginAt }: User): boolean {
 }
 
 async function admit(context: ServerContext, user: User, request: FastifyRequest, reply: FastifyReply) {
+  // Whoever signs up takes the place of somebody that this device may still be trusted with, though their account has gone.
+  forgetTrust(context, request, reply);
   if (user.emailVerified) return enter(context, user, request, reply);
   return { requiresEmailVerification: true as const, email: user.email, ...(await sendMissingCode(context, user)) };
 }
