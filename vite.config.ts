@@ -30,7 +30,8 @@ function plainContainerPages(): Plugin {
     name: 'plain-container-pages',
     configureServer({ config, middlewares }) {
       middlewares.use((request, response, next) => {
-        const path = request.url?.split('?', 1)[0] ?? '';
+        // What a script imports as text has a question mark, and is Vite's.
+        const path = request.url ?? '';
         if (!/^\/component\/containers\/[\w/-]+\.html$/.test(path)) return next();
         readFile(join(config.root, path), 'utf8').then((page) => {
           response.setHeader('content-type', 'text/html; charset=utf-8');

@@ -38,7 +38,7 @@ export async function measureEntry(page) {
   await page.keyboard.type('Tesco Metro', { delay: 120 });
   await page.waitForTimeout(500);
   const letter = await page.evaluate(() => window.stopWatching());
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
   await page.evaluate(() => {
     for (const id of ['category', 'cardType']) {
       const select = document.getElementById(id);
