@@ -31,6 +31,7 @@ export const releases: readonly ReleaseEntry[] = [
       ),
       h3('Your accounts'),
       ul(
+        'Link your own banks and brokerages with keys of your own. Without keys there are practice ones, whose payments are made up.',
         'Linked accounts are only read. Lumeto never moves money.',
         'What a bank reports enters your ledger by itself, or waits for your review.',
       ),
@@ -40,8 +41,6 @@ export const releases: readonly ReleaseEntry[] = [
         'A device that you trust signs you in by itself, until you sign out.',
         'Guides and tours explain every part. Press {CONTROL_KEY} + D and point at what you want to know.',
       ),
-      h3('Still to come'),
-      ul('Real banks and brokerages: for now, a sandbox inside Lumeto plays them.'),
     ],
   },
 ];

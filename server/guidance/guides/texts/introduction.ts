@@ -36,7 +36,7 @@ export const yourData: Guide = {
     <p>Lumeto only reads your linked banks and brokerages, and never moves money. Your password keeps others out of your account.</p>
     <h2>Back up and restore</h2>
     <p>Close Lumeto, then copy the whole folder <strong>Lumeto</strong> from your applications’ data. To restore a backup, put it in the folder’s place.</p>
-    <h2>Use Lumeto on another computer</h2>
+    <h2>Use Lumeto on another computer, or a new laptop</h2>
     <p>Install it there, and put a copy of the same folder in the place of the one there. From then on the two know nothing of each other, so go on with one of them.</p>
     <h2>Export</h2>
     <p>Lumeto can’t export your ledger to a spreadsheet or print it yet.</p>

@@ -109,7 +109,7 @@ export const overview: Guide = {
         <h2>Open the list</h2>
         <p>Click the clock in the tool bar, or press <kbd>Ctrl</kbd> <kbd>E</kbd>. <strong>Next</strong> leads to older changes.</p>
         <h2>Undo a change</h2>
-        <p>Lumeto can’t take one back by itself. Look here at what you had, then edit the payment or add it again.</p>`,
+        <p>Lumeto can’t undo one by itself. Look here at what you had, then edit the payment or add it again.</p>`,
     },
   ],
 };

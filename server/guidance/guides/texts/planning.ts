@@ -6,6 +6,7 @@ const budgets: Guide = {
   text: `
     <p>A budget sets a monthly limit for your expenses in some categories, and tells in time when it runs short.</p>
     <h2>Create a budget</h2>
+    <p>How you set one:</p>
     <ol>
       <li>Open the budget workspace with the arrows beside the tabs, or press <kbd>Ctrl</kbd> <kbd>Shift</kbd> <kbd>B</kbd>.</li>
       <li>Click <strong>New Budget</strong> in the tool bar.</li>
@@ -56,7 +57,7 @@ const sinkingFund: Guide = {
   title: 'Sinking Funds',
   text: `
     <p>A sinking fund is a savings pot for one of your goals, such as a holiday. You give it a target and put money into it whenever you like.</p>
-    <h2>Save for a holiday, or anything else</h2>
+    <h2>Save money for a holiday, or anything else</h2>
     <p>Click <strong>New Fund</strong>, enter a name and a target, and press <strong>Create</strong>.</p>
     <h2>Put money in, or take it back</h2>
     <p>Open the menu of a fund and enter an amount. The money leaves your <a href="#docs/mainAccount">main account</a> and waits in the fund; what you return is free to spend again.</p>

@@ -21,7 +21,7 @@ export const settings: Guide = {
         <h2>Region and currency</h2>
         <p>It follows from your region, which is the country you live in: pounds in the United Kingdom, euros in Germany, dollars in the United States. Another region changes the currency sign of every amount, never the number: nothing in your ledger is converted at an exchange rate. Lumeto asks you first.</p>
         <h2>Email notifications</h2>
-        <p><strong>Transaction Emails</strong> tell of new payments at your linked banks, and <strong>Monthly Report Emails</strong> of a new report.</p>
+        <p>Turn off the emails that you don’t want. <strong>Transaction Emails</strong> tell of new payments at your linked banks, and <strong>Monthly Report Emails</strong> of a new report.</p>
         <h2>Delete your account</h2>
         <p>This removes your ledger, your plans and your linked accounts for good. Lumeto asks for your password first.</p>`,
     },
@@ -48,6 +48,7 @@ export const settings: Guide = {
           <li>Approve the request on your bank’s page, then return to Lumeto.</li>
           <li>Press <strong>Manage</strong> beside the account and choose the <strong>Lumeto card</strong> that it belongs to.</li>
         </ol>
+        <p>Your own bank is listed once Lumeto has keys for it, and its README says how to get them. Until then there are practice banks, whose payments are made up.</p>
         <h2>Choose what is imported</h2>
         <p><strong>Automatic sync</strong> asks the bank for news by itself. <strong>Automatic import</strong> also adds what is clear to your ledger; the rest waits in <a href="#docs/linkedBankWorkspace">Bank Activity</a>.</p>
         <h2>When a bank isn’t syncing</h2>

@@ -27,8 +27,8 @@ export const transactions: Guide = {
           <li><strong>Group</strong> holds several payments to one merchant on one day. Click it to see each.</li>
         </ul>
         <p>The row <strong>Baseline</strong> is your <a href="#docs/mainAccount">opening balance</a>.</p>
-        <h2>Edit a payment</h2>
-        <p>Open the menu at the end of its row, and change its name, amount, date and more. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
+        <h2>Edit a payment, or correct a mistake</h2>
+        <p>Open the menu at the end of its row, and change the amount, the date or whatever else is wrong. To change many at once, use <a href="#docs/bulkEdit">Bulk Edit</a>: press <kbd>Ctrl</kbd> <kbd>N</kbd>, and look at every row before you apply the change.</p>
         <h2>Delete a payment</h2>
         <p>The same menu deletes it. This can’t be undone.</p>
         <h2>Duplicate payments</h2>
