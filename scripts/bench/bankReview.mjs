@@ -16,7 +16,7 @@ function reportPayments(folder) {
     INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
                               import_state, payee_key)
     SELECT format('%08x-0000-4000-8000-%012x', number * 2654435761 % 4294967296, number), user_id, id, 'payment ' || number, 'booked',
-           date('now', format('-%d days', number / 25)), date('now', format('-%d days', number / 25)), -100 - number * 37 % 9000, currency,
+           strftime('%Y%m%d', 'now', format('-%d days', number / 25)), strftime('%Y%m%d', 'now', format('-%d days', number / 25)), -100 - number * 37 % 9000, currency,
            'PAYEE ' || char(65 + number % 26, 65 + number / 26 % 26), 'CARD', iif(number % 5 = 0, 'needs_review', 'baseline'),
            'payee' || char(97 + number % 26, 97 + number / 26 % 26)
     FROM payments, (SELECT user_id, id FROM bank_accounts LIMIT 1) JOIN bank_accounts USING (user_id, id)`);

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import type { BankReviewRow } from '#domain/bankRecords';
 import { dayOf } from '#domain/dates';
+import { details, openHousehold } from '#server/bankPayments/testing/bankHousehold';
 import { configureCard } from '#server/banks/accounts';
 import { keepHistory } from '#server/brokerage/activities';
 import { addAccount } from '#server/brokerage/portfolio';
 import { writeCards } from '#server/ledger/cards';
-import { details, openHousehold } from './testing/bankHousehold';
 
 test('what is clear is imported, what isn’t is asked once and remembered', async () => {
   const { says, sync, pay, one, decide, rows, user, accounts } = await openHousehold();
@@ -36,6 +36,19 @@ test('what is clear is imported, what isn’t is asked once and remembered', asy
   expect(await user.post(`/api/bank-sync/mappings/${mapping.id}/delete`)).toMatchObject({ mappings: [] });
 });
 
+test('the review is read page by page, the newest payments first', async () => {
+  const { says, sync, pay, user } = await openHousehold();
+  for (const name of ['A SMITH', 'B SMITH', 'C SMITH']) {
+    says.current = [...says.current, pay(name, -4000)];
+    await sync();
+  }
+  const read = (cursor: string) => user.get(`/api/bank-sync/review?limit=2&cursor=${cursor}`);
+  const first = await read('');
+  const second = await read(first.nextCursor);
+  const names = [first, second].map(({ transactions }) => transactions.map(({ creditorName }: BankReviewRow) => creditorName));
+  expect([names, second.nextCursor]).toEqual([[['C SMITH', 'B SMITH'], ['A SMITH']], '']);
+});
+
 test('pending payments wait outside the review, and settle without a second row', async () => {
   const { says, sync, pay, read, rows, user, decide } = await openHousehold();
   const hotel = pay('HARBOUR HOTEL', -20_000, { status: 'pending' });
@@ -62,9 +75,9 @@ test('pending payments wait outside the review, and settle without a second row'
 });
 
 test('what was paid before an account was linked stays history, also when it is booked later for more', async () => {
-  const said = { bookedOn: '2026-05-03', valuedOn: '2026-05-03', counterparty: 'TESCO STORES', reference: '' };
+  const said = { bookedOn: 20260503, valuedOn: 20260503, counterparty: 'TESCO STORES', reference: '' };
   const { says, sync, rows, read } = await openHousehold([{ ...said, id: 'a', status: 'pending', amount: -1000 }]);
-  says.current = [{ ...said, id: 'b', status: 'booked', bookedOn: '2026-05-06', valuedOn: '2026-05-06', amount: -1100 }];
+  says.current = [{ ...said, id: 'b', status: 'booked', bookedOn: 20260506, valuedOn: 20260506, amount: -1100 }];
   await sync();
   expect(await rows()).toEqual([]);
   expect((await read('history=true')).map(({ lumetoBankTransaction }) => lumetoBankTransaction.importState)).toEqual(['baseline']);

@@ -1,15 +1,15 @@
+import { Household } from '#server/bankPayments/household';
+import { mappingMigrations } from '#server/bankPayments/storedMappings';
+import { startWork } from '#server/bankPayments/work';
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
-import { checkSeen, hasEffect, ignoreRecord, keepRecord, leaveToBrokerage, removeRecord, restoreRecord, takeRecord } from './decide';
-import { Household } from './household';
-import { deleteMapping, pauseMapping, readMappings } from './mappings/mappings';
-import { mappingMigrations } from './mappings/storedMappings';
+import { checkSeen, ignoreRecord, isDecidedSo, keepRecord, leaveToBrokerage, removeRecord, restoreRecord, takeRecord } from './decisions';
 import { importByHand } from './importing';
+import { deleteMapping, pauseMapping, readMappings } from './mappings';
 import { misfiledRowsMigrations } from './misfiledRows';
-import { reconcile } from './reconcile';
 import { tellOutcome } from './outcome';
-import { readReview } from './reading';
-import { openDesk } from './rows';
+import { reconcile } from './reconcile';
+import { readReview } from './reviewList';
 
 /** What linked banks report, on its way into the ledger. */
 export const bankReview: Field = {
@@ -22,8 +22,8 @@ export const bankReview: Field = {
     routes.task('POST /api/bank-sync/review/{id}/import', async ({ user, params, body }) => {
       const { result, resourceVersions } = context.changes.commit(user.id, (raise) => {
         raise('bankSync');
-        const desk = openDesk(context, user.id, raise);
-        return { ...importByHand(desk, takeRecord(desk, params.id), body), ...tellOutcome(desk) };
+        const work = startWork(context, user.id, raise);
+        return { ...importByHand(work, takeRecord(work, params.id), body), ...tellOutcome(work) };
       });
       // The question is kept: the page reads it next.
       if (result.reviewRequired)
@@ -37,26 +37,26 @@ export const bankReview: Field = {
 
     routes.write('POST /api/bank-sync/review/{id}/reconcile', ({ user, params, body }, raise) => {
       raise('bankSync');
-      return reconcile(openDesk(context, user.id, raise), params.id, body);
+      return reconcile(startWork(context, user.id, raise), params.id, body);
     });
 
     const decisions = { ignore: ignoreRecord, keep: keepRecord, remove: removeRecord, restore: restoreRecord };
     for (const name of ['ignore', 'keep', 'remove', 'restore'] as const)
       routes.write(`POST /api/bank-sync/review/{id}/${name}`, ({ user, params, body }, raise) => {
         raise('bankSync');
-        const desk = openDesk(context, user.id, raise);
-        const record = takeRecord(desk, params.id);
-        if (!hasEffect(record, name)) {
+        const work = startWork(context, user.id, raise);
+        const record = takeRecord(work, params.id);
+        if (!isDecidedSo(record, name)) {
           checkSeen(record, body.expectedMatcherToken);
-          decisions[name](desk, record);
+          decisions[name](work, record);
         }
-        return tellOutcome(desk);
+        return tellOutcome(work);
       });
 
     routes.write('POST /api/bank-sync/review/{id}/brokerage-transfer', ({ user, params, body }, raise) => {
       raise('bankSync');
-      const desk = openDesk(context, user.id, raise);
-      return { ...leaveToBrokerage(desk, takeRecord(desk, params.id), body), ...tellOutcome(desk) };
+      const work = startWork(context, user.id, raise);
+      return { ...leaveToBrokerage(work, takeRecord(work, params.id), body), ...tellOutcome(work) };
     });
 
     routes.read('GET /api/bank-sync/mappings', ({ user, query }) =>

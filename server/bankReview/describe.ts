@@ -2,24 +2,23 @@ import { createHash } from 'node:crypto';
 import type { BankReconciliation, BankReconciliationCandidate, BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
 import { formatIsoDay } from '#domain/dates';
 import { fromPence } from '#domain/money';
-import { selectRecords, type StoredRecord } from '#server/banks/records';
+import { hasDoubtfulDate, ledgerDay, selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
+import { findBrokerages } from '#server/bankPayments/brokerages';
+import type { Household } from '#server/bankPayments/household';
+import { rowOf } from '#server/bankPayments/ledgerRows';
+import { areSides } from '#server/bankPayments/matchers';
+import { suggest } from '#server/bankPayments/suggest';
+import { loanRepaymentOf, type Suggestion } from '#server/bankPayments/suggestedRow';
 import { statementOf } from '#server/core/database';
 import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
-import { suggest } from './classify';
-import { areSides } from './engine';
-import { findBrokerages } from './brokerages';
-import { ledgerDate } from './days';
-import type { Household } from './household';
-import { hasDoubtfulDate } from './sort';
-import { loanRepaymentOf, type Suggestion } from './suggestion';
 
 /** A record as the review shows it. */
-export function describeRecord(household: Household, record: StoredRecord): BankReviewRow {
+export function describeRecord(household: Household, record: BankRecord): BankReviewRow {
   const { accountId, amount, currency, counterparty, cardScheme } = record;
   return {
-    bookingDate: record.bookedOn,
-    valueDate: record.valuedOn,
+    bookingDate: formatIsoDay(record.bookedOn),
+    valueDate: formatIsoDay(record.valuedOn),
     ...(amount < 0 ? { creditorName: counterparty } : { debtorName: counterparty }),
     transactionAmount: { amount: fromPence(amount).toFixed(2), currency },
     accountId,
@@ -29,10 +28,10 @@ export function describeRecord(household: Household, record: StoredRecord): Bank
   };
 }
 
-function describeMeta(household: Household, record: StoredRecord): BankTransactionMeta {
-  const { store, userId, accounts } = household;
-  const { entryId, accountId, status } = record;
-  const row = entryId === null ? undefined : findEntry(store, userId, entryId);
+function describeMeta(household: Household, record: BankRecord): BankTransactionMeta {
+  const { accounts } = household;
+  const { accountId, status } = record;
+  const row = rowOf(household, record);
   const suggestion = suggest(household, record);
   const reconciliation = reconciliationOf(household, record, row);
   return {
@@ -56,7 +55,7 @@ function describeMeta(household: Household, record: StoredRecord): BankTransacti
 }
 
 /** What was withdrawn before it reached the ledger is listed nowhere. */
-function describeState({ state, goneAt }: StoredRecord, row?: StoredEntry): Pick<BankTransactionMeta, 'importState' | 'canImport'> {
+function describeState({ state, goneAt }: BankRecord, row?: StoredEntry): Pick<BankTransactionMeta, 'importState' | 'canImport'> {
   if (row) return { importState: state === 'held' ? 'baseline' : state, canImport: state === 'needs_review' };
   if (goneAt !== null) return { importState: 'superseded', canImport: false };
   return { importState: state === 'held' ? 'baseline' : state, canImport: state !== 'ignored' && state !== 'superseded' };
@@ -71,7 +70,7 @@ function describeImport({ store }: Household, row?: StoredEntry): Stamp {
 
 const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource, seen_at AS userSeenAt FROM ledger_imports WHERE entry_id = ?`;
 
-function reasonsOf({ question, dismissed, state, goneAt }: StoredRecord, row?: StoredEntry, reconciliation?: BankReconciliation) {
+function reasonsOf({ question, dismissed, state, goneAt }: BankRecord, row?: StoredEntry, reconciliation?: BankReconciliation) {
   const isAsked = row !== undefined || reconciliation !== undefined;
   if (!isAsked && dismissed === 'ahead' && goneAt === null) return ['dated_ahead' as const];
   // The user has taken it out of the ledger because the bank had withdrawn it.
@@ -80,26 +79,26 @@ function reasonsOf({ question, dismissed, state, goneAt }: StoredRecord, row?: S
 }
 
 /** Pending payments of accounts that import by themselves need nobody. */
-function waitsForBooking({ accounts }: Household, { status, state, accountId, isManual }: StoredRecord): boolean {
-  return status === 'pending' && state === 'new' && isManual === 0 && accounts.get(accountId)?.importsByItself === true;
+function waitsForBooking({ accounts }: Household, { status, state, accountId, asksUser }: BankRecord): boolean {
+  return status === 'pending' && state === 'new' && asksUser === 0 && accounts.get(accountId)?.importsByItself === true;
 }
 
 /** Names all that a decision about a record rests on. */
-export function matcherToken(record: StoredRecord): string {
+export function matcherToken(record: BankRecord): string {
   const { accountId, payeeKey, amount, currency, status, bookedOn, valuedOn } = record;
   return digest([accountId, payeeKey, amount, currency, status, bookedOn, valuedOn, record.goneAt === null]);
 }
 
 export function describePayee(
   { accounts }: Household,
-  { accountId, amount, counterparty }: Pick<StoredRecord, 'accountId' | 'amount' | 'counterparty'>,
+  { accountId, amount, counterparty }: Pick<BankRecord, 'accountId' | 'amount' | 'counterparty'>,
 ) {
   const [direction, preposition] = amount < 0 ? ['to', 'from'] : ['from', 'into'];
   return `Payments ${direction} ${counterparty || 'somebody without a name'} ${preposition} ${accounts.get(accountId)?.label ?? 'this account'}`;
 }
 
 /** The details of the row that stands for it, which the user may have changed. */
-function classificationOf(household: Household, record: StoredRecord, row: StoredEntry): Suggestion['classification'] {
+function classificationOf(household: Household, record: BankRecord, row: StoredEntry): Suggestion['classification'] {
   return {
     ledger: row.ledger,
     merchant: row.name,
@@ -115,7 +114,7 @@ function classificationOf(household: Household, record: StoredRecord, row: Store
 }
 
 /** The question about a record, as it stands now: candidates that have been decided otherwise meanwhile are gone. */
-export function reconciliationOf(household: Household, record: StoredRecord, row?: StoredEntry): BankReconciliation | undefined {
+export function reconciliationOf(household: Household, record: BankRecord, row?: StoredEntry): BankReconciliation | undefined {
   const { question, state } = record;
   if (state !== 'needs_review' || !question) return undefined;
   const records = readNamed(household, question.records);
@@ -135,7 +134,7 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
       record,
       records.find(({ status }) => status === 'pending'),
     ),
-    confirmedDate: record.confirmedOn,
+    confirmedDate: record.confirmedOn === null ? null : formatIsoDay(record.confirmedOn),
     ...(row ? { currentLedger: { amount: fromPence(row.pence), date: formatIsoDay(row.day) } } : {}),
     reasons: [...question.reasons],
   };
@@ -143,7 +142,7 @@ export function reconciliationOf(household: Household, record: StoredRecord, row
 }
 
 /** In the order in which they are named. */
-function readNamed({ store, userId }: Household, ids: readonly string[]): StoredRecord[] {
+function readNamed({ store, userId }: Household, ids: readonly string[]): BankRecord[] {
   if (ids.length === 0) return [];
   const records = selectRecords(store, 'WHERE +user_id = ? AND import_id IN (SELECT value FROM json_each(?))', userId, JSON.stringify(ids));
   return ids.flatMap((id) => records.find(({ importId }) => importId === id) ?? []);
@@ -152,20 +151,26 @@ function readNamed({ store, userId }: Household, ids: readonly string[]): Stored
 type Booking = Pick<BankReconciliation, 'originalAmount' | 'settledAmount' | 'originalPendingDate' | 'settlementDate'>;
 
 /** What was pending, and what the bank has made of it. */
-function describeBooking({ currency }: Household, record: StoredRecord, pending?: StoredRecord): Booking {
+function describeBooking({ currency }: Household, record: BankRecord, pending?: BankRecord): Booking {
   const money = (pence: number | null | undefined) => (pence === null || pence === undefined ? null : fromPence(Math.abs(pence)));
   if (record.status === 'pending')
-    return { originalAmount: money(record.amount), settledAmount: null, originalPendingDate: ledgerDate(record), settlementDate: null };
+    return {
+      originalAmount: money(record.amount),
+      settledAmount: null,
+      originalPendingDate: formatIsoDay(ledgerDay(record)),
+      settlementDate: null,
+    };
+  const pendingOn = record.pendingOn ?? (pending && ledgerDay(pending));
   return {
     originalAmount: money(record.pendingAmount ?? pending?.amount),
     settledAmount: record.currency === currency ? money(record.amount) : null,
-    originalPendingDate: record.pendingOn ?? (pending ? ledgerDate(pending) : null),
-    settlementDate: record.bookedOn,
+    originalPendingDate: pendingOn ? formatIsoDay(pendingOn) : null,
+    settlementDate: formatIsoDay(record.bookedOn),
   };
 }
 
-function recordCandidate(household: Household, record: StoredRecord, other: StoredRecord): BankReconciliationCandidate {
-  const row = other.entryId === null ? undefined : findEntry(household.store, household.userId, other.entryId);
+function recordCandidate(household: Household, record: BankRecord, other: BankRecord): BankReconciliationCandidate {
+  const row = rowOf(household, other);
   const isOneAccount = other.accountId === record.accountId;
   return {
     bankImportId: other.importId,
@@ -174,7 +179,7 @@ function recordCandidate(household: Household, record: StoredRecord, other: Stor
     canSettle: record.entryId === null && (isOneAccount || areSides(record, other, household.accounts)),
     canLink: false,
     amount: fromPence(Math.abs(other.amount)),
-    date: ledgerDate(other),
+    date: formatIsoDay(ledgerDay(other)),
     ...(other.state === 'held' ? {} : { importState: other.state }),
   };
 }

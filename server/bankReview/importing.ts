@@ -2,54 +2,55 @@ import type { BankImportResult, MappingOutcome } from '#domain/bankReview';
 import { fitsPayment } from '#domain/ledger/bankPayments';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
-import type { StoredRecord } from '#server/banks/records';
+import { selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
+import { fateOf, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
+import { sideOf, type Household } from '#server/bankPayments/household';
+import { importRecord, link } from '#server/bankPayments/ledgerLinks';
+import { addRow, removeRow, rowOf, type RowChoices } from '#server/bankPayments/ledgerRows';
+import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
+import { findQuestion } from '#server/bankPayments/matchers';
+import { findMapping, nothingToRemember, saveMapping, type RuleState } from '#server/bankPayments/storedMappings';
+import { suggest } from '#server/bankPayments/suggest';
+import { readSurroundings } from '#server/bankPayments/surroundings';
+import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { editEntry } from '#server/ledger/edit';
-import { findEntry } from '#server/ledger/entries';
 import type { StoredEntry } from '#server/ledger/storedEntry';
-import { suggest } from './classify';
-import { checkSeen, keepRecord, reconsider } from './decide';
-import { findQuestion } from './engine';
-import { sideOf, type Household } from './household';
-import { become, importRecord, link } from './links';
-import { findMapping, nothingToRemember, saveMapping, type RuleState } from './mappings/storedMappings';
-import { addRow, removeRow, type Desk, type RowChoices } from './rows';
-import { sortPayee } from './sort';
-import { lookAround } from './surroundings';
+import { checkSeen, keepRecord } from './decisions';
 
 type Request = Incoming<'POST /api/bank-sync/review/{id}/import'>['body'];
 
 /** Adds a payment to the ledger as the user wants it, or says that a question about it comes first. */
-export function importByHand(desk: Desk, record: StoredRecord, request: Request): BankImportResult {
+export function importByHand(work: Work, record: BankRecord, request: Request): BankImportResult {
   const { entryId, state } = record;
   if (entryId !== null && state === 'imported') return { alreadyImported: true, rowId: entryId };
   checkSeen(record, request.expectedMatcherToken);
-  if (state === 'superseded') throw new Refusal('A newer bank record has replaced this transaction. Refresh Bank Activity.');
-  if (state === 'ignored') throw new Refusal('This transaction is ignored. Restore it before you add it to your ledger.');
+  if (fateOf(record) === 'shownTwice') throw new Refusal('A newer bank record has replaced this transaction. Refresh Bank Activity.');
+  if (isIgnored(record)) throw new Refusal('This transaction is ignored. Restore it before you add it to your ledger.');
   if (entryId === null && record.goneAt !== null) throw new Refusal('The bank has withdrawn this transaction. Refresh Bank Activity.');
-  if (entryId === null && hasOpenQuestion(desk, record)) return { reviewRequired: true };
-  const row = record.entryId === null ? undefined : findEntry(desk.context.store, desk.userId, record.entryId);
-  const choices = readChoices(desk, record, request, row);
-  const result = row ? replaceRow(desk, record, row, choices) : { rowId: importRecord(desk, record, choices, 'manual') };
-  const mapping = request.rememberMapping === true ? remember(desk, record, choices, request.inHand) : undefined;
-  if (!row && request.rememberMapping === false) refuseToRemember(desk, record, choices);
-  reconsider(desk, record);
+  if (entryId === null && hasOpenQuestion(work, record)) return { reviewRequired: true };
+  const row = rowOf(work.household, record);
+  const choices = readChoices(work, record, request, row);
+  const result = row ? replaceRow(work, record, row, choices) : { rowId: importRecord(work, record, choices, 'manual') };
+  const mapping = request.rememberMapping === true ? remember(work, record, choices, request.inHand) : undefined;
+  if (!row && request.rememberMapping === false) refuseToRemember(work, record, choices);
+  reconsider(work, record);
   return { ...result, ...(mapping && { mapping }) };
 }
 
 /** What looks like another payment, or like a row that was typed, is never added without asking. */
-function hasOpenQuestion(desk: Desk, record: StoredRecord): boolean {
+function hasOpenQuestion(work: Work, record: BankRecord): boolean {
   // The user wants it now: a pending payment is looked at as closely as a booked one.
-  const question = findQuestion(lookAround(desk.household, { ...record, status: 'booked' }));
-  if (question) become(desk, record, { is: 'open', question });
+  const question = findQuestion(readSurroundings(work.household, { ...record, status: 'booked' }));
+  if (question) setFate(work, record, { is: 'open', question });
   return question !== null;
 }
 
-function readChoices(desk: Desk, record: StoredRecord, request: Request, row?: StoredEntry): RowChoices {
-  const { household } = desk;
-  const { ledger, action } = readKind(desk, record, request, row);
+function readChoices(work: Work, record: BankRecord, request: Request, row?: StoredEntry): RowChoices {
+  const { household } = work;
+  const { ledger, action } = readKind(work, record, request, row);
   const account = household.accounts.get(record.accountId);
   const pence = row?.pence ?? readAmount(household, record, request);
   const card = account?.isCredit ? account.card! : textOf(request.card);
@@ -64,7 +65,7 @@ function readChoices(desk: Desk, record: StoredRecord, request: Request, row?: S
   };
 }
 
-function readKind({ household }: Desk, record: StoredRecord, request: Request, row?: StoredEntry): Pick<RowChoices, 'ledger' | 'action'> {
+function readKind({ household }: Work, record: BankRecord, request: Request, row?: StoredEntry): Pick<RowChoices, 'ledger' | 'action'> {
   const ledger = LEDGER_KINDS.find((kind) => kind === request.ledger);
   if (!ledger) throw new Refusal('Choose what kind of transaction this is.');
   const action = ledger === 'CreditRepay' ? normaliseCreditAction(request.action) : undefined;
@@ -78,14 +79,14 @@ function readKind({ household }: Desk, record: StoredRecord, request: Request, r
   );
 }
 
-function readLoan(household: Household, record: StoredRecord, { loanId, overpaymentAmount }: Request) {
+function readLoan(household: Household, record: BankRecord, { loanId, overpaymentAmount }: Request) {
   const { loanRepayment } = suggest(household, record).classification;
   const overpaidPence = toPence(Number(overpaymentAmount ?? 0));
   return { name: '', loanId: Number(loanId), overpaidPence, paymentRail: loanRepayment?.paymentRail ?? 'bank_transfer' };
 }
 
 /** The bank's word counts, but for a payment in another currency: what that cost only the user can say. */
-function readAmount({ currency }: Household, record: StoredRecord, request: Request): Pence {
+function readAmount({ currency }: Household, record: BankRecord, request: Request): Pence {
   const isForeign = record.currency !== currency;
   const paid = Math.abs(record.amount);
   if (!isForeign && request.ledger === 'LoanRepay') return paid;
@@ -100,24 +101,19 @@ function readAmount({ currency }: Household, record: StoredRecord, request: Requ
 }
 
 /** The payment keeps its place in the ledger, with all records that belong to it. */
-function replaceRow(desk: Desk, record: StoredRecord, row: StoredEntry, choices: RowChoices): BankImportResult {
-  const { store } = desk.context;
+function replaceRow(work: Work, record: BankRecord, row: StoredEntry, choices: RowChoices): BankImportResult {
   if (row.ledger === choices.ledger) {
-    editEntry(desk.context, desk.userId, { id: row.id, tag: row.ledger, updates: updatesOf(choices) }, desk.raise);
-    keepRecord(desk, record);
+    editEntry(work.context, work.userId, { id: row.id, tag: row.ledger, updates: updatesOf(choices) }, work.raise);
+    keepRecord(work, record);
     return { rowId: row.id, updatedExisting: true };
   }
   if (row.spread_id !== null) throw new Refusal('This purchase is spread over months. Change it in the ledger.');
-  const linked = store.prepare('SELECT import_id AS importId, role FROM bank_records WHERE entry_id = ?').all(row.id) as {
-    importId: string;
-    role: string | null;
-  }[];
-  removeRow(desk, row.id);
-  const rowId = addRow(desk, record, choices, row.day);
-  link(desk, record, rowId, { source: 'manual', role: record.role });
-  const relink = store.prepare("UPDATE bank_records SET entry_id = ?, role = ?, import_state = 'imported' WHERE import_id = ?");
-  for (const { importId, role } of linked) relink.run(rowId, role, importId);
-  keepRecord(desk, record);
+  const linked = selectRecords(work.context.store, 'WHERE entry_id = ?', row.id);
+  removeRow(work, row.id);
+  const rowId = addRow(work, record, choices, row.day);
+  link(work, record, rowId, { source: 'manual', role: record.role });
+  for (const each of linked) updateRecord(work, each, { state: 'imported', entryId: rowId, role: each.role });
+  keepRecord(work, record);
   return { rowId, reclassifiedExisting: true, previousLedger: { type: row.ledger } };
 }
 
@@ -138,19 +134,19 @@ const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
   LoanRepay: 'loan_repayment',
 };
 
-function remember(desk: Desk, record: StoredRecord, choices: RowChoices, inHand: unknown): MappingOutcome {
+function remember(work: Work, record: BankRecord, choices: RowChoices, inHand: unknown): MappingOutcome {
   if (record.payeeKey === '') return nothingToRemember;
-  saveRule(desk, record, choices, 'active');
-  sortPayee(desk, record, inHand);
+  saveRule(work, record, choices, 'active');
+  matchPayee(work, record, inHand);
   return { saved: true, message: '' };
 }
 
 /** Whoever wants nothing remembered is asked the next time too, unless a rule stands already. */
-function refuseToRemember(desk: Desk, record: StoredRecord, choices: RowChoices): void {
-  if (record.payeeKey !== '' && !findMapping(desk.context.store, desk.userId, record)) saveRule(desk, record, choices, 'refused');
+function refuseToRemember(work: Work, record: BankRecord, choices: RowChoices): void {
+  if (record.payeeKey !== '' && !findMapping(work.context.store, work.userId, record)) saveRule(work, record, choices, 'refused');
 }
 
-function saveRule({ context, userId, household }: Desk, record: StoredRecord, choices: RowChoices, state: RuleState): void {
+function saveRule({ context, userId, household }: Work, record: BankRecord, choices: RowChoices, state: RuleState): void {
   const { ledger, category, region, sinkingFund, action, loanId, card } = choices;
   const merchant = ledger === 'LoanRepay' ? (household.loans.find(({ id }) => id === loanId)?.name ?? '') : choices.name;
   // The account may get another card: then its payments go there.

@@ -1,37 +1,39 @@
-import type { BankReconcileResult } from '#domain/bankReview';
 import type { BankReconciliation, BankReconciliationCandidate } from '#domain/bankRecords';
+import type { BankReconcileResult } from '#domain/bankReview';
 import { dayOf, parseIsoDay } from '#domain/dates';
 import type { ResourceName } from '#domain/resources';
-import type { StoredRecord } from '#server/banks/records';
+import { hasDoubtfulDate, ledgerDay, type BankRecord } from '#server/bankPayments/bankRecord';
+import { setFate, updateRecord } from '#server/bankPayments/fate';
+import { adoptAmount, asksAboutTyped, joinSides, link, refund, settle } from '#server/bankPayments/ledgerLinks';
+import { addRow, changeDay, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
+import { reconsider } from '#server/bankPayments/matchAgain';
+import { findEvidentSides, findQuestion } from '#server/bankPayments/matchers';
+import { matchRecords } from '#server/bankPayments/matchRecords';
+import { readSurroundings } from '#server/bankPayments/surroundings';
+import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
-import { dayOfIso, ledgerDate } from './days';
-import { keepRecord, reconsider, takeRecord } from './decide';
+import { keepRecord, takeRecord } from './decisions';
 import { reconciliationOf } from './describe';
-import { findEvidentSides, findQuestion } from './engine';
-import { adoptAmount, asksAboutTyped, become, joinSides, link, note, refund, settle } from './links';
 import { tellOutcome } from './outcome';
-import { addRow, changeDay, removeRow, type Desk } from './rows';
-import { hasDoubtfulDate, sortRecords } from './sort';
-import { lookAround } from './surroundings';
 
 type Request = Incoming<'POST /api/bank-sync/review/{id}/reconcile'>['body'];
 
 /** Answers the question about a record, and tells how everything stands that it touched. */
-export function reconcile(desk: Desk, id: string, request: Request): BankReconcileResult {
+export function reconcile(work: Work, id: string, request: Request): BankReconcileResult {
   const changed = new Set<ResourceName>();
-  const noting: Desk = {
-    ...desk,
+  const noting: Work = {
+    ...work,
     raise: (...resources) => {
       for (const resource of resources) changed.add(resource);
-      desk.raise(...resources);
+      work.raise(...resources);
     },
   };
-  const { context, userId, household, touched } = desk;
-  const record = takeRecord(desk, id);
-  const row = record.entryId === null ? undefined : findEntry(context.store, userId, record.entryId);
+  const { household, touched } = work;
+  const record = takeRecord(work, id);
+  const row = rowOf(household, record);
   const question = reconciliationOf(household, record, row);
   if (!question || question.reviewToken !== request.expectedReviewToken)
     throw new Refusal('The bank or ledger details changed. Refresh Bank Activity and review again.', {
@@ -43,7 +45,7 @@ export function reconcile(desk: Desk, id: string, request: Request): BankReconci
   reconsider(noting, record);
   // What they ask may rest on it.
   for (const each of named) touched.add(each);
-  return { changedResources: [...changed], ...tellOutcome(desk) };
+  return { changedResources: [...changed], ...tellOutcome(work) };
 }
 
 function findCandidate({ candidates }: BankReconciliation, request: Request): BankReconciliationCandidate | undefined {
@@ -54,74 +56,73 @@ function findCandidate({ candidates }: BankReconciliation, request: Request): Ba
 }
 
 function answer(
-  desk: Desk,
-  record: StoredRecord,
+  work: Work,
+  record: BankRecord,
   request: Request,
   question: BankReconciliation,
   candidate: BankReconciliationCandidate | undefined,
 ): void {
   const { action } = request;
-  if (action === 'date') return confirmDate(desk, record, request.confirmedDate);
-  if (action === 'dismiss' && record.entryId !== null) return keepRecord(desk, record);
+  if (action === 'date') return confirmDate(work, record, request.confirmedDate);
+  if (action === 'dismiss' && record.entryId !== null) return keepRecord(work, record);
   if (question.needsDateConfirmation) throw new Refusal('Confirm the purchase date first.');
-  if (action === 'separate') return keepApart(desk, record, question);
-  if (action === 'settle' && (candidate?.canSettle || (!candidate && record.entryId !== null))) return settleWith(desk, record, candidate);
-  if (action === 'link' && candidate?.canLink && record.entryId === null) return linkTo(desk, record, candidate.ledgerId!);
+  if (action === 'separate') return keepApart(work, record, question);
+  if (action === 'settle' && (candidate?.canSettle || (!candidate && record.entryId !== null))) return settleWith(work, record, candidate);
+  if (action === 'link' && candidate?.canLink && record.entryId === null) return linkTo(work, record, candidate.ledgerId!);
   throw new Refusal('This choice doesn’t fit the transaction any more. Refresh Bank Activity and review again.');
 }
 
 /** Without another record the row follows the bank. */
-function settleWith(desk: Desk, record: StoredRecord, candidate: BankReconciliationCandidate | undefined): void {
+function settleWith(work: Work, record: BankRecord, candidate: BankReconciliationCandidate | undefined): void {
   if (!candidate) {
-    adoptAmount(desk, record);
-    return changeDay(desk, record.entryId!, dayOfIso(ledgerDate(record)));
+    adoptAmount(work, record);
+    return changeDay(work, record.entryId!, ledgerDay(record));
   }
-  const other = takeRecord(desk, candidate.bankImportId!);
-  if (other.accountId !== record.accountId) return joinSides(desk, record, other, 'manual');
-  settle(desk, record, other);
-  sortRecords(desk, [other]);
+  const other = takeRecord(work, candidate.bankImportId!);
+  if (other.accountId !== record.accountId) return joinSides(work, record, other, 'manual');
+  settle(work, record, other);
+  matchRecords(work, [other]);
 }
 
-function linkTo(desk: Desk, record: StoredRecord, entryId: number): void {
-  const row = findEntry(desk.context.store, desk.userId, entryId);
-  const card = desk.household.accounts.get(record.accountId)?.card;
+function linkTo(work: Work, record: BankRecord, entryId: number): void {
+  const row = findEntry(work.context.store, work.userId, entryId);
+  const card = work.household.accounts.get(record.accountId)?.card;
   if (record.amount > 0 && row?.ledger === 'Spending' && card && row.card !== card) {
-    removeRow(desk, entryId);
+    removeRow(work, entryId);
     const bill = { ledger: 'CreditRepay', pence: row.pence, name: card, category: '', card, region: '', action: 'repayment' } as const;
-    return link(desk, record, addRow(desk, record, bill, row.day), { source: 'manual' });
+    return link(work, record, addRow(work, record, bill, row.day), { source: 'manual' });
   }
   if (record.amount > 0 && row?.ledger === 'Spending') {
-    if (!asksAboutTyped(desk, record)) refund(desk, record, entryId, 'manual');
+    if (!asksAboutTyped(work, record)) refund(work, record, entryId, 'manual');
     return;
   }
-  link(desk, record, entryId, { source: 'manual', isTyped: true });
+  link(work, record, entryId, { source: 'manual', isTyped: true });
   // A bill may have been typed as spending, and the card's bank has told of it as well.
-  const [side] = findEvidentSides(lookAround(desk.household, record));
-  if (side) joinSides(desk, record, side.record, 'manual');
+  const [side] = findEvidentSides(readSurroundings(work.household, record));
+  if (side) joinSides(work, record, side.record, 'manual');
 }
 
 /** They are different payments, and nobody asks again. */
-function keepApart(desk: Desk, record: StoredRecord, { candidates }: BankReconciliation): void {
+function keepApart(work: Work, record: BankRecord, { candidates }: BankReconciliation): void {
   const apart = candidates.map(({ bankImportId, ledgerId }) => bankImportId ?? String(ledgerId));
-  note(desk, record, { keptApart: [...new Set([...record.keptApart, ...apart])] });
-  if (record.entryId !== null) return keepRecord(desk, record);
-  askTheRest(desk, record);
+  updateRecord(work, record, { keptApart: [...new Set([...record.keptApart, ...apart])] });
+  if (record.entryId !== null) return keepRecord(work, record);
+  askTheRest(work, record);
 }
 
 /** What is left to ask is asked; without a question the user goes on with the details. */
-function askTheRest(desk: Desk, record: StoredRecord): void {
-  const { household } = desk;
-  const look = lookAround(household, record);
-  const question = findQuestion(look);
-  become(desk, record, { is: 'open', isReady: !question && look.suggestion.isSure, question });
+function askTheRest(work: Work, record: BankRecord): void {
+  const { household } = work;
+  const around = readSurroundings(household, record);
+  const question = findQuestion(around);
+  setFate(work, record, { is: 'open', isReady: !question && around.suggestion.isSure, question });
 }
 
-function confirmDate(desk: Desk, record: StoredRecord, value: unknown): void {
-  const text = textOf(value);
-  const day = parseIsoDay(text);
+function confirmDate(work: Work, record: BankRecord, value: unknown): void {
+  const day = parseIsoDay(textOf(value));
   if (day === null) throw new Refusal('Choose the date of the purchase.');
-  if (day > dayOf(desk.context.now())) throw new Refusal('The purchase date can’t be in the future.');
-  note(desk, record, { confirmedOn: text });
-  if (record.entryId !== null) changeDay(desk, record.entryId, day);
-  else if (!hasDoubtfulDate(record)) askTheRest(desk, record);
+  if (day > dayOf(work.context.now())) throw new Refusal('The purchase date can’t be in the future.');
+  updateRecord(work, record, { confirmedOn: day });
+  if (record.entryId !== null) changeDay(work, record.entryId, day);
+  else if (!hasDoubtfulDate(record)) askTheRest(work, record);
 }

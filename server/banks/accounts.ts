@@ -2,16 +2,16 @@ import { createHash } from 'node:crypto';
 import type { BankAccount } from '#domain/banks';
 import { mentions } from '#domain/ledger/bankPayments';
 import { fromPence, type Pence } from '#domain/money';
-import { Household } from '#server/bankReview/household';
-import { readMappings } from '#server/bankReview/mappings/mappings';
-import { countRecords } from '#server/bankReview/reading';
-import { sortWaiting } from '#server/bankReview/sort';
+import { Household } from '#server/bankPayments/household';
+import { matchWaiting } from '#server/bankPayments/matchAgain';
+import { readMappings } from '#server/bankReview/mappings';
+import { countRecords } from '#server/bankReview/reviewList';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { readCards } from '#server/ledger/cards';
-import { bankDate, type GrantedAccount } from './aggregator';
+import { bankDay, type GrantedAccount } from './aggregator';
 import { holdMissed } from './recovery';
 import type { BankConnection } from './storedConnections';
 import { nextSync } from './sync';
@@ -75,7 +75,7 @@ export function attachAccounts({ store, now }: ServerContext, connection: BankCo
       institutionName: connection.name,
       name,
       currency,
-      today: bankDate(now(), bankZone),
+      today: bankDay(now(), bankZone),
       now: now().toISOString(),
     });
   }
@@ -180,12 +180,12 @@ export function changeBankAccount(
   if (configuredCard === null || typeof configuredCard === 'string') {
     configureCard(store, userId, accountId, configuredCard);
     if (account.configuredCard !== configuredCard) holdMissed(store, userId, accountId, raise);
-    return sortWaiting(context, userId, accountId, raise);
+    return matchWaiting(context, userId, accountId, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {
     change(store, userId, accountId, 'auto_import', Number(autoImportEnabled));
-    return sortWaiting(context, userId, accountId, raise);
+    return matchWaiting(context, userId, accountId, raise);
   }
   if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
   change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));

@@ -1,7 +1,7 @@
-import { dayOf, formatIsoDay, makeDay } from '#domain/dates';
+import { dayOf, makeDay, type Day } from '#domain/dates';
 import { getZonedDateParts } from '#domain/markets/zonedTime';
 import type { Pence } from '#domain/money';
-import { DAY_MS } from '#server/core/time';
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
 
 /**
  * What the server needs of an open-banking aggregator: the service that asks
@@ -20,7 +20,7 @@ export interface BankAggregator {
    * Everything the bank shows of an account since a day, by the day of booking, and what is on it. What is
    * missing counts as withdrawn, so a reading that breaks off has to fail: with a `BankReadError` when the reason is known.
    */
-  readAccount(sourceId: string, since: IsoDate, account: KnownAccount): Promise<AccountReading>;
+  readAccount(sourceId: string, since: Day, account: KnownAccount): Promise<AccountReading>;
 }
 
 /** What is known of an account since it was linked. */
@@ -38,7 +38,7 @@ export interface AccountReading {
    * `transactions`, or has been withdrawn. Of this day and those before it some or all may be out of reach, which says nothing
    * about them. Left out, it is the day that was asked for. An account that shows nothing at all leaves it out, too.
    */
-  since?: IsoDate;
+  since?: Day;
 }
 
 /**
@@ -56,23 +56,11 @@ export class BankReadError extends Error {
   }
 }
 
-/** YYYY-MM-DD */
-export type IsoDate = string;
-
-/** The day that the user's calendar shows at a moment. */
-export function isoDate(time: Date | number): IsoDate {
-  return formatIsoDay(dayOf(new Date(time)));
-}
-
 /** The day at a bank, which is another than the user's while they travel. */
-export function bankDate(time: Date, timeZone?: string): IsoDate {
-  if (!timeZone) return isoDate(time);
+export function bankDay(time: Date, timeZone?: string): Day {
+  if (!timeZone) return dayOf(time);
   const { year, month, day } = getZonedDateParts(time, timeZone);
-  return formatIsoDay(makeDay(year, month, day));
-}
-
-export function shiftDate(date: IsoDate, days: number): IsoDate {
-  return new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10);
+  return makeDay(year, month, day);
 }
 
 export type Consent =
@@ -89,18 +77,4 @@ export interface GrantedAccount {
   currency: string;
   /** Where the bank is, by whose calendar it dates payments; the user's own while nobody says. */
   timeZone?: string;
-}
-
-export interface BankTransaction {
-  /** The bank's own id, if it gives one; a payment may get another when it is booked. */
-  id?: string;
-  status: 'pending' | 'booked';
-  bookedOn: IsoDate;
-  valuedOn: IsoDate;
-  /** Negative for money going out. */
-  amount: Pence;
-  counterparty: string;
-  reference: string;
-  /** "VISA", where the bank tells. */
-  cardScheme?: string;
 }

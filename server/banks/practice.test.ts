@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { syncAccounts } from '#server/testing/linkedAccount';
 import { openTestApp, type TestApp } from '#server/testing/testApp';
-import { isoDate } from './aggregator';
+import { dayOf } from '#domain/dates';
 
 /** Says yes on the page that a practice bank shows. */
 async function approve({ server }: TestApp, link: string): Promise<void> {
@@ -66,7 +66,7 @@ test('a made-up bank that looked real ends at the next start, and so does all pr
   const ada = own.signIn('ada');
   const card = await ada.post('/goCardless/createRequisition', { bank: 'PRACTICE_CARD' });
   await approve(own, card.link);
-  const today = isoDate(new Date());
+  const today = dayOf(new Date());
   const tea = { id: '1', status: 'booked', bookedOn: today, valuedOn: today, amount: -300, counterparty: 'Tea', reference: '' } as const;
   await syncAccounts(own.context, async () => ({ balance: 0, transactions: [tea] }));
   own.context.store.exec("UPDATE bank_records SET import_state = 'ignored'");

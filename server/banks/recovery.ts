@@ -1,24 +1,26 @@
+import { addDays, formatIsoDay, type Day } from '#domain/dates';
 import type { BankRecovery, RecoveryChoice } from '#domain/banks';
-import { sortRecovered } from '#server/bankReview/sort';
+import type { StoredImportState } from '#server/bankPayments/bankRecord';
+import { matchRecovered } from '#server/bankPayments/matchAgain';
+import { SETTLES_WITHIN_DAYS } from '#server/bankPayments/compareRecords';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
-import { SETTLES_WITHIN_DAYS } from './recognition';
-import type { StoredImportState } from './records';
 
 /** What missed payments become. Those to be imported are sorted then as if they had just come. */
 const stateAfter: Record<RecoveryChoice, StoredImportState> = { import: 'new', review: 'needs_review', ignore: 'ignored' };
 
 /** The missed activity that waits for the user's choice, if there is any. */
 export function readRecovery(store: Store, connectionId: string): BankRecovery | undefined {
-  return store
+  const missed = store
     .prepare(
-      `SELECT valued_on AS fromDate, account_id AS accountId
+      `SELECT valued_on AS fromDay, account_id AS accountId
        FROM bank_records JOIN bank_accounts ON bank_accounts.user_id = bank_records.user_id AND bank_accounts.id = account_id
        WHERE connection_id = ? AND import_state = 'held' ORDER BY valued_on LIMIT 1`,
     )
-    .get(connectionId) as BankRecovery | undefined;
+    .get(connectionId) as { fromDay: Day; accountId: string } | undefined;
+  return missed && { fromDate: formatIsoDay(missed.fromDay), accountId: missed.accountId };
 }
 
 /**
@@ -27,24 +29,28 @@ export function readRecovery(store: Store, connectionId: string): BankRecovery |
  * reading or after it.
  */
 export function holdMissed(store: Store, userId: number, accountId: string, raise: Raise): void {
-  if (store.prepare(HOLD_MISSED).run({ userId, accountId }).changes > 0) raise('banks');
+  const [first, last] = store.prepare(PURCHASE_DAYS).raw().get({ userId, accountId }) as [Day, Day] | [null, null];
+  if (first === null) return;
+  // Of what was pending when the card went some is older than the last purchase that was booked by then.
+  const since = Math.max(first, addDays(last, -SETTLES_WITHIN_DAYS));
+  if (store.prepare(HOLD_MISSED).run({ userId, accountId, since }).changes > 0) raise('banks');
 }
 
-/**
- * Of what was pending when the card went some is older than the last purchase that was booked by then. An account that was
- * linked since and has the same card has taken the former one's place already.
- */
-const HOLD_MISSED = `
+const PURCHASES = `
   WITH purchases AS (
     SELECT account_id, valued_on, card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
     WHERE bank_records.user_id = @userId AND ledger = 'Spending'
       AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)
-      AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId)))
+      AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId)))`;
+
+const PURCHASE_DAYS = `${PURCHASES} SELECT min(valued_on), max(valued_on) FROM purchases`;
+
+/** An account that was linked since and has the same card has taken the former one's place already. */
+const HOLD_MISSED = `${PURCHASES}
   UPDATE bank_records SET import_state = 'held'
-  WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline'
+  WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline' AND valued_on >= @since
     AND NOT EXISTS (SELECT 1 FROM bank_accounts WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL
                       AND configured_card = (SELECT card FROM purchases) AND imports_from >= (SELECT max(valued_on) FROM purchases))
-    AND valued_on >= (SELECT max(min(valued_on), date(max(valued_on), '-${SETTLES_WITHIN_DAYS} days')) FROM purchases)
     AND (valued_on, amount, payee_key) NOT IN (
       SELECT valued_on, amount, payee_key FROM bank_records
       WHERE user_id = @userId AND account_id IN (SELECT account_id FROM purchases) AND (status = 'booked' OR entry_id IS NOT NULL))`;
@@ -65,5 +71,5 @@ export function recover(context: ServerContext, userId: number, connectionId: st
     )
     .pluck()
     .all(stateAfter[choice], choice === 'review' ? 1 : 0, userId, connectionId) as string[];
-  if (choice !== 'ignore') sortRecovered(context, userId, recovered, choice === 'import', raise);
+  if (choice !== 'ignore') matchRecovered(context, userId, recovered, choice === 'import', raise);
 }

@@ -1,19 +1,20 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Day } from '#domain/dates';
+import { selectRecords, type BankTransaction } from '#server/bankPayments/bankRecord';
 import { changeConfig } from '#server/config/config';
-import { addEntry } from '#server/ledger/entries';
 import { writeCards } from '#server/ledger/cards';
+import { addEntry } from '#server/ledger/entries';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, changeBankAccount, dropAccounts, readBankAccounts } from './accounts';
-import { BankReadError, type BankAggregator, type BankTransaction } from './aggregator';
+import { BankReadError, type BankAggregator } from './aggregator';
 import type { BankConnection } from './storedConnections';
-import { selectRecords } from './records';
 import { syncDueAccounts } from './sync';
 
 const HOUR = 3_600_000;
 
 function payment(id: string | undefined, day: number, counterparty: string, more: Partial<BankTransaction> = {}): BankTransaction {
-  const date = `2026-05-${String(day).padStart(2, '0')}`;
+  const date = 20260500 + day;
   return { ...(id ? { id } : {}), status: 'booked', bookedOn: date, valuedOn: date, amount: -850, counterparty, reference: '', ...more };
 }
 
@@ -113,9 +114,9 @@ test('of two equal payments the one still shown is itself, also under a new id',
   const { sync, records } = openAccount();
   // Several, as the kept ones come in any order.
   const shops = ['Tea', 'Tube', 'Taxi', 'Kiosk', 'Cinema', 'Bakery', 'Florist', 'Museum'];
-  const pay = (bookedOn: string) => shops.map((shop) => payment(bookedOn + shop, 1, shop, { valuedOn: '2026-02-19', bookedOn }));
-  await sync([...pay('2026-02-20'), ...pay('2026-02-21')]);
-  await sync(pay('2026-02-21').map((shown) => ({ ...shown, id: `new ${shown.id}` })));
+  const pay = (bookedOn: Day) => shops.map((shop) => payment(`${bookedOn} ${shop}`, 1, shop, { valuedOn: 20260219, bookedOn }));
+  await sync([...pay(20260220), ...pay(20260221)]);
+  await sync(pay(20260221).map((shown) => ({ ...shown, id: `new ${shown.id}` })));
   expect(records().filter(({ goneAt }) => goneAt !== null)).toEqual([]);
 });
 
@@ -123,10 +124,8 @@ test('a booked payment remembers what it said while it was pending', async () =>
   const { sync, records } = openAccount();
   await sync([]);
   await sync([payment('1', 20, 'Hotel', { status: 'pending' })]);
-  await sync([payment('1', 20, 'Hotel', { bookedOn: '2026-05-22', amount: -910 })]);
-  expect(records()).toMatchObject([
-    { status: 'booked', amount: -910, bookedOn: '2026-05-22', pendingAmount: -850, pendingOn: '2026-05-20' },
-  ]);
+  await sync([payment('1', 20, 'Hotel', { bookedOn: 20260522, amount: -910 })]);
+  expect(records()).toMatchObject([{ status: 'booked', amount: -910, bookedOn: 20260522, pendingAmount: -850, pendingOn: 20260520 }]);
 });
 
 test('only what comes after the first reading is new, and what was missed waits for a decision', async () => {
@@ -164,7 +163,7 @@ test('what a bank dates ahead when it is linked is left to the user: the opening
   const [tea, rent] = [payment('1', 20, 'Tea'), payment('2', 21, 'Rent')];
   await sync([tea, { ...rent, status: 'pending' }]);
   await sync([tea, rent]);
-  expect(records().map(({ counterparty, state, isManual }) => [counterparty, state, isManual])).toEqual([
+  expect(records().map(({ counterparty, state, asksUser }) => [counterparty, state, asksUser])).toEqual([
     ['Tea', 'baseline', 0],
     ['Rent', 'needs_review', 1],
   ]);

@@ -1,19 +1,11 @@
-import { sortNews } from '#server/bankReview/sort';
+import { addDays, dayOf, type Day } from '#domain/dates';
+import type { BankTransaction, StoredImportState } from '#server/bankPayments/bankRecord';
+import { takeReading } from '#server/bankPayments/takeReading';
 import type { Raise } from '#server/core/changes';
 import type { ServerContext } from '#server/core/context';
 import { DAY_MS } from '#server/core/time';
-import {
-  BankReadError,
-  isoDate,
-  shiftDate,
-  type AccountReading,
-  type BankAggregator,
-  type BankTransaction,
-  type IsoDate,
-  type KnownAccount,
-} from './aggregator';
+import { BankReadError, type AccountReading, type BankAggregator, type KnownAccount } from './aggregator';
 import { mailNewPayments } from './paymentMails';
-import { keepRecords, type StoredImportState } from './records';
 import { holdMissed } from './recovery';
 
 const HOUR_MS = 3_600_000;
@@ -29,19 +21,19 @@ export function nextSync(now: Date): string {
   return new Date(now.getTime() + SYNC_EVERY_MS).toISOString();
 }
 
-function historyStart(now: Date): IsoDate {
-  return shiftDate(isoDate(now), -HISTORY_DAYS);
+function historyStart(now: Date): Day {
+  return addDays(dayOf(now), -HISTORY_DAYS);
 }
 
 interface SyncedAccount {
   currency: string;
-  importsFrom: IsoDate;
+  importsFrom: Day;
   /** Today at the bank, which may be a day ahead of the user. */
-  bankDay: IsoDate;
+  bankDay: Day;
   lastSuccessAt: string | null;
   isAfterPause: number;
   /** The latest day that waits for a decision about missed activity. */
-  heldUntil: IsoDate | null;
+  heldUntil: Day | null;
 }
 
 /**
@@ -56,12 +48,8 @@ function syncAccount(
   raise: Raise,
 ): void {
   const { store, now } = context;
-  const [at, today] = [now().toISOString(), isoDate(now())];
-  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today }) as SyncedAccount;
-  const kept = keepRecords(store, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, (transaction) =>
-    firstState(account, transaction, today),
-  );
-  if (account.lastSuccessAt === null) holdMissed(store, userId, accountId, raise);
+  const [at, today] = [now().toISOString(), dayOf(now())];
+  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today, tomorrow: addDays(today, 1) }) as SyncedAccount;
   store
     .prepare(
       `UPDATE bank_accounts
@@ -70,12 +58,14 @@ function syncAccount(
        WHERE user_id = @userId AND id = @accountId`,
     )
     .run({ balance, userId, accountId, at, importsFrom: account.importsFrom, next: nextSync(now()) });
-  sortNews(context, userId, accountId, kept, at, raise);
+  const stateOf = (transaction: BankTransaction) => firstState(account, transaction, today);
+  takeReading(context, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, stateOf, raise);
+  if (account.lastSuccessAt === null) holdMissed(store, userId, accountId, raise);
 }
 
 /** An account that was linked while the clock was ahead would take nothing for new until that day. */
 const SYNCED_ACCOUNT = `
-  SELECT currency, min(imports_from, @today) AS importsFrom, min(max(imports_from, @today), date(@today, '+1 day')) AS bankDay,
+  SELECT currency, min(imports_from, @today) AS importsFrom, min(max(imports_from, @today), @tomorrow) AS bankDay,
          last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
@@ -86,7 +76,7 @@ const isFirstReading = ({ lastSuccessAt, isAfterPause }: SyncedAccount) => lastS
  * The opening balance holds whatever the first reading brings, unless the account was linked before. If its bank could only
  * be read days after, what was paid on these days is new. Of what a bank dates ahead only the user knows whether it is in there.
  */
-function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today: IsoDate): StoredImportState {
+function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today: Day): StoredImportState {
   const { importsFrom, bankDay } = account;
   const isFirst = isFirstReading(account);
   if (valuedOn < importsFrom || (isFirst && valuedOn === importsFrom)) return 'baseline';

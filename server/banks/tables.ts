@@ -12,6 +12,20 @@ const countOut = `UPDATE bank_standings SET count = count - 1, version = version
                     AND awaits_booking = ${awaitsBooking('OLD')} AND ${isListed('OLD')};`;
 const counted = ['import_state', 'entry_id', 'gone_at', 'status', 'is_manual', 'amount', 'booked_on', 'question'];
 
+const countingTriggers = `
+          CREATE TRIGGER bank_records_come AFTER INSERT ON bank_records BEGIN ${countIn} END;
+          CREATE TRIGGER bank_records_go AFTER DELETE ON bank_records BEGIN ${countOut} END;
+          CREATE TRIGGER bank_records_change AFTER UPDATE OF ${counted.join(', ')} ON bank_records
+          WHEN ${counted.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ')}
+          BEGIN ${countOut} ${countIn} END;`;
+
+/** "2026-05-20" becomes 20260520. */
+const toDays = (table: string, column: string, rule = '') => `
+          ALTER TABLE ${table} RENAME COLUMN ${column} TO former_day;
+          ALTER TABLE ${table} ADD COLUMN ${column} INTEGER ${rule};
+          UPDATE ${table} SET ${column} = CAST(replace(former_day, '-', '') AS INTEGER) WHERE former_day IS NOT NULL;
+          ALTER TABLE ${table} DROP COLUMN former_day;`;
+
 export const bankMigrations: Migration[] = [
   {
     name: 'banks-1',
@@ -182,11 +196,7 @@ export const bankMigrations: Migration[] = [
           INSERT INTO bank_standings
           SELECT user_id, account_id, import_state, ${awaitsBooking('bank_records')} AS awaits, count(*), 1
           FROM bank_records WHERE ${isListed('bank_records')} GROUP BY user_id, account_id, import_state, awaits;
-          CREATE TRIGGER bank_records_come AFTER INSERT ON bank_records BEGIN ${countIn} END;
-          CREATE TRIGGER bank_records_go AFTER DELETE ON bank_records BEGIN ${countOut} END;
-          CREATE TRIGGER bank_records_change AFTER UPDATE OF ${counted.join(', ')} ON bank_records
-          WHEN ${counted.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ')}
-          BEGIN ${countOut} ${countIn} END;
+          ${countingTriggers}
           -- The few that wait are found at once among years of payments.
           CREATE INDEX bank_records_waiting ON bank_records (user_id, booked_on, import_id) WHERE import_state IN ('new', 'needs_review')`,
   },
@@ -232,5 +242,33 @@ export const bankMigrations: Migration[] = [
     name: 'banks-13-account-numbers',
     // By its number an account is known again where the service lists its bank under another name.
     sql: "ALTER TABLE bank_accounts ADD COLUMN number_key TEXT NOT NULL DEFAULT ''",
+  },
+  {
+    name: 'banks-14-days',
+    // The ledger's days are numbers: a statement that compared the two found the wrong payments, and nobody heard of it.
+    sql: `DROP TRIGGER bank_records_come;
+          DROP TRIGGER bank_records_go;
+          DROP TRIGGER bank_records_change;
+          DROP INDEX bank_records_by_day;
+          DROP INDEX bank_records_by_booking;
+          DROP INDEX bank_records_by_amount;
+          DROP INDEX bank_records_by_payee;
+          DROP INDEX bank_records_linked;
+          DROP INDEX bank_records_moved;
+          DROP INDEX bank_records_waiting;
+          ${toDays('bank_records', 'booked_on', 'NOT NULL DEFAULT 0')}
+          ${toDays('bank_records', 'valued_on', 'NOT NULL DEFAULT 0')}
+          ${toDays('bank_records', 'pending_on')}
+          ${toDays('bank_records', 'confirmed_on')}
+          ${toDays('bank_accounts', 'imports_from', 'NOT NULL DEFAULT 0')}
+          ${toDays('removed_bank_accounts', 'imports_from', 'NOT NULL DEFAULT 0')}
+          CREATE INDEX bank_records_by_day ON bank_records (user_id, booked_on, import_id);
+          CREATE INDEX bank_records_by_booking ON bank_records (user_id, account_id, booked_on);
+          CREATE INDEX bank_records_by_amount ON bank_records (user_id, amount, booked_on);
+          CREATE INDEX bank_records_by_payee ON bank_records (user_id, payee_key, booked_on);
+          CREATE INDEX bank_records_linked ON bank_records (user_id, account_id, payee_key, booked_on) WHERE entry_id IS NOT NULL;
+          CREATE INDEX bank_records_moved ON bank_records (user_id, account_id, payee_key, booked_on) WHERE mate_id IS NOT NULL;
+          CREATE INDEX bank_records_waiting ON bank_records (user_id, booked_on, import_id) WHERE import_state IN ('new', 'needs_review');
+          ${countingTriggers}`,
   },
 ];

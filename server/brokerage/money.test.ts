@@ -3,7 +3,7 @@ import type { BrokerageActivityItem, CapitalAccount } from '#domain/brokerages';
 import { dayOf, formatIsoDay } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { fromPence } from '#domain/money';
-import { randomFrom } from '#server/bankReview/year/life';
+import { randomFrom } from '#server/bankPayments/testing/year/life';
 import { playSnapTrade, position, told } from '#server/testing/standInSnapTrade';
 import { openTestApp, type TestApp, type TestReply } from '#server/testing/testApp';
 import type { BrokerageActivity, GrantedAccount } from './aggregator';

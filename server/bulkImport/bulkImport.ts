@@ -1,7 +1,7 @@
 import type { AliasResolution } from '#domain/bulkImport';
 import { namesIssuer } from '#domain/ledger/cardMovements';
-import { Household } from '#server/bankReview/household';
-import { findMerchant } from '#server/bankReview/merchants';
+import { Household } from '#server/bankPayments/household';
+import { findMerchant } from '#server/bankPayments/merchants';
 import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { KnownPayment } from '#domain/bulkImport';
 import { mentions } from '#domain/ledger/bankPayments';
-import { Household } from '#server/bankReview/household';
-import { findInLedger, type ReviewedPayment } from '#server/bankReview/inLedger';
+import { findInLedger, type ReviewedPayment } from '#server/bankPayments/findInLedger';
+import { Household } from '#server/bankPayments/household';
 import type { Store } from '#server/core/database';
 import { recordOf, textOf } from '#server/core/input';
 

@@ -72,4 +72,5 @@ export const stepOrder = [
   'sinking-funds-4-names',
   'ledger-4-cancelled-price',
   'brokerage-links-2',
+  'banks-14-days',
 ] as const;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { toPence } from '#domain/money';
-import { findMapping, saveMapping } from '#server/bankReview/mappings/storedMappings';
-import type { StoredRecord } from '#server/banks/records';
+import type { BankRecord } from '#server/bankPayments/bankRecord';
+import { findMapping, saveMapping } from '#server/bankPayments/storedMappings';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 import { fundMovements } from './sinkingFunds';
 
@@ -81,7 +81,7 @@ test('a fund keeps its filters and its rules under a new name', async () => {
     search: { fields: ['all'], query: 'Car' },
   });
   const saved = await user.post('/api/transaction/filter-presets', { name: 'Car', filters: filters('Car') });
-  const record = { accountId: 'a', payeeKey: 'garage', counterparty: 'Garage', amount: -5000 } as StoredRecord;
+  const record = { accountId: 'a', payeeKey: 'garage', counterparty: 'Garage', amount: -5000 } as BankRecord;
   const choices = { ledger: 'Spending', merchant: 'Garage', category: 'Car', region: 'France', sinkingFund: 'Car' } as const;
   saveMapping(store, user.id, record, 'import', { choices });
 

@@ -4,7 +4,7 @@ import { mergeChange } from '#domain/merge';
 import { fromPence, type Pence } from '#domain/money';
 import { fundKey, type SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
-import { renameMappedFund } from '#server/bankReview/mappings/storedMappings';
+import { renameMappedFund } from '#server/bankPayments/storedMappings';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';

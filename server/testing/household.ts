@@ -1,5 +1,5 @@
 import { dayOf, formatDay } from '#domain/dates';
-import { isoDate, type BankTransaction } from '#server/banks/aggregator';
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
 import { DAY_MS } from '#server/core/time';
 import { openDemoUser } from '#server/demo/demoUser';
 import { demoCards } from '#server/demo/household';
@@ -45,7 +45,7 @@ export async function openDemoHousehold(): Promise<{ app: TestApp; user: TestUse
     await syncAccounts(context, async () => ({ balance: 0, transactions }));
   };
   const pay = (counterparty: string, amount: number): BankTransaction => {
-    const day = isoDate(time);
+    const day = dayOf(new Date(time));
     return {
       id: counterparty,
       status: 'booked',

@@ -72,10 +72,10 @@ test('a bank is linked by the address where the browser ends, read in all its pa
   expect(
     context.store.prepare('SELECT amount, counterparty, reference, valued_on AS day FROM bank_records ORDER BY valued_on').all(),
   ).toEqual([
-    { amount: -320, counterparty: 'HSL', reference: '', day: '2026-05-15' },
-    { amount: 250_000, counterparty: 'Work Oy', reference: '', day: '2026-05-18' },
-    { amount: -850, counterparty: 'Alepa', reference: 'Osto kortti', day: '2026-05-19' },
-    { amount: -1200, counterparty: 'Ravintola', reference: '', day: '2026-05-20' },
+    { amount: -320, counterparty: 'HSL', reference: '', day: 20260515 },
+    { amount: 250_000, counterparty: 'Work Oy', reference: '', day: 20260518 },
+    { amount: -850, counterparty: 'Alepa', reference: 'Osto kortti', day: 20260519 },
+    { amount: -1200, counterparty: 'Ravintola', reference: '', day: 20260520 },
   ]);
 
   const [{ connectionId }] = (await lists()).connected;

@@ -1,18 +1,11 @@
 import { currencies } from '#domain/currencies';
+import { addDays, daysBetween, formatIsoDay, parseIsoDay, type Day } from '#domain/dates';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { keyedHash, randomToken } from '#server/core/secrets';
 import { DAY_MS, MINUTE } from '#server/core/time';
 import { apiOrigin } from '#settings';
-import {
-  BankReadError,
-  shiftDate,
-  type AccountReading,
-  type BankAggregator,
-  type Consent,
-  type IsoDate,
-  type KnownAccount,
-} from '../aggregator';
+import { BankReadError, type AccountReading, type BankAggregator, type Consent, type KnownAccount } from '../aggregator';
 import { countryOf } from './countries';
 import { EnableBankingError, NAME, type EnableBankingService } from './enableBankingService';
 import { toBalance, toGranted, toTransaction, type EnableAccount, type EnableBalance, type EnablePayment } from './enableBankingRecords';
@@ -198,13 +191,13 @@ export class EnableBanking implements BankAggregator {
     this.pages.delete(id);
   }
 
-  async readAccount(id: string, since: IsoDate, account: KnownAccount): Promise<AccountReading> {
+  async readAccount(id: string, since: Day, account: KnownAccount): Promise<AccountReading> {
     // Banks count today in.
-    const start = () => shiftDate(since, this.refusedDays.get(id) ?? 1);
+    const start = () => addDays(since, this.refusedDays.get(id) ?? 1);
     const payments = await this.readPayments(id, start()).catch((error: unknown) => {
       if (!(error instanceof EnableBankingError) || error.code !== 'WRONG_TRANSACTIONS_PERIOD') throw error;
-      const first = /\d{4}-\d\d-\d\d/.exec(error.detail)?.[0] ?? shiftDate(since, 31);
-      this.refusedDays.set(id, (Date.parse(first) - Date.parse(since)) / DAY_MS);
+      const first = parseIsoDay(/\d{4}-\d\d-\d\d/.exec(error.detail)?.[0] ?? '') ?? addDays(since, 31);
+      this.refusedDays.set(id, daysBetween(since, first));
       return this.readPayments(id, start());
     });
     // Payments are worth having without it.
@@ -213,12 +206,12 @@ export class EnableBanking implements BankAggregator {
     return toReading(start(), account, (reply?.balances ?? []).map(toBalance), ofStatus('BOOK'), ofStatus('PDNG'));
   }
 
-  private async readPayments(id: string, since: IsoDate): Promise<EnablePayment[]> {
+  private async readPayments(id: string, since: Day): Promise<EnablePayment[]> {
     const payments: EnablePayment[] = [];
     let key: string | null | undefined;
     // Also an empty page may have a next one.
     for (let page = 0; page < MOST_PAGES; page += 1) {
-      const query = new URLSearchParams({ date_from: since, ...(key ? { continuation_key: key } : {}) });
+      const query = new URLSearchParams({ date_from: formatIsoDay(since), ...(key ? { continuation_key: key } : {}) });
       const reply = await this.service.ask<{ transactions: EnablePayment[]; continuation_key?: string | null }>(
         `accounts/${id}/transactions?${query}`,
       );

@@ -59,13 +59,13 @@ const banks: Record<string, Example> = {
       {
         id: 'tx_1',
         status: 'booked',
-        bookedOn: '2026-05-19',
-        valuedOn: '2026-05-18',
+        bookedOn: 20260519,
+        valuedOn: 20260518,
         amount: -850,
         counterparty: 'Tesco',
         reference: 'TESCO STORES 3124 LONDON GBR',
       },
-      { id: 'tx_2', status: 'pending', bookedOn: '2026-05-20', valuedOn: '2026-05-20', amount: -310, counterparty: 'Pret', reference: '' },
+      { id: 'tx_2', status: 'pending', bookedOn: 20260520, valuedOn: 20260520, amount: -310, counterparty: 'Pret', reference: '' },
     ],
   },
   'The Co-operative Bank': {
@@ -86,8 +86,8 @@ const banks: Record<string, Example> = {
     reads: [{ id: 'one' }, { id: 'two' }, {}].map((id) => ({
       ...id,
       status: 'booked',
-      bookedOn: '2026-05-19',
-      valuedOn: '2026-05-19',
+      bookedOn: 20260519,
+      valuedOn: 20260519,
       amount: -175,
       counterparty: 'TFL TRAVEL CH',
       reference: '',
@@ -112,7 +112,7 @@ const banks: Record<string, Example> = {
     reads: [
       { amount: -420, counterparty: 'Tesco Express', reference: '' },
       { amount: 2500, counterparty: 'Joe Bloggs', reference: 'Dinner' },
-    ].map((said) => ({ status: 'booked', bookedOn: '2026-05-19', valuedOn: '2026-05-19', ...said })),
+    ].map((said) => ({ status: 'booked', bookedOn: 20260519, valuedOn: 20260519, ...said })),
   },
   Commerzbank: {
     shows: {
@@ -138,8 +138,8 @@ const banks: Record<string, Example> = {
       {
         id: '3815',
         status: 'booked',
-        bookedOn: '2026-05-19',
-        valuedOn: '2026-05-18',
+        bookedOn: 20260519,
+        valuedOn: 20260518,
         amount: -1234,
         counterparty: 'BÄCKEREI KAMPS//BERLIN/DE',
         reference: '2026-05-18T15:34 Kartenzahlung',
@@ -161,9 +161,9 @@ const banks: Record<string, Example> = {
     name: 'Τρεχούμενος',
     balance: null as unknown as number,
     reads: [
-      { status: 'booked', bookedOn: '2026-05-19', amount: 1000, counterparty: 'Eleni' },
-      { status: 'pending', bookedOn: '2026-05-20', amount: -420, counterparty: 'Kafeneio' },
-      { status: 'pending', bookedOn: '2026-05-20', amount: 5000, counterparty: 'Nikos' },
+      { status: 'booked', bookedOn: 20260519, amount: 1000, counterparty: 'Eleni' },
+      { status: 'pending', bookedOn: 20260520, amount: -420, counterparty: 'Kafeneio' },
+      { status: 'pending', bookedOn: 20260520, amount: 5000, counterparty: 'Nikos' },
     ].map((said) => ({ ...said, valuedOn: said.bookedOn, reference: '' })),
   },
   'American Express': {
@@ -187,8 +187,8 @@ const banks: Record<string, Example> = {
       {
         id: 'AT1',
         status: 'booked',
-        bookedOn: '2026-05-19',
-        valuedOn: '2026-05-19',
+        bookedOn: 20260519,
+        valuedOn: 20260519,
         amount: 64_000,
         counterparty: 'PAYMENT RECEIVED - THANK YOU',
         reference: '',
@@ -213,8 +213,8 @@ test('whatever a bank fills in, a payment has its payee, its day and its amount'
     const consent = await goCardless.readConsent(id);
     expect(consent, bank).toMatchObject({ state: 'granted', accounts: [{ number, name }] });
     const currency = number.slice(-3);
-    const reading = await goCardless.readAccount(bank.replaceAll(' ', ''), '2026-02-19', { institutionId, currency });
-    expect(reading, bank).toEqual({ balance, transactions: reads, since: '2026-05-19' });
+    const reading = await goCardless.readAccount(bank.replaceAll(' ', ''), 20260219, { institutionId, currency });
+    expect(reading, bank).toEqual({ balance, transactions: reads, since: 20260519 });
   }
 });
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { formatIsoDay, type Day } from '#domain/dates';
 import { DAY_MS, MINUTE } from '#server/core/time';
 import {
   BankReadError,
@@ -6,7 +7,6 @@ import {
   type BankAggregator,
   type Consent,
   type GrantedAccount,
-  type IsoDate,
   type KnownAccount,
 } from '../aggregator';
 import { countryOf } from './countries';
@@ -161,9 +161,9 @@ export class GoCardless implements BankAggregator {
     await this.service.ask(`requisitions/${id}/`, undefined, 'DELETE').catch(unlessEnded);
   }
 
-  async readAccount(id: string, since: IsoDate, account: KnownAccount): Promise<AccountReading> {
+  async readAccount(id: string, since: Day, account: KnownAccount): Promise<AccountReading> {
     const { transactions } = await this.service.ask<{ transactions?: { booked?: Transaction[]; pending?: Transaction[] } }>(
-      `accounts/${id}/transactions/?date_from=${since}`,
+      `accounts/${id}/transactions/?date_from=${formatIsoDay(since)}`,
     );
     const booked = listIn(NAME, transactions?.booked);
     // Payments are worth having without it.

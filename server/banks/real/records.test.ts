@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dateOf } from '#domain/dates';
 import { toReading } from './records';
 
 test.each([
@@ -17,9 +18,9 @@ test.each([
     transactionAmount: { amount: '-8.50', currency: 'EUR' },
     remittanceInformationUnstructuredArray: text.split('\n'),
   };
-  const { transactions } = toReading('2026-05-01', { institutionId: '', currency: 'EUR' }, [], [payment], []);
+  const { transactions } = toReading(20260501, { institutionId: '', currency: 'EUR' }, [], [payment], []);
   expect(transactions).toEqual([
-    { status: 'booked', bookedOn: '2026-05-20', valuedOn: `2026-05-${day}`, amount: -850, counterparty, reference },
+    { status: 'booked', bookedOn: 20260520, valuedOn: Number(`202605${day}`), amount: -850, counterparty, reference },
   ]);
 });
 
@@ -40,6 +41,6 @@ test.each([
 ])('a card shows what was bought and what is owed: %s', (_bank, institutionId, payment, owed, expected) => {
   const balances = [limit, { balanceType: 'expected', balanceAmount: kronor(owed) }];
   const told = { bookingDate: '2026-05-20', creditorName: 'ICA', ...payment };
-  const { balance, transactions } = toReading('2026-05-01', { institutionId, currency: 'SEK' }, balances, [told], []);
-  expect(transactions.map(({ amount, valuedOn }) => [amount, valuedOn.slice(-2), balance])).toEqual([expected]);
+  const { balance, transactions } = toReading(20260501, { institutionId, currency: 'SEK' }, balances, [told], []);
+  expect(transactions.map(({ amount, valuedOn }) => [amount, `${dateOf(valuedOn)}`, balance])).toEqual([expected]);
 });

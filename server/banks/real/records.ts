@@ -1,5 +1,7 @@
+import { addDays, dateOf, formatIsoDay, monthOf, parseIsoDay, twoDigits, type Day } from '#domain/dates';
 import { toPence, type Pence } from '#domain/money';
-import { shiftDate, type AccountReading, type BankTransaction, type GrantedAccount, type IsoDate, type KnownAccount } from '../aggregator';
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
+import type { AccountReading, GrantedAccount, KnownAccount } from '../aggregator';
 import { timeZoneOf } from './countries';
 
 interface Amount {
@@ -87,7 +89,7 @@ const HIDES_SIGNS = /_ETHNGR/;
 
 /** What an account shows since a day, or since its oldest payment: banks go back as far as they like. */
 export function toReading(
-  since: IsoDate,
+  since: Day,
   account: KnownAccount,
   balances: readonly Balance[],
   booked: readonly Transaction[],
@@ -123,7 +125,7 @@ function toTransactions(status: BankTransaction['status'], shown: readonly Trans
     const billed = /^billingAmount: (-?[\d.]+)$/.exec(text ?? '')?.[1];
     const booked = dayIn(transaction.bookingDate, transaction.bookingDateTime);
     const valued = dayIn(transaction.valueDate, transaction.valueDateTime);
-    const bookedOn = booked || valued;
+    const bookedOn = booked ?? valued;
     if (!bookedOn || (!billed && transactionAmount.currency !== account.currency)) return [];
     const ownId = ids.filter((id) => id === ids[index]).length === 1 ? ids[index] : '';
     const id = ownId || tidy(internalTransactionId);
@@ -132,7 +134,7 @@ function toTransactions(status: BankTransaction['status'], shown: readonly Trans
     if (!amount) return [];
     const { purchasedOn, ...said } = describe(transaction, amount, bookedOn);
     // Some banks value a card's payment on the day of its bill.
-    const valuedOn = valued && valued < purchasedOn ? valued : purchasedOn;
+    const valuedOn = Math.min(valued ?? purchasedOn, purchasedOn);
     return [{ ...(id ? { id } : {}), status, bookedOn, valuedOn, amount, ...said }];
   });
 }
@@ -173,10 +175,10 @@ const SENTENCES = [
 interface Said {
   counterparty: string;
   reference: string;
-  purchasedOn: IsoDate;
+  purchasedOn: Day;
 }
 
-function describe(transaction: Transaction, amount: Pence, bookedOn: IsoDate): Said {
+function describe(transaction: Transaction, amount: Pence, bookedOn: Day): Said {
   const { remittanceInformationUnstructuredArray: lines, remittanceInformationStructuredArray: structuredLines } = transaction;
   const name =
     amount < 0
@@ -205,17 +207,18 @@ const LONGEST_BOOKING_DAYS = 7;
 const MONTHS = 'JAN FEB MAR APR MAY JUN JUL AUG SEP OCT NOV DEC'.split(' ');
 
 /** Banks that put the payee into a text mostly put the day there, too: "03/07", "12.12. 23:59", "12MAR", "2026-05-18". */
-function findPurchaseDay(text: string, bookedOn: IsoDate): IsoDate {
-  const days = Array.from({ length: LONGEST_BOOKING_DAYS + 1 }, (_, before) => shiftDate(bookedOn, -before));
-  const isTold = (day: IsoDate) => {
-    const [, month = '', date = ''] = day.split('-');
-    return [day, `${date}/${month}`, `${date}.${month}.`, date + MONTHS[Number(month) - 1]].some((spelling) => text.includes(spelling));
+function findPurchaseDay(text: string, bookedOn: Day): Day {
+  const days = Array.from({ length: LONGEST_BOOKING_DAYS + 1 }, (_, before) => addDays(bookedOn, -before));
+  const isTold = (day: Day) => {
+    const [month, date] = [twoDigits(monthOf(day)), twoDigits(dateOf(day))];
+    const spellings = [formatIsoDay(day), `${date}/${month}`, `${date}.${month}.`, date + MONTHS[monthOf(day) - 1]];
+    return spellings.some((spelling) => text.includes(spelling));
   };
   return days.find(isTold) ?? bookedOn;
 }
 
-function dayIn(...times: (Words | undefined)[]): string {
-  return times.find(Boolean)?.slice(0, 10) ?? '';
+function dayIn(...times: (Words | undefined)[]): Day | null {
+  return parseIsoDay(times.find(Boolean)?.slice(0, 10) ?? '');
 }
 
 /** What stands where a bank has nothing to say is nothing. */

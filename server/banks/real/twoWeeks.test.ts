@@ -1,15 +1,17 @@
 import { inspect } from 'node:util';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { dayOf, formatIsoDay } from '#domain/dates';
 import { StandInEnableBanking } from '#server/testing/standInEnableBanking';
 import { StandInGoCardless } from '#server/testing/standInGoCardless';
 import { openTestApp, type TestApp } from '#server/testing/testApp';
-import { isoDate } from '../aggregator';
 import type { BankKeys } from '../keys';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const QUICKLY = { interval: 5, timeout: 10_000 };
+
+const isoDate = (time: number) => formatIsoDay(dayOf(new Date(time)));
 const LINKED_AT = Date.UTC(2026, 4, 20, 18);
 
 interface Payment {

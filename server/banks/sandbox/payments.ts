@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
+import { addDays, dateOf, dayOf, formatIsoDay, type Day } from '#domain/dates';
 import { toPence } from '#domain/money';
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
 import { DAY_MS } from '#server/core/time';
-import { isoDate, shiftDate, type BankTransaction, type IsoDate } from '../aggregator';
 
 /** How long a card payment stays pending. */
 const BOOKED_AFTER_MS = 1.5 * DAY_MS;
@@ -50,12 +51,14 @@ const standing: Record<AccountKind, readonly StandingPayment[]> = {
  * What a made-up account shows at a moment. The same account and day always
  * give the same payments, so they can be read again and again as time goes by.
  */
-export function paymentsOf(accountId: string, kind: AccountKind, since: IsoDate, now: Date): BankTransaction[] {
+export function paymentsOf(accountId: string, kind: AccountKind, since: Day, now: Date): BankTransaction[] {
   const payments: BankTransaction[] = [];
-  for (let day = since; day <= isoDate(now); day = shiftDate(day, 1)) {
-    for (const payment of standing[kind]) if (Number(day.slice(8)) === payment.date) payments.push(standingPayment(day, payment));
+  for (let day = since; day <= dayOf(now); day = addDays(day, 1)) {
+    for (const payment of standing[kind]) if (dateOf(day) === payment.date) payments.push(standingPayment(day, payment));
     if (kind === 'savings') continue;
-    const luck = createHash('sha256').update(`${accountId} ${day}`).digest();
+    const luck = createHash('sha256')
+      .update(`${accountId} ${formatIsoDay(day)}`)
+      .digest();
     for (let index = 0; index < luck.readUInt8(0) % 4; index += 1) {
       const payment = cardPayment(day, index, luck.subarray(1 + index * 6), now.getTime());
       if (payment) payments.push(payment);
@@ -64,23 +67,23 @@ export function paymentsOf(accountId: string, kind: AccountKind, since: IsoDate,
   return payments;
 }
 
-function standingPayment(day: IsoDate, { name, amount, reference }: StandingPayment): BankTransaction {
-  const id = `${day}-${reference.toLowerCase().replaceAll(' ', '-')}`;
+function standingPayment(day: Day, { name, amount, reference }: StandingPayment): BankTransaction {
+  const id = `${formatIsoDay(day)}-${reference.toLowerCase().replaceAll(' ', '-')}`;
   return { id, status: 'booked', bookedOn: day, valuedOn: day, amount: toPence(amount), counterparty: name, reference };
 }
 
-function cardPayment(day: IsoDate, index: number, luck: Buffer, now: number): BankTransaction | null {
+function cardPayment(day: Day, index: number, luck: Buffer, now: number): BankTransaction | null {
   // By the clock of the bank's region, which is the user's.
-  const paidAt = new Date(`${day}T00:00`).setHours(8 + (luck.readUInt8(1) % 13), luck.readUInt8(2) % 60);
+  const paidAt = new Date(`${formatIsoDay(day)}T00:00`).setHours(8 + (luck.readUInt8(1) % 13), luck.readUInt8(2) % 60);
   if (paidAt > now) return null;
   const shop = shops[luck.readUInt8(0) % shops.length] as Shop;
   const price = shop.least + (luck.readUInt16BE(3) / 65_536) * (shop.most - shop.least);
   const isBooked = now > paidAt + BOOKED_AFTER_MS;
   const isFinal = isBooked && shop.settlesLater === true;
   return {
-    id: `${day}-${index}${isFinal ? '-final' : ''}`,
+    id: `${formatIsoDay(day)}-${index}${isFinal ? '-final' : ''}`,
     status: isBooked ? 'booked' : 'pending',
-    bookedOn: isBooked ? isoDate(paidAt + BOOKED_AFTER_MS) : day,
+    bookedOn: isBooked ? dayOf(new Date(paidAt + BOOKED_AFTER_MS)) : day,
     valuedOn: day,
     amount: -toPence(isFinal ? price * 1.06 : price),
     counterparty: shop.name,

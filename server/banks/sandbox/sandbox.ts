@@ -1,4 +1,5 @@
 import { currencies } from '#domain/currencies';
+import type { Day } from '#domain/dates';
 import { institutions } from '#domain/institutions';
 import type { Pence } from '#domain/money';
 import type { ServerContext } from '#server/core/context';
@@ -6,7 +7,7 @@ import type { Migration } from '#server/core/database';
 import { keyedHash, randomToken } from '#server/core/secrets';
 import { DAY_MS } from '#server/core/time';
 import { apiOrigin } from '#settings';
-import { BankReadError, type AccountReading, type BankAggregator, type Consent, type GrantedAccount, type IsoDate } from '../aggregator';
+import { BankReadError, type AccountReading, type BankAggregator, type Consent, type GrantedAccount } from '../aggregator';
 import { paymentsOf, type AccountKind } from './payments';
 import { SandboxWhims, whimMigrations } from './whims';
 
@@ -16,7 +17,7 @@ const QUESTION_DAYS = 1;
 
 /** Accounts open with this much on this day. */
 const FIRST_BALANCES: Record<AccountKind, Pence> = { current: 240_000, savings: 850_000, card: 0 };
-const FIRST_DAY = '2026-01-01';
+const FIRST_DAY = 20260101;
 
 export const sandboxMigrations: Migration[] = [
   {
@@ -87,7 +88,7 @@ export class BankSandbox implements BankAggregator {
     this.context.store.prepare("UPDATE sandbox_consents SET state = iif(state = 'pending', 'refused', 'ended') WHERE id = ?").run(id);
   }
 
-  async readAccount(accountId: string, since: IsoDate): Promise<AccountReading> {
+  async readAccount(accountId: string, since: Day): Promise<AccountReading> {
     const kind = accountId.split('-')[0] as AccountKind;
     const usual = paymentsOf(accountId, kind, since < FIRST_DAY ? since : FIRST_DAY, this.whims.now());
     const payments = this.whims.apply(accountId, usual);

@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify';
+import { dayOf, formatIsoDay } from '#domain/dates';
 import { html, type Markup } from '#domain/markup';
 import { fromPence } from '#domain/money';
 import { acceptForms, formOf, sendPage } from '#server/consent/page';
 import type { ServerContext } from '#server/core/context';
 import { announceStage, stagePath, stageStyle } from '#server/consent/stage';
-import { isoDate } from '../aggregator';
 import { stagePayment, turn, turns, type Turn } from './stagedPayments';
 import type { Mood, SandboxWhims, StagedPayment } from './whims';
 
@@ -37,7 +37,7 @@ export function stageRoutes(server: FastifyInstance, context: ServerContext, whi
         reply,
         'Banks on stage · Lumeto',
         html`${stageStyle}<h1>Banks on stage</h1>
-<p>The banks’ calendar says ${isoDate(whims.now())}. Whatever you do here, Lumeto syncs right after it.</p>
+<p>The banks’ calendar says ${formatIsoDay(dayOf(whims.now()))}. Whatever you do here, Lumeto syncs right after it.</p>
 <form method="post"><div class="buttons">
 <button name="days" value="1">Let a day pass</button><button name="days" value="7">Let a week pass</button><button name="days" value="0">Sync now</button>
 </div></form>
@@ -91,6 +91,6 @@ ${payments.map((payment) => paymentMarkup(payment, account))}</section>`;
 
 function paymentMarkup({ id, counterparty, amount, status, bookedOn }: StagedPayment, account: Markup): Markup {
   return html`<form method="post">${account}<input type="hidden" name="payment" value="${id}">
-<p>${counterparty} ${fromPence(amount).toFixed(2)}, ${status} on ${bookedOn}</p>
+<p>${counterparty} ${fromPence(amount).toFixed(2)}, ${status} on ${formatIsoDay(bookedOn)}</p>
 <div class="buttons">${Object.entries(turns).map(([value, words]) => html`<button name="turn" value="${value}">${words}</button>`)}</div></form>`;
 }

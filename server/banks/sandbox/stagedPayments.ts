@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { addDays, dayOf } from '#domain/dates';
 import { toPence } from '#domain/money';
-import { isoDate, shiftDate } from '../aggregator';
 import type { StagedPayment } from './whims';
 
 /** What can happen to a payment, with the words for it. */
@@ -15,7 +15,7 @@ export const turns = {
 export type Turn = keyof typeof turns;
 
 export function stagePayment(now: Date, said: { counterparty: string; amount: number; isPending: boolean }): StagedPayment {
-  const day = isoDate(now);
+  const day = dayOf(now);
   return {
     id: randomUUID(),
     status: said.isPending ? 'pending' : 'booked',
@@ -31,7 +31,7 @@ export function stagePayment(now: Date, said: { counterparty: string; amount: nu
 export function turn(payment: StagedPayment, how: Turn): StagedPayment[] {
   // Most banks give a payment another id when they book it.
   const booked = { ...payment, id: `${payment.id}-booked`, status: 'booked' as const };
-  const later = shiftDate(payment.bookedOn, 2);
+  const later = addDays(payment.bookedOn, 2);
   const outcomes: Record<Turn, () => StagedPayment[]> = {
     book: () => [booked],
     bookMore: () => [{ ...booked, amount: Math.round(payment.amount * 1.06) }],

@@ -1,7 +1,8 @@
+import type { BankTransaction } from '#server/bankPayments/bankRecord';
 import type { ServerContext } from '#server/core/context';
 import type { Migration } from '#server/core/database';
 import { DAY_MS } from '#server/core/time';
-import { BankReadError, type BankTransaction } from '../aggregator';
+import { BankReadError } from '../aggregator';
 
 export const whimMigrations: Migration[] = [
   {

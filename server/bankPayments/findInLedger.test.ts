@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest';
+import type { AskedPayment, FilePayment, ReviewedRow } from '#domain/bulkImport';
+import { writeCards } from '#server/ledger/cards';
+import { openTestApp } from '#server/testing/testApp';
+import { openHousehold } from './testing/bankHousehold';
+
+type Row = [ledger: FilePayment['ledger'], date: string, amount: number, name?: string, card?: string, review?: Partial<ReviewedRow>];
+
+const payment = ([ledger, date, amount, originalMerchant = 'Shop', card = 'Giro', review]: Row): AskedPayment => ({
+  ...{ ledger, date: `${date}/2026`, amount: amount.toFixed(2), originalMerchant, card, count: 1 },
+  ...(review && { rows: [{ number: 0, ...review }] }),
+});
+
+type Found = { inLedger: { index: number }[] };
+const placesOf = ({ inLedger }: Found) => inLedger.map(({ index }) => index).sort((one, other) => one - other);
+
+function openLedger() {
+  const { context, addUser } = openTestApp({ now: () => new Date(2026, 5, 20, 12) });
+  const user = addUser();
+  writeCards(context.store, user.id, { CREDIT: ['Visa', 'Store card'], DEBIT: ['Giro'] });
+  const typed = { region: 'United Kingdom', category: 'Home', isDpa: '0', description: '', sinkingFund: null };
+  return {
+    type: (kind: string, date: string, amount: number, more: object = {}) =>
+      user.post(`/insert/${kind}`, { ...typed, date: `${date}/2026`, amount, card: 'Giro', name: 'typed', ...more }),
+    upload: (...rows: Row[]) =>
+      user.post('/api/bulk-import/transactions', {
+        transactions: rows.map((row) => ({ ...payment(row), merchant: row[3], category: 'Home', region: 'United Kingdom' })),
+      }),
+    /** The places of those that the ledger has. */
+    find: async (...rows: Row[]) =>
+      placesOf((await user.post('/api/bulk-import/known', { payments: rows.map(payment) })) as unknown as Found),
+  };
+}
+
+test('payments of a file that were typed before are found, each row for one of them', async () => {
+  const { type, find } = openLedger();
+  await type('spending', '02/03', 3.2);
+  await type('spending', '08/03', 900, { isDpa: '2' });
+  await type('income', '31/03', 2100, { card: '' });
+  await type('credit', '20/03', 50, { card: 'Visa', action: 'cash_advance' });
+  expect(await find(['Spending', '02/03', 3.2, 'Coffee', 'Visa']), 'paid with another card').toEqual([]);
+  expect(
+    await find(
+      ['Spending', '01/03', 3.2, 'Coffee'], // the day before the same coffee
+      ['Spending', '02/03', 3.2, 'Coffee'],
+      ['Spending', '10/03', 900, 'Sofa'], // bought in instalments, booked whole
+      ['Income', '30/03', 2100, 'Acme'],
+      ['CreditRepay', '20/03', 50, 'VISA', 'Visa'],
+      ['Spending', '12/03', 3.2, 'Coffee'], // another week
+    ),
+  ).toEqual([1, 2, 3]);
+});
+
+test('a purchase typed in instalments answers to each of them, a penny more or less', async () => {
+  const { type, find } = openLedger();
+  await type('spending', '08/03', 900, { isDpa: '2' });
+  expect(await find(['Spending', '09/03', 450.01], ['Spending', '08/04', 450], ['Spending', '08/05', 450])).toEqual([0, 1]);
+});
+
+test('what was typed in the last days of a year is found in a file of the next', async () => {
+  const { type, find } = openLedger();
+  await type('spending', '30/12', 42.17, { date: '30/12/2025' });
+  expect(await find(['Spending', '02/01', 42.17, 'Tesco'])).toEqual([0]);
+});
+
+test('a month of equal fares, dated a working day later, is found whole', async () => {
+  const { type, find } = openLedger();
+  const days = [2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 16, 17, 18, 19, 20, 23, 24, 25, 26, 27, 30].map((day) => String(day).padStart(2, '0'));
+  for (const day of days) await type('spending', `${day}/03`, 3.9);
+  const later = [...days.slice(1).map((day) => `${day}/03`), '31/03'];
+  expect(await find(...later.map((date): Row => ['Spending', date, 3.9, 'TfL']))).toHaveLength(days.length);
+});
+
+test('of two equal sums in a week each shop is told by its own', async () => {
+  const { upload, find } = openLedger();
+  await upload(['Spending', '02/03', 20, 'Boots'], ['Spending', '05/03', 20, 'Shell']);
+  expect(
+    await find(['Spending', '04/03', 20, 'Shell'], ['Spending', '04/03', 20, 'Ikea'], ['Spending', '01/03', 9], ['Spending', '09/03', 9]),
+  ).toEqual([0, 1]);
+  expect(await find(['Spending', '02/03', 20, 'Boots'], ['Spending', '05/03', 20, 'Shell'], ['Spending', '04/03', 20, 'Ikea'])).toEqual([]);
+});
+
+test('a fare that an earlier file brought isn’t taken for that of the next day, unless this file reaches its day', async () => {
+  const { upload, find } = openLedger();
+  await upload(['Spending', '02/03', 3.2, 'Bus']);
+  const rows: Row[] = [
+    ['Spending', '03/03', 3.2, 'Bus'],
+    ['Spending', '04/03', 3.2, 'Bus'],
+  ];
+  expect(await find(...rows)).toEqual([]);
+  expect(await find(['Spending', '01/03', 9.99, 'Shop'], ...rows)).toEqual([1]);
+  expect(await find(['Spending', '02/03', 3.2, 'Bus'], ...rows), 'it is named itself').toEqual([]);
+});
+
+test('a card’s bill is found by its card, whichever account’s file brought it, and some days later', async () => {
+  const { upload, find, type } = openLedger();
+  await upload(['CreditRepay', '30/04', 500, 'VISA', 'Visa']);
+  expect(await find(['CreditRepay', '02/05', 500, 'PAYMENT RECEIVED', 'Visa'], ['Spending', '20/05', 3.2, 'Bus', 'Visa'])).toEqual([0]);
+  const paid: Partial<ReviewedRow> = { ledger: 'CreditRepay', card: 'Visa' };
+  expect(await find(['Spending', '24/04', 500, 'NEWDAY', 'Giro', paid]), 'received six days after it was paid').toEqual([0]);
+  expect(await find(['Spending', '30/04', 500, 'NEWDAY', 'Giro', { ...paid, card: 'Store card' }]), 'of another card').toEqual([]);
+  await type('spending', '10/05', 80, { name: 'Newday' });
+  expect(await find(['Spending', '10/05', 80, 'NEWDAY', 'Giro', paid]), 'its debt is still open').toEqual([]);
+});
+
+test('of what a card gets every week each file has its own', async () => {
+  const paid = ['08/05', '15/05', '22/05'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
+  const received = ['04/05', '11/05', '18/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
+  const next = ['29/05', '05/06'].map((date): Row => ['CreditRepay', date, 20, 'VISA', 'Visa', { account: 'Giro' }]);
+  const [first, second] = [openLedger(), openLedger()];
+  await first.upload(...paid);
+  expect([await first.find(...received), await first.find(...next)]).toEqual([[1, 2], []]);
+  await second.upload(...received);
+  expect(await second.find(...paid)).toEqual([0, 1]);
+  const overHoliday = ['13/05', '18/05', '27/05'].map((date): Row => ['CreditRepay', date, 20, 'PAYMENT RECEIVED', 'Visa']);
+  expect(await first.find(...overHoliday), 'some take five days').toEqual([0, 1, 2]);
+});
+
+test('a bill may stand in the ledger for some days after its card has got it', async () => {
+  const { type, find } = openLedger();
+  await type('credit', '20/05', 400, { card: 'Visa', action: 'repayment' });
+  expect(await find(['CreditRepay', '16/05', 400, 'PAYMENT RECEIVED', 'Visa'])).toEqual([0]);
+});
+
+test('what the review changes or leaves out is compared as it stands there', async () => {
+  const { type, find } = openLedger();
+  await type('spending', '02/03', 3.2);
+  const fare = (review?: Partial<ReviewedRow>): Row => ['Spending', '02/03', 3.2, 'Bus', '4711', review];
+  expect(await find(fare())).toEqual([]);
+  expect(await find(fare({ card: 'Giro', account: 'Giro' }))).toEqual([0]);
+  expect(await find(fare({ card: 'Giro', account: 'Giro', date: '20/03/2026' }))).toEqual([]);
+});
+
+test('a file that ends before its last purchase is booked has that one already', async () => {
+  const { says, sync, pay, user } = await openHousehold();
+  await sync(5);
+  says.current = [pay('TESCO STORES', -4000, { valuedOn: 20260508, bookedOn: 20260510 })];
+  await sync(4);
+  const payments = [payment(['Spending', '08/05', 40, 'TESCO STORES', 'Monzo'])];
+  expect(placesOf((await user.post('/api/bulk-import/known', { payments })) as unknown as Found)).toEqual([0]);
+});
+
+test('what the feed has told of is found under any name, and comes in again once somebody has left it out', async () => {
+  const { says, sync, pay, user, context } = await openHousehold();
+  says.current = [pay('TESCO STORES', -4000), pay('SPOTIFY', -1199), pay('SHELL', -2500)];
+  await sync();
+  const file = [
+    payment(['Spending', '05/05', 40, 'TESCO STORES 3112 LEEDS', 'Monzo']),
+    payment(['Spending', '06/05', 11.99, 'PAYPAL *SPOTIFY', 'Monzo']),
+    payment(['Spending', '05/05', 25, 'SHELL', 'Monzo']),
+  ];
+  const find = async () => placesOf((await user.post('/api/bulk-import/known', { payments: file })) as unknown as Found);
+  expect(await find()).toEqual([0, 1, 2]);
+  const [shell] = (await user.get('/api/transactions/bootstrap')).transaction.filter(({ amount }: { amount: number }) => amount === 25);
+  await user.post('/delete/spending', { db_id: shell.id });
+  expect(await find()).toEqual([0, 1]);
+  context.store.prepare('DELETE FROM bank_accounts').run();
+  expect(await find(), 'after the bank was disconnected').toEqual([0, 1]);
+});
+
+test('what waits in the review without a question comes in with the file', async () => {
+  const { says, sync, pay, user, read } = await openHousehold();
+  says.current = [pay('J SMITH', -4000)];
+  await sync();
+  const payments = [payment(['Spending', '05/05', 40, 'J SMITH', 'Monzo'])];
+  expect([await read(), (await user.post('/api/bulk-import/known', { payments })).inLedger]).toEqual([[expect.anything()], []]);
+});

@@ -1,0 +1,161 @@
+import type { Pence } from '#domain/money';
+import type { Store } from '#server/core/database';
+import { Refusal } from '#server/core/refusal';
+import { findEntry, stampImport } from '#server/ledger/entries';
+import { ledgerDay, type BankRecord } from './bankRecord';
+import { agree, askAbout, setFate, updateRecord } from './fate';
+import { exchangeWords } from './keepRecords';
+import { addRow, changeAmount, changeDay, removeRow, rowOf, type RowChoices } from './ledgerRows';
+import { readSurroundings } from './surroundings';
+import type { Work } from './work';
+
+type ImportSource = 'manual' | 'automatic';
+
+/** Lets a ledger row stand for a payment. Rows that the user typed are no news to them. */
+export function link(
+  work: Work,
+  record: BankRecord,
+  entryId: number,
+  { source, role = null, isTyped = false }: { source: ImportSource; role?: BankRecord['role']; isTyped?: boolean },
+): void {
+  const { context, userId, raise, household } = work;
+  const { store, now } = context;
+  const at = now().toISOString();
+  setFate(work, record, { is: role ?? 'row', entryId });
+  const isStamped = store.prepare('SELECT 1 FROM ledger_imports WHERE entry_id = ?').get(entryId);
+  if (!isStamped)
+    stampImport(store, userId, entryId, {
+      bankImportId: record.importId,
+      accountLabel: household.accounts.get(record.accountId)?.label ?? '',
+      importedAt: at,
+      importSource: source,
+      userSeenAt: source === 'manual' || isTyped ? at : null,
+    });
+  takeCard(work, record, entryId);
+  raise('transactions');
+}
+
+/** Money back that somebody typed before the credit card's account told of it lowers what is owed there. */
+function takeCard({ context, household }: Work, { accountId, amount }: BankRecord, entryId: number): void {
+  const account = household.accounts.get(accountId);
+  if (amount > 0 && account?.isCredit)
+    context.store.prepare("UPDATE ledger_entries SET card = ? WHERE id = ? AND ledger = 'Income'").run(account.card, entryId);
+}
+
+/** Makes the row of a payment. */
+export function importRecord(work: Work, record: BankRecord, choices: RowChoices, source: ImportSource): number {
+  const id = addRow(work, record, choices);
+  link(work, record, id, { source });
+  return id;
+}
+
+/** What a row should cost after its payment and all refunds of it. */
+function owedBy(store: Store, entryId: number, paid: Pence): Pence {
+  const refunded = store
+    .prepare("SELECT ifnull(sum(amount), 0) FROM bank_records WHERE entry_id = ? AND role = 'refund'")
+    .pluck()
+    .get(entryId);
+  return Math.abs(paid) - (refunded as Pence);
+}
+
+/** Whether a row still costs what the bank said when it was imported: then it may follow the bank. */
+export function followsBank({ household }: Work, record: BankRecord): boolean {
+  const row = rowOf(household, record);
+  if (!row || row.spread_id !== null || record.agreedAmount === null) return false;
+  return row.pence === owedBy(household.store, row.id, record.agreedAmount);
+}
+
+/** The row takes over what the bank says now. */
+export function adoptAmount(work: Work, record: BankRecord): void {
+  const { store } = work.context;
+  if (record.entryId !== null && record.currency === work.household.currency)
+    changeAmount(work, record.entryId, Math.max(0, owedBy(store, record.entryId, record.amount)));
+  agree(work, record);
+}
+
+/**
+ * With a new amount, or since a file came in, a payment may turn out to be a row of the ledger: then the user is asked, and
+ * the answer is true.
+ */
+export function asksAboutTyped(work: Work, record: BankRecord): boolean {
+  const { typed } = readSurroundings(work.household, record);
+  if (typed.length === 0) return false;
+  askAbout(work, record, { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate'] });
+  return true;
+}
+
+/** By the user's word two records of one account are one payment: the earlier one goes on, with what the bank says now. */
+export function settle(work: Work, record: BankRecord, earlier: BankRecord): void {
+  exchangeWords(work.context.store, earlier, record);
+  setFate(work, record, { is: 'shownTwice', as: earlier.importId });
+  updateRecord(work, earlier, {
+    keptApart: [...earlier.keptApart, ...record.keptApart],
+    confirmedOn: record.confirmedOn ?? earlier.confirmedOn,
+  });
+  if (earlier.role === 'refund') return adoptRefund(work, earlier);
+  if (earlier.entryId === null || earlier.role !== null) return;
+  const isChanged = earlier.amount !== earlier.agreedAmount;
+  adoptAmount(work, earlier);
+  if (isChanged) asksAboutTyped(work, earlier);
+}
+
+/** More or less came back than was said at first. */
+export function adoptRefund(work: Work, record: BankRecord): void {
+  const row = rowOf(work.household, record);
+  if (!row || record.agreedAmount === null) return;
+  const pence = row.pence + record.agreedAmount - record.amount;
+  if (pence < 0) throw new Refusal('This purchase cost less than what came back. Choose another one.');
+  changeAmount(work, row.id, pence);
+  agree(work, record);
+}
+
+/** Money came back: its purchase cost less. */
+export function refund(work: Work, record: BankRecord, entryId: number, source: ImportSource): void {
+  const row = findEntry(work.context.store, work.userId, entryId);
+  if (!row || row.pence < record.amount) throw new Refusal('This purchase cost less than what came back. Choose another one.');
+  changeAmount(work, entryId, row.pence - record.amount);
+  link(work, record, entryId, { source, role: 'refund' });
+}
+
+/**
+ * Two accounts tell of the same money. Between the user's own accounts it is neither spending nor income;
+ * with a credit card it is one repayment, or one advance.
+ */
+export function joinSides(work: Work, one: BankRecord, two: BankRecord, source: ImportSource): void {
+  const { accounts } = work.household;
+  const [out, back] = one.amount < 0 ? [one, two] : [two, one];
+  const isRepaid = accounts.get(back.accountId)?.isCredit === true;
+  const { isCredit, card } = accounts.get((isRepaid ? back : out).accountId)!;
+  const bill = keepBill(work, [out, back], isCredit ? card : null);
+  if (!isCredit) return joinMoves(work, out, back);
+  const action = isRepaid ? 'repayment' : 'cash_advance';
+  const choices = {
+    ledger: 'CreditRepay',
+    pence: bill.pence ?? back.amount,
+    name: card!,
+    category: '',
+    card: card!,
+    region: '',
+    action,
+  } as const;
+  const entryId = bill.id ?? addRow(work, out, choices);
+  if (bill.id) changeDay(work, bill.id, ledgerDay(out));
+  link(work, out, entryId, { source });
+  link(work, back, entryId, { source, role: 'mirror' });
+}
+
+/** Of the rows of both only one goes on, as the card's bill. In another currency they alone say what it cost. */
+function keepBill(work: Work, records: readonly BankRecord[], card: string | null): { id?: number; pence?: Pence } {
+  const ids = new Set(records.flatMap(({ entryId }) => entryId ?? []));
+  const rows = [...ids].flatMap((id) => findEntry(work.context.store, work.userId, id) ?? []);
+  const kept = rows.find((row) => card !== null && row.ledger === 'CreditRepay' && row.card === card);
+  for (const row of rows) if (row !== kept) removeRow(work, row.id);
+  for (const record of records) if (record.entryId !== kept?.id) record.entryId = null;
+  return { id: kept?.id, pence: rows[0]?.pence };
+}
+
+function joinMoves(work: Work, out: BankRecord, back: BankRecord): void {
+  setFate(work, out, { is: 'moved', mateId: back.importId });
+  setFate(work, back, { is: 'moved', mateId: out.importId });
+  work.raise('bankSync');
+}

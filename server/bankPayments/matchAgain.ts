@@ -1,0 +1,64 @@
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import { isTextList } from '#server/core/input';
+import { findRecord, readQuestions, selectRecords, type BankRecord } from './bankRecord';
+import { setFate, updateRecord } from './fate';
+import { Household } from './household';
+import { matchRecords } from './matchRecords';
+import { startWork, type Work } from './work';
+
+/** With every decision more is known: what is asked may be clear by now, or rest on something else. */
+export function reconsider(work: Work, { importId }: BankRecord): void {
+  matchRecords(
+    work,
+    readQuestions(work.context.store, work.userId).filter((other) => other.importId !== importId),
+  );
+}
+
+/** What the user wants for a payee holds for all that waits of it, but for those of which they want something else (`inHand`). */
+export function matchPayee(work: Work, { accountId, payeeKey, amount }: BankRecord, inHand: unknown): void {
+  const waiting = selectRecords(work.context.store, OF_PAYEE, work.userId, payeeKey, accountId, Math.sign(amount));
+  const chosen = waiting.filter(({ importId }) => isTextList(inHand) && inHand.includes(importId));
+  for (const record of chosen) updateRecord(work, record, { asksUser: 1 });
+  matchRecords(work, waiting);
+}
+
+const OF_PAYEE = `INDEXED BY bank_records_by_payee
+  WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review') ORDER BY booked_on`;
+
+/** Once an account imports by itself, what was ready before is imported too. */
+export function matchWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
+  const waiting = "user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL";
+  const ids = context.store
+    .prepare(`SELECT import_id AS importId FROM bank_records WHERE ${waiting} ORDER BY booked_on`)
+    .all(userId, accountId) as Pick<BankRecord, 'importId'>[];
+  const work = startWork(context, userId, raise);
+  matchRecords(work, [...reopenMoves(work, accountId), ...ids]);
+}
+
+/** While nobody had said that the account is a credit card's, its bills were money between own accounts. */
+function reopenMoves(work: Work, accountId: string): BankRecord[] {
+  const { context, userId, household } = work;
+  if (!household.accounts.get(accountId)?.isCredit) return [];
+  const moves = selectRecords(
+    context.store,
+    'WHERE user_id = ? AND account_id = ? AND mate_id IS NOT NULL ORDER BY booked_on',
+    userId,
+    accountId,
+  );
+  return moves.flatMap((record) => {
+    const mate = findRecord(context.store, userId, record.mateId!);
+    const both = mate ? [record, mate] : [record];
+    for (const each of both) setFate(work, each, { is: 'open', isReady: true });
+    return both;
+  });
+}
+
+/** Payments from days without access. The user's word to import them holds whatever the accounts' settings say. */
+export function matchRecovered(context: ServerContext, userId: number, ids: readonly string[], isWanted: boolean, raise: Raise): void {
+  const work = { ...startWork(context, userId, raise), household: new Household(context.store, userId, isWanted) };
+  matchRecords(
+    work,
+    ids.map((importId) => ({ importId })),
+  );
+}

@@ -1,0 +1,128 @@
+import type { BrokerageCandidate } from '#domain/bankRecords';
+import { toPence, type Pence } from '#domain/money';
+import { pairUp, type Pair } from '#domain/pairing';
+import { findRecord, hasDoubtfulDate, type BankRecord } from './bankRecord';
+import { findBrokerages } from './brokerages';
+import { isOpen, setFate, updateRecord } from './fate';
+import { adoptAmount, followsBank, importRecord, joinSides, link, refund } from './ledgerLinks';
+import type { RowChoices } from './ledgerRows';
+import { matchers, questionAbout, refundMatchers, type Match, type Matcher } from './matchers';
+import { noteMatch } from './storedMappings';
+import { suggest } from './suggest';
+import type { Suggestion } from './suggestedRow';
+import { readSurroundings, type Surroundings } from './surroundings';
+import { attempt, type Work } from './work';
+
+/**
+ * Decides about records that are told together: what is in the ledger already is joined with its row, what is doubtful is asked,
+ * and all else becomes a row of its own as far as it is clear.
+ */
+export function matchRecords(work: Work, records: readonly Pick<BankRecord, 'importId'>[]): void {
+  const unmatched = applyMatchers(work, records, matchers);
+  // What was bought stands in the ledger before something comes off it.
+  for (const record of unmatched) if (record.amount < 0) placeUnmatched(work, record);
+  const received = unmatched.filter(({ amount }) => amount >= 0);
+  for (const record of applyMatchers(work, received, refundMatchers)) placeUnmatched(work, record);
+}
+
+/** Each matcher gets what those before it have left. Answers what is left in the end. */
+function applyMatchers(work: Work, records: readonly Pick<BankRecord, 'importId'>[], all: readonly Matcher[]): BankRecord[] {
+  const at = work.context.now().toISOString();
+  const known = new Map<BankRecord, Surroundings>();
+  const findMatches = (record: BankRecord, { find }: Matcher) => {
+    if (record.status === 'pending') return [];
+    if (!known.has(record)) known.set(record, readSurroundings(work.household, record, at));
+    return find(known.get(record)!);
+  };
+  let open = readOpen(work, records);
+  for (const matcher of all) {
+    const matched = open.map((record) => ({ record, matches: findMatches(record, matcher) })).filter(({ matches }) => matches.length > 0);
+    if (!matcher.becomes) {
+      for (const { record, matches } of matched)
+        setFate(work, record, { is: 'open', question: questionAbout(matches, matcher.reason, record) });
+      const asked = new Set(matched.map(({ record }) => record));
+      open = open.filter((record) => !asked.has(record));
+    } else if (joinPartners(work, matched, matcher.becomes)) {
+      // They are no longer open, and what is around the others has changed.
+      open = readOpen(work, open);
+      known.clear();
+    }
+  }
+  return open;
+}
+
+function readOpen({ context, userId }: Work, records: readonly Pick<BankRecord, 'importId'>[]): BankRecord[] {
+  return records.flatMap(({ importId }) => findRecord(context.store, userId, importId) ?? []).filter(isOpen);
+}
+
+/** Gives as many payments as possible a partner of their own. Answers whether there was any. */
+function joinPartners(
+  work: Work,
+  matched: readonly { record: BankRecord; matches: readonly Match[] }[],
+  becomes: Matcher['becomes'],
+): boolean {
+  const pairs = matched
+    .filter(({ record }) => !record.asksUser)
+    .flatMap(({ record, matches }) => matches.map((match) => ({ record, match, ...partnersOf(record, match, becomes) })));
+  for (const { record, match } of pairUp(pairs)) join(work, record, match, becomes);
+  return pairs.length > 0;
+}
+
+/** Of two accounts' views of a payment either may have been found from the other. Money may come back for a purchase twice. */
+function partnersOf({ importId, amount }: BankRecord, { row, record, distance }: Match, becomes: Matcher['becomes']): Pair {
+  if (becomes === 'refund') return { one: importId, other: importId, distance };
+  const [one, other] = record && amount > 0 ? [record.importId, importId] : [importId, record?.importId ?? row];
+  return { one, other, distance };
+}
+
+function join(work: Work, record: BankRecord, { row, record: other }: Match, becomes: Matcher['becomes']): void {
+  const isJoined = attempt(work, () => {
+    if (becomes === 'side') joinSides(work, record, other!, 'automatic');
+    else if (becomes === 'refund') refund(work, record, row!, 'automatic');
+    else {
+      link(work, record, row!, { source: 'automatic', isTyped: true });
+      if (
+        record.pendingAmount !== null &&
+        record.pendingAmount !== record.amount &&
+        followsBank(work, { ...record, agreedAmount: record.pendingAmount })
+      )
+        adoptAmount(work, record);
+    }
+  });
+  if (!isJoined) updateRecord(work, record, { asksUser: 1 });
+}
+
+/** Nothing else is about the same money: it may get a row of its own. */
+function placeUnmatched(work: Work, record: BankRecord): void {
+  const suggestion = suggest(work.household, record);
+  if (record.status === 'pending') {
+    const isReady = suggestion.isSure || work.household.accounts.get(record.accountId)?.importsByItself === true;
+    return setFate(work, record, { is: 'open', isReady: isReady && !record.asksUser });
+  }
+  if (hasDoubtfulDate(record)) return setFate(work, record, { is: 'open', question: { records: [], entries: [], reasons: [] } });
+  addIfClear(work, record, suggestion, findBrokerages(work.household, record, suggestion));
+}
+
+function addIfClear(work: Work, record: BankRecord, suggestion: Suggestion, brokerages: readonly BrokerageCandidate[]): void {
+  const { mapping, isSure, isOwnMove = false } = suggestion;
+  // The user wants to decide about it themselves.
+  if (record.asksUser) return setFate(work, record, { is: 'open' });
+  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === mapping?.brokerageAccountId);
+  const isClear = isSure && brokerages.length === 0;
+  const isAutomatic = work.household.accounts.get(record.accountId)?.importsByItself === true;
+  // Money on its way to another account of the user's waits for that account's bank to tell of it.
+  const isDue = isClear && isAutomatic && !isOwnMove;
+  if (isLeftToBrokerage) setFate(work, record, { is: 'leftOut' });
+  else if (!isDue || !attempt(work, () => importRecord(work, record, choicesOf(record, suggestion), 'automatic')))
+    return setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !isAutomatic) });
+  if (mapping) noteMatch(work.context.store, mapping.id, work.context.now().toISOString());
+}
+
+/** The row that the suggestion describes. */
+function choicesOf(record: BankRecord, { classification }: Suggestion): RowChoices {
+  const { merchant, loanRepayment, ...said } = classification;
+  const pence: Pence = Math.abs(record.amount);
+  if (!loanRepayment) return { ...said, name: merchant, pence };
+  const { loanId, overpaymentAmount, paymentRail } = loanRepayment;
+  return { ...said, name: merchant, pence, loanId, overpaidPence: toPence(overpaymentAmount), paymentRail };
+}

@@ -1,0 +1,231 @@
+import type { BankReviewReason } from '#domain/bankRecords';
+import { dayOf, daysBetween } from '#domain/dates';
+import { mentions } from '#domain/ledger/bankPayments';
+import { isBillReceived } from '#domain/ledger/cardMovements';
+import { pairUp } from '#domain/pairing';
+import { ledgerDay, type BankQuestion, type BankRecord } from './bankRecord';
+import { LONGEST_PENDING_DAYS, SETTLES_WITHIN_DAYS, USUAL_CHANGE } from './compareRecords';
+import { fateOf } from './fate';
+import type { HouseholdAccount } from './household';
+import { daysApart, isNamedAlike, type Surroundings, type TypedRow } from './surroundings';
+
+/** Money that leaves one account reaches the other within so many days. */
+const TRAVELS_DAYS = 5;
+/** A row that was typed for a payment has its day, or one close to it. */
+const CERTAIN_WITHIN_DAYS = 3;
+/** Some banks show a payment neither as pending nor as booked for a day or two. */
+const OUT_OF_SIGHT_DAYS = 3;
+
+/** A row or a record that may be about the same money. */
+export interface Match {
+  row?: number;
+  record?: BankRecord;
+  distance: number;
+}
+
+/** One thing that a payment may turn out to be. */
+export interface Matcher {
+  find(around: Surroundings): readonly Match[];
+  /** What a match is for sure: a typed row, the other account's side of a payment, money back. Without it the user is asked. */
+  becomes?: 'row' | 'side' | 'refund';
+  reason: BankReviewReason;
+}
+
+/** The strongest first: the first that finds something decides. */
+export const matchers: readonly Matcher[] = [
+  // Somebody typed it.
+  { find: findTypedRows, becomes: 'row', reason: 'possible_duplicate' },
+  // It may be the booking of one that was pending, or that the bank shows no more.
+  { find: findPending, reason: 'pending_match_ambiguous' },
+  // The bank may show it twice.
+  {
+    find: (around) => (findEvidentSides(around).length > findDoubles(around).length ? [] : findDoubles(around)),
+    reason: 'transaction_identity_ambiguous',
+  },
+  // A row has its sum, but another name or day.
+  { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
+  // Another account tells of the same money: one names the other, or it was so the last time.
+  { find: findEvidentSides, becomes: 'side', reason: 'possible_duplicate' },
+  // Another account tells of the same sum.
+  { find: findDoubtfulSides, reason: 'possible_duplicate' },
+];
+
+/** For money back, after all purchases that are told with it: it may be for one of them. */
+export const refundMatchers: readonly Matcher[] = [
+  { find: (around) => findPurchases(around).filter((_, __, all) => all.length === 1), becomes: 'refund', reason: 'possible_duplicate' },
+  { find: findPurchases, reason: 'repayment_ambiguity' },
+];
+
+/** What is to be asked before a payment can stand for itself. */
+export function findQuestion(around: Surroundings): BankQuestion | null {
+  for (const { find, reason } of [...matchers, ...refundMatchers]) {
+    const found = find(around);
+    if (found.length > 0) return questionAbout(found, reason, around.record);
+  }
+  return null;
+}
+
+export function questionAbout(all: readonly Match[], reason: BankReviewReason, { bookedOn }: BankRecord): BankQuestion {
+  const found = all.toSorted((one, other) => one.distance - other.distance);
+  const records = found.flatMap(({ record }) => record ?? []);
+  const isLate = records.some((other) => daysBetween(ledgerDay(other), bookedOn) > SETTLES_WITHIN_DAYS);
+  return {
+    records: records.map(({ importId }) => importId),
+    entries: found.flatMap(({ row }) => row ?? []),
+    reasons: isLate && reason === 'pending_match_ambiguous' ? [reason, 'settlement_outside_automatic_window'] : [reason],
+  };
+}
+
+const atRow = ({ id }: { id: number }): Match => ({ row: id, distance: 0 });
+
+/**
+ * Rows that were typed for the payment, with its name and of its day or one close to it. Without a card nobody knows whether a
+ * purchase was paid from this account.
+ */
+function findTypedRows(around: Surroundings): Match[] {
+  const { record, account } = around;
+  const typed = findFreeRows(around);
+  // What the bank may only be showing twice takes no row of another day: that one's own record is yet to come.
+  const within = findDoubles(around).length > 0 ? 0 : CERTAIN_WITHIN_DAYS;
+  return typed
+    .filter((row) => !row.isRest && isNamedAlike(row, around) && (account?.card || row.ledger !== 'Spending'))
+    .map((row) => ({ row: row.id, distance: row.isInstalment ? 0 : daysApart(row, record) }))
+    .filter(({ distance }) => distance <= within);
+}
+
+/** What was paid before the account was linked, or was left out, has its row too: the nearest to its day. */
+function findFreeRows({ record, records, typed }: Surroundings): readonly TypedRow[] {
+  const others = records.filter(
+    (other) =>
+      isSameAccount(record, other) &&
+      other.amount === record.amount &&
+      other.payeeKey === record.payeeKey &&
+      other.goneAt === null &&
+      ['earlier', 'leftOut'].includes(fateOf(other)),
+  );
+  if (others.length === 0) return typed;
+  const pairs = [...others, record].flatMap((one) => typed.map((other) => ({ one, other, distance: daysApart(other, one) })));
+  const theirs = pairUp(pairs.filter(({ distance }) => distance <= CERTAIN_WITHIN_DAYS)).filter(({ one }) => one !== record);
+  return typed.filter((row) => !theirs.some(({ other }) => other === row));
+}
+
+/** What stands in the ledger and was pending, or is shown no more, may be this payment where a sync can't tell. */
+function findPending({ record, records }: Surroundings): Match[] {
+  const found = records
+    .filter((other) => other.entryId !== null && isSameAccount(record, other) && mayBeBookedAs(other, record))
+    .map((other) => ({ record: other, distance: Math.abs(other.amount - record.amount) }));
+  const same = found.filter(({ distance }) => distance === 0);
+  return same.length > 0 ? same.slice(0, 1) : found;
+}
+
+function mayBeBookedAs(other: BankRecord, record: BankRecord): boolean {
+  const [isOfPayee, isOfDay] = (['payeeKey', 'valuedOn'] as const).map((field) => record[field] !== '' && other[field] === record[field]);
+  const days = daysBetween(ledgerDay(other), record.bookedOn);
+  if (days < -1 || days > LONGEST_PENDING_DAYS) return false;
+  const isLikely = Math.abs(record.amount / other.amount - 1) <= USUAL_CHANGE;
+  if (other.goneAt === null) return isOfPayee && isOfDay && isLikely && other.status === 'pending';
+  // Some shops are booked under the name of whoever takes the money for them, and for the day of the booking.
+  if (!isOfPayee && other.amount !== record.amount && !(isOfDay && isLikely)) return false;
+  // A booked purchase may be put right. What was kept although the bank had taken it back may yet be booked, for as much.
+  if (other.status === 'booked') return isOfDay;
+  return other.dismissed === null || isLikely;
+}
+
+function isSameAccount(one: BankRecord, other: BankRecord): boolean {
+  return one.accountId === other.accountId && one.currency === other.currency && one.amount > 0 === other.amount > 0;
+}
+
+/**
+ * Two coffees look just like one that is shown twice. Where all of them were pending on their day they are two: a copy of what is
+ * booked never was, though it may have taken another one's place.
+ */
+function findDoubles({ record, records, apart }: Surroundings): Match[] {
+  const isShown = (other: BankRecord) => other.goneAt === null && fateOf(other) !== 'leftOut';
+  const isAlike = (other: BankRecord) => isShown(other) && isSameAccount(record, other) && wordsOf(other) === wordsOf(record);
+  const doubles = records.filter(isAlike);
+  const werePending = [record, ...doubles, ...apart.filter(isAlike)].every(({ pendingOn, valuedOn }) => pendingOn === valuedOn);
+  return werePending ? [] : doubles.map((other) => ({ record: other, distance: 0 }));
+}
+
+function wordsOf({ amount, valuedOn, payeeKey: payee, reference, status }: BankRecord): string {
+  return JSON.stringify([amount, valuedOn, payee, reference, status]);
+}
+
+/** Payments of another account with the same sum in the other direction. */
+function findSides({ record, records, account, accounts, suggestion, isForeign }: Surroundings): (Match & { record: BankRecord })[] {
+  // A refund may be as high as a bill that was paid in these days.
+  if (record.amount > 0 && account?.isCredit && suggestion.classification.ledger === 'Income') return [];
+  // A card's bill in another currency is joined once the user has added either side of it.
+  const isCostKnown = (other: BankRecord) =>
+    !isForeign || other.entryId !== null || ![account, accounts.get(other.accountId)].some((each) => each?.isCredit);
+  // The row that a payment was asked about may have found its own since.
+  const taken = new Set(records.map(({ entryId }) => entryId));
+  const isAsked = ({ question }: BankRecord) => question?.entries.some((row) => !taken.has(row)) === true;
+  return records
+    .filter((other) => areSides(record, isAsked(other) ? other : { ...other, question: null }, accounts) && isCostKnown(other))
+    .map((other) => ({ record: other, distance: Math.abs(daysBetween(ledgerDay(other), record.valuedOn)) }));
+}
+
+/** The same sum has left one account and reached another. */
+export function areSides(record: BankRecord, other: BankRecord, accounts: Surroundings['accounts']): boolean {
+  const [one, two] = [accounts.get(record.accountId), accounts.get(other.accountId)];
+  const fate = fateOf(other);
+  const isFree = other.status === 'booked' && other.goneAt === null && !other.question?.entries.length;
+  return (
+    one !== undefined &&
+    two !== undefined &&
+    one !== two &&
+    !(one.isCredit && two.isCredit) &&
+    record.amount === -other.amount &&
+    record.currency === other.currency &&
+    (fate === 'row' || (isFree && ['open', 'earlier', 'leftOut'].includes(fate))) &&
+    Math.abs(daysBetween(record.bookedOn, other.bookedOn)) <= TRAVELS_DAYS
+  );
+}
+
+/**
+ * Those where more than the sum says that it is the same money. Of equal ones the oldest come first, then the nearest: the other
+ * side of the latest may be yet to come.
+ */
+export function findEvidentSides(around: Surroundings): (Match & { record: BankRecord })[] {
+  const { record: mine, account, accounts, usualPartner } = around;
+  const tells = ({ counterparty, reference }: BankRecord, named: HouseholdAccount | undefined) =>
+    [named?.institutionName, named?.name, named?.card].some((name) => mentions(`${counterparty} ${reference}`, name ?? null));
+  const isEvident = (record: BankRecord) => {
+    const other = accounts.get(record.accountId);
+    if (usualPartner === `${record.accountId} ${record.payeeKey}`) return true;
+    if (account?.isCredit || other?.isCredit) return tells(record, account) || tells(mine, other);
+    // What came before one's own money left may be a partner's, though that is on its way to the same account.
+    const [out, back] = mine.amount < 0 ? [mine, record] : [record, mine];
+    if (back.valuedOn < out.valuedOn) return tells(back, accounts.get(out.accountId));
+    return tells(record, account) || (tells(mine, other) && record.entryId === null);
+  };
+  return findSides(around)
+    .filter(({ record }) => isEvident(record))
+    .map(({ record, distance }) => {
+      const arrived = Math.max(mine.valuedOn, ledgerDay(record));
+      return { record, distance: arrived + distance / 100 };
+    })
+    .toSorted((one, other) => one.distance - other.distance);
+}
+
+/** A card's bill was paid from somewhere, whatever the other bank calls it, and however that stands in the ledger. */
+function findDoubtfulSides(around: Surroundings): Match[] {
+  const isBill = ({ accountId, amount, counterparty, reference }: BankRecord) =>
+    amount > 0 && around.accounts.get(accountId)?.isCredit === true && isBillReceived(`${counterparty} ${reference}`);
+  const sides = findSides(around);
+  return around.suggestion.isSure && ![around.record, ...sides.map(({ record }) => record)].some(isBill) ? [] : sides;
+}
+
+/** Money from a shop onto a credit card takes something off its purchase: one that cost as much, or the only one. */
+function findPurchases({ record, records, account, purchases, at }: Surroundings): Match[] {
+  // The purchase itself may be on its way still.
+  const isOnItsWay = (other: BankRecord) =>
+    (other.status === 'pending' ? other.amount < 0 : -other.amount >= record.amount) &&
+    fateOf(other) === 'open' &&
+    (other.goneAt === null || daysBetween(dayOf(new Date(other.goneAt)), dayOf(new Date(at))) <= OUT_OF_SIGHT_DAYS);
+  const isOfPayee = (other: BankRecord) => other.accountId === record.accountId && other.payeeKey === record.payeeKey;
+  if (!account?.isCredit || records.some((other) => isOfPayee(other) && isOnItsWay(other))) return [];
+  const whole = purchases.filter(({ paid }) => paid === record.amount);
+  return (whole.length === 1 ? whole : purchases).map(atRow);
+}

@@ -1,0 +1,125 @@
+import { randomUUID } from 'node:crypto';
+import type { BankTransactionMapping, MappingOutcome } from '#domain/bankReview';
+import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
+import { statementOf, type Migration, type Store } from '#server/core/database';
+import type { BankRecord } from './bankRecord';
+
+export const mappingMigrations: Migration[] = [
+  {
+    name: 'bank-mappings-1',
+    sql: `CREATE TABLE bank_mappings (
+            id TEXT PRIMARY KEY,
+            user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+            account_id TEXT NOT NULL,
+            payee_key TEXT NOT NULL,
+            -- As the bank wrote it when the choice was made.
+            payee TEXT NOT NULL,
+            -- 1 for money coming in, -1 for money going out.
+            direction INTEGER NOT NULL,
+            outcome TEXT NOT NULL,
+            choices TEXT NOT NULL,
+            is_paused INTEGER NOT NULL DEFAULT 0,
+            last_matched_at TEXT,
+            match_count INTEGER NOT NULL DEFAULT 0,
+            UNIQUE (user_id, account_id, payee_key, direction)
+          ) STRICT;`,
+  },
+];
+
+/** Rules that the user has deleted or refused are listed nowhere: they say that the payee is to be asked about. */
+const RULE_STATES = ['active', 'paused', 'refused'] as const;
+export type RuleState = (typeof RULE_STATES)[number];
+
+/** What the user has chosen for a payee. */
+export interface RememberedChoices {
+  ledger: LedgerKind;
+  merchant: string;
+  category: string;
+  region: string;
+  card?: string;
+  sinkingFund?: string | null;
+  action?: CreditAction;
+  loanId?: number;
+}
+
+export interface StoredMapping {
+  id: string;
+  accountId: string;
+  payee: string;
+  direction: 1 | -1;
+  outcome: BankTransactionMapping['outcome'];
+  /** Missing where the brokerage account represents the payment. */
+  choices?: RememberedChoices;
+  brokerageAccountId?: string;
+  state: RuleState;
+  lastMatchedAt: string | null;
+  matchCount: number;
+}
+
+const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS state, last_matched_at AS lastMatchedAt,
+                       match_count AS matchCount FROM bank_mappings`;
+
+export function selectMappings(store: Store, clauses: string, ...values: unknown[]): StoredMapping[] {
+  return statementOf(store, `${SELECT} ${clauses}`)
+    .all(...values)
+    .map((row) => {
+      const { choices, state, ...mapping } = row as Omit<StoredMapping, 'choices' | 'state'> & { choices: string; state: number };
+      return { ...mapping, state: RULE_STATES[state], ...(JSON.parse(choices) as Pick<StoredMapping, 'choices' | 'brokerageAccountId'>) };
+    });
+}
+
+export function setRuleState(store: Store, id: string, state: RuleState): void {
+  store.prepare('UPDATE bank_mappings SET is_paused = ? WHERE id = ?').run(RULE_STATES.indexOf(state), id);
+}
+
+/** The rule for a record's payee, whether it is in force or not. */
+export function findMapping(store: Store, userId: number, record: BankRecord): StoredMapping | undefined {
+  if (record.payeeKey === '') return undefined;
+  const clauses = 'WHERE user_id = ? AND account_id = ? AND payee_key = ? AND direction = ?';
+  return selectMappings(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
+}
+
+/** Takes the place of an earlier rule for the same payee. */
+export function saveMapping(
+  store: Store,
+  userId: number,
+  record: BankRecord,
+  outcome: StoredMapping['outcome'],
+  said: Pick<StoredMapping, 'choices' | 'brokerageAccountId'>,
+  state: RuleState = 'active',
+): void {
+  store
+    .prepare(
+      `INSERT OR REPLACE INTO bank_mappings (id, user_id, account_id, payee_key, payee, direction, outcome, choices, is_paused)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      randomUUID(),
+      userId,
+      record.accountId,
+      record.payeeKey,
+      record.counterparty,
+      Math.sign(record.amount),
+      outcome,
+      JSON.stringify(said),
+      RULE_STATES.indexOf(state),
+    );
+}
+
+/** Rules name the fund that pays. Answers whether any named this one. */
+export function renameMappedFund(store: Store, userId: number, from: string, to: string): boolean {
+  const rename = store.prepare(
+    `UPDATE bank_mappings SET choices = json_set(choices, '$.choices.sinkingFund', ?)
+     WHERE user_id = ? AND json_extract(choices, '$.choices.sinkingFund') = ?`,
+  );
+  return rename.run(to, userId, from).changes > 0;
+}
+
+export function noteMatch(store: Store, id: string, at: string): void {
+  store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
+}
+
+export const nothingToRemember: MappingOutcome = {
+  saved: false,
+  message: 'The bank gives no name for this payment, so later ones can’t be recognised by it.',
+};

@@ -1,0 +1,216 @@
+import { fitsPayment, mentions } from '#domain/ledger/bankPayments';
+import { namesIssuer, saysMoneyBack, tellCardMovement, type CardMovement } from '#domain/ledger/cardMovements';
+import { normaliseName } from '#domain/merchants';
+import { statementOf } from '#server/core/database';
+import { ledgerDay, type BankRecord } from './bankRecord';
+import { sideOf, type Household, type HouseholdAccount } from './household';
+import { isDue, loanRepaidBy } from './lenders';
+import { findMerchant, readableName } from './merchants';
+import { findMapping, type RememberedChoices, type StoredMapping } from './storedMappings';
+import { suggestRow, type Suggestion } from './suggestedRow';
+
+/** A payment, and what its text says by itself. */
+interface Payment {
+  household: Household;
+  record: BankRecord;
+  account?: HouseholdAccount;
+  text: string;
+  movement: CardMovement | null;
+}
+
+interface Guess {
+  choices: RememberedChoices;
+  isSure: boolean;
+  isOwnMove?: boolean;
+}
+
+type Guesser = (payment: Payment) => Guess | null;
+
+/** The first that knows something of the payment has the word. */
+const ofMoneyOut: readonly Guesser[] = [guessByCard, guessByOwnMerchant, guessByLoan, guessByShop];
+const ofMoneyIn: readonly Guesser[] = [guessByCard, guessByEarlierIncome, guessByPayer];
+
+/**
+ * A rule of the user's comes first, then the payee's last payment, then what is known of cards and merchants. Whoever has
+ * put a rule aside wants to be asked, with the form filled in.
+ */
+export function suggest(household: Household, record: BankRecord): Suggestion {
+  const account = household.accounts.get(record.accountId);
+  const text = `${record.counterparty} ${record.reference}`;
+  const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record) };
+  const rule = findMapping(household.store, household.userId, record);
+  const isPutAside = rule !== undefined && rule.state !== 'active';
+  const mapping = rule && !isPutAside && (!rule.choices || isPossible(payment, rule.choices)) ? rule : undefined;
+  const guess = guessByMemory(payment, rule, mapping) ?? findFirst(payment, record.amount < 0 ? ofMoneyOut : ofMoneyIn);
+  const suggestion = suggestRow(household, record, guess.choices, guess.isSure && !isPutAside);
+  return { ...suggestion, ...(guess.isOwnMove && { isOwnMove: true }), ...(mapping && { mapping }) };
+}
+
+/** The last one always knows something. */
+function findFirst(payment: Payment, guessers: readonly Guesser[]): Guess {
+  for (const guessBy of guessers) {
+    const guess = guessBy(payment);
+    if (guess) return guess;
+  }
+  throw new Error('Nothing tells what a payment is.');
+}
+
+/** What was once chosen against the payment's direction, or for money back as if it were a bill, is no guide. */
+function isPossible({ account, record, movement }: Payment, choices: RememberedChoices | undefined): boolean {
+  const isBillForMoneyBack = choices?.ledger === 'CreditRepay' && movement?.ledger === 'Income';
+  return choices !== undefined && fitsPayment(choices, sideOf(account, record)) && !isBillForMoneyBack;
+}
+
+function guessByMemory(payment: Payment, rule?: StoredMapping, mapping?: StoredMapping): Guess | null {
+  const { household, record, movement } = payment;
+  const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find((choices) => isPossible(payment, choices));
+  if (!known) return null;
+  if (known.ledger === 'LoanRepay') {
+    const repaid = loanRepaidBy(household, record, known);
+    return { choices: { ...known, ...repaid?.choices }, isSure: repaid?.isSure !== false };
+  }
+  // Two cards of one bank have one payee, and a payment may name the other one.
+  const isOtherCard = !mapping && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
+  return { choices: known, isSure: !isOtherCard };
+}
+
+function readMovement(household: Household, account: HouseholdAccount | undefined, record: BankRecord): CardMovement | null {
+  const { counterparty: payee, reference } = record;
+  const isShop = findMerchant(payee, household.region) !== null || (account?.isCredit === true && hasSold(household, record));
+  return tellCardMovement({
+    ...{ ...sideOf(account, record), payee, reference, isShop, names: household.names },
+    card: account?.card ?? record.accountId,
+  });
+}
+
+/** Whether something was bought from a payee on this account. A card's own bank sells nothing: it takes interest. */
+function hasSold({ store, userId, names: { creditCards } }: Household, { accountId, payeeKey, counterparty }: BankRecord): boolean {
+  if (payeeKey === '' || creditCards.some(({ names }) => names.some((name) => mentions(counterparty, name)))) return false;
+  const purchase = statementOf(
+    store,
+    `SELECT 1 FROM bank_records INDEXED BY bank_records_by_payee LEFT JOIN ledger_entries ON ledger_entries.id = entry_id
+     WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND amount < 0 AND ifnull(ledger, 'Spending') = 'Spending'
+     LIMIT 1`,
+  ).get(userId, accountId, payeeKey);
+  return purchase !== undefined || Boolean(merchantChoices({ store, userId }, readableName(counterparty))?.card);
+}
+
+function guessByCard(payment: Payment): Guess | null {
+  const { household, record, movement } = payment;
+  if (!movement || findNamedLoan(payment)) return null;
+  const { ledger, card, action, isSure } = movement;
+  if (ledger === 'CreditRepay') return { choices: { ledger, merchant: card, category: '', region: '', card, action }, isSure };
+  const { region, incomeCategories } = household;
+  const merchant = findMerchant(record.counterparty, region)?.merchant.name ?? readableName(record.counterparty);
+  return { choices: { ledger, merchant, category: incomeCategories.includes(REFUND) ? REFUND : '', region, card }, isSure };
+}
+
+/** The loan "House" isn't repaid at a steak house. */
+function findNamedLoan({ household, record, account, text }: Payment) {
+  if (account?.isCredit || record.amount > 0) return undefined;
+  const named = household.loans.filter((each) => mentions(text, each.name));
+  return named.find((each) => isDue(household, each, record)) ?? (SAYS_LOAN.test(text) ? named[0] : undefined);
+}
+
+const SAYS_LOAN =
+  /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipoteca|prestito|mutuo|lening)\b/i;
+
+/** A shop's name may stand for its bank, and nobody buys there. */
+function findShop({ household, record, account }: Payment) {
+  const isIssuer = !account?.isCredit && namesIssuer(record.counterparty, record.reference);
+  const found = isIssuer ? null : findMerchant(record.counterparty, household.region);
+  return { found, name: found?.merchant.name ?? readableName(record.counterparty) };
+}
+
+function guessByOwnMerchant(payment: Payment): Guess | null {
+  const { household } = payment;
+  const { found, name } = findShop(payment);
+  const known = merchantChoices(household, name);
+  if (!known?.card) return null;
+  const category = purchaseCategory(household, name, known.category);
+  return { choices: { ledger: 'Spending', merchant: name, category, region: household.region }, isSure: found?.isSure !== false };
+}
+
+/** Once this month's instalment is paid, the same sum is something else. */
+function guessByLoan(payment: Payment): Guess | null {
+  const { household, record, account } = payment;
+  if (account?.isCredit || findShop(payment).found) return null;
+  const day = ledgerDay(record);
+  const named = findNamedLoan(payment);
+  const loan = named ?? household.loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
+  if (!loan) return null;
+  const choices = { ledger: 'LoanRepay', merchant: loan.name, category: '', region: household.region, loanId: loan.id } as const;
+  return { choices, isSure: loan === named && isDue(household, loan, record) };
+}
+
+function guessByShop(payment: Payment): Guess {
+  const { household } = payment;
+  const { found, name } = findShop(payment);
+  const isOwnMove = namesOwnAccount(payment, ({ isCredit }) => !isCredit);
+  const category = household.spendingCategory(found?.merchant.category ?? '');
+  const choices = { ledger: 'Spending', merchant: name, category, region: household.region } as const;
+  return { choices, isSure: found?.isSure === true && !isOwnMove, isOwnMove };
+}
+
+function guessByEarlierIncome({ household, record }: Payment): Guess | null {
+  const name = findMerchant(record.counterparty, household.region)?.merchant.name ?? readableName(record.counterparty);
+  const known = merchantChoices(household, name);
+  if (!known || known.card) return null;
+  return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
+}
+
+/** Money from a shop is money back, but for those who work there. */
+function guessByPayer(payment: Payment): Guess {
+  const { household, record, text } = payment;
+  const found = findMerchant(record.counterparty, household.region);
+  const name = found?.merchant.name ?? readableName(record.counterparty);
+  const isOwnMove = namesOwnAccount(payment);
+  const said = household.incomeCategories.find((each) => mentions(text, each));
+  const category = said ?? (found || merchantChoices(household, name) ? REFUND : '');
+  const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
+  return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
+}
+
+function namesOwnAccount({ household, record, text }: Payment, isMeant = (_account: HouseholdAccount) => true): boolean {
+  const others = [...household.accounts.values()].filter((each) => each.id !== record.accountId && isMeant(each));
+  return others.some(({ institutionName, name }) => mentions(text, institutionName) || mentions(text, name));
+}
+
+const REFUND = 'Refund';
+
+/** What the user's ledger says of a merchant that was typed, or paid elsewhere. */
+function merchantChoices(
+  { store, userId }: Pick<Household, 'store' | 'userId'>,
+  name: string,
+): { category: string; card: string } | undefined {
+  return statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
+    | { category: string; card: string }
+    | undefined;
+}
+
+/** Money that came back since the last purchase has left a category of its own kind. */
+function purchaseCategory(household: Household, name: string, latest: string): string {
+  if (household.spendingCategory(latest) === latest) return latest;
+  const { store, userId } = household;
+  const category = statementOf(
+    store,
+    `SELECT category FROM ledger_entries WHERE user_id = ? AND ledger = 'Spending' AND name = ? COLLATE NOCASE ORDER BY day DESC LIMIT 1`,
+  )
+    .pluck()
+    .get(userId, name);
+  return (category as string | undefined) ?? '';
+}
+
+/** How the payee's last payment in the same direction stands in the ledger. */
+function lastChoices({ store, userId }: Household, { payeeKey, amount, accountId }: BankRecord): RememberedChoices | undefined {
+  if (payeeKey === '') return undefined;
+  return statementOf(
+    store,
+    `SELECT ledger, ledger_entries.name AS merchant, category, region, iif(ledger = 'CreditRepay', card, NULL) AS card, action,
+              loan_id AS loanId
+       FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
+       WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND sign(bank_records.amount) = ? AND role IS NULL
+         AND entry_id IS NOT NULL
+       ORDER BY booked_on DESC LIMIT 1`,
+  ).get(userId, accountId, payeeKey, Math.sign(amount)) as RememberedChoices | undefined;
+}

@@ -1,0 +1,107 @@
+import { addDays, dayOf, daysBetween } from '#domain/dates';
+import type { Raise } from '#server/core/changes';
+import type { ServerContext } from '#server/core/context';
+import {
+  findRecord,
+  ledgerDay,
+  readQuestions,
+  selectRecords,
+  type BankRecord,
+  type BankTransaction,
+  type StoredImportState,
+} from './bankRecord';
+import { SETTLES_WITHIN_DAYS } from './compareRecords';
+import { agree, askAbout, fateOf, setFate, updateRecord } from './fate';
+import { keepRecords, type Reading } from './keepRecords';
+import { adoptAmount, adoptRefund, asksAboutTyped, followsBank } from './ledgerLinks';
+import { matchRecords } from './matchRecords';
+import { attempt, startWork, type Work } from './work';
+
+/** For so long what is open is looked at again with each reading. */
+const FRESH_DAYS = 30;
+
+/**
+ * The way of a bank's payments into the ledger, each time that an account has been read. What the ledger has already follows
+ * its bank. The rest becomes a row where it is clear, and a question where it isn't. Belongs into a transaction that raises
+ * `bankSync`.
+ */
+export function takeReading(
+  context: ServerContext,
+  userId: number,
+  account: { id: string; currency: string },
+  reading: Reading,
+  stateOf: (transaction: BankTransaction) => StoredImportState,
+  raise: Raise,
+): void {
+  const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
+  const work = startWork(context, userId, raise);
+  for (const id of changed) followBank(work, id);
+  matchRecords(work, readConcerned(work, [...changed, ...added]));
+  askAboutLost(work, account.id, reading);
+}
+
+function followBank(work: Work, importId: string): void {
+  const record = findRecord(work.context.store, work.userId, importId);
+  if (!record) return;
+  if (record.entryId !== null) return followChange(work, record);
+  if (!isBackAgain(record)) return;
+  setFate(work, record, { is: 'open' });
+  updateRecord(work, record, { asksUser: 1 });
+}
+
+/** The user has taken it out of the ledger because the bank had withdrawn it. */
+function isBackAgain(record: BankRecord): boolean {
+  return fateOf(record) === 'leftOut' && record.dismissed !== null && record.goneAt === null;
+}
+
+/** The bank says something new of a payment that stands in the ledger. */
+function followChange(work: Work, record: BankRecord): void {
+  if (record.role === 'mirror') return;
+  // It was missing, or another amount was taken back.
+  if (record.amount === record.agreedAmount) return agree(work, record);
+  if (record.role === 'refund') return void attempt(work, () => adoptRefund(work, record));
+  if (asksAboutTyped(work, record)) return;
+  const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
+  const isRecent = daysBetween(ledgerDay(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;
+  if (isSettlement && isRecent && followsBank(work, record) && attempt(work, () => adoptAmount(work, record))) return;
+  const reasons = isSettlement && !isRecent ? (['settlement_outside_automatic_window'] as const) : [];
+  askAbout(work, record, { records: [], entries: [], reasons: [...reasons] });
+}
+
+/** What a reading has brought or changed, and what else is open for some weeks at most and may be about the same money. */
+function readConcerned({ context, userId }: Work, told: readonly string[]): BankRecord[] {
+  const since = addDays(dayOf(context.now()), -FRESH_DAYS);
+  return selectRecords(context.store, CONCERNED, { userId, told: JSON.stringify(told), since });
+}
+
+/** Open ones of the same payee or sum, or of the sum of a row that was typed since. */
+const CONCERNED = `
+  WHERE import_id IN (
+    WITH told AS (SELECT payee_key, amount FROM bank_records WHERE import_id IN (SELECT value FROM json_each(@told))),
+         sums AS (SELECT abs(amount) FROM told
+                  UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId
+                  UNION SELECT pence FROM ledger_entries
+                  WHERE user_id = @userId AND day > @since AND NOT EXISTS (SELECT 1 FROM ledger_imports WHERE entry_id = ledger_entries.id))
+    SELECT import_id FROM bank_records INDEXED BY bank_records_waiting
+    WHERE user_id = @userId AND import_state IN ('new', 'needs_review') AND booked_on > @since
+      AND (question IS NOT NULL OR amount > 0 OR payee_key IN (SELECT payee_key FROM told) OR -amount IN sums)
+    UNION SELECT value FROM json_each(@told))
+  ORDER BY booked_on, rowid`;
+
+/** The bank doesn't show them any more. What another question names is asked about there. */
+function askAboutLost(work: Work, accountId: string, { at, since }: Reading): void {
+  const { context, userId } = work;
+  const lost = selectRecords(context.store, LOST, userId, accountId, at, since);
+  if (lost.length === 0) return;
+  const named = new Set(readQuestions(context.store, userId, at).flatMap(({ question }) => question!.records));
+  for (const record of lost) if (!named.has(record.importId)) askAbout(work, record, null);
+}
+
+/**
+ * Imported payments that the bank didn't show at its last two readings: one alone may be a bad day. Among those from
+ * days without access, for which the user has yet to decide, there may be their bookings.
+ */
+const LOST = `INDEXED BY bank_records_gone
+  WHERE user_id = ? AND account_id = ? AND gone_at < ? AND booked_on > ? AND import_state = 'imported' AND role IS NOT 'mirror' AND dismissed IS NULL
+    AND NOT EXISTS (SELECT 1 FROM bank_records AS held
+                    WHERE held.user_id = bank_records.user_id AND held.account_id = bank_records.account_id AND held.import_state = 'held')`;
