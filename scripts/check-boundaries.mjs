@@ -23,7 +23,19 @@ const RIGHTS = {
   'component/containers': ['ui/core', 'domain'],
   /** The page's entry puts everything together. */
   ui: ['ui/core', 'component/containers', 'domain', 'src/settings.ts'],
-  server: ['domain', 'src/settings.ts'],
+  server: ['domain', 'src/settings.ts', 'server/bankPayments'],
+  /** Below the banks and their review, which both bring it payments. */
+  'server/bankPayments': [
+    'domain',
+    'server/activity',
+    'server/brokerage',
+    'server/config',
+    'server/core',
+    'server/ledger',
+    'server/merchants',
+    'server/planning',
+  ],
+  'server/bankPayments/testing': ['domain', 'server'],
 };
 const HOMES = Object.keys(RIGHTS).sort((a, b) => b.length - a.length);
 const IMPORT = /\b(?:from|import)\s*\(?\s*(['"])([^'"]+)\1/g;
