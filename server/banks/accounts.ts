@@ -147,9 +147,9 @@ export function dropAccounts(store: Store, { id, userId, institutionId }: BankCo
   store
     .prepare(
       `DELETE FROM bank_records WHERE entry_id IS NULL AND user_id = ? AND account_id IN (SELECT value FROM json_each(?))
-       AND NOT (import_state IN ('baseline', 'ignored', 'superseded') AND valued_on >= ifnull(
-         (SELECT imports_from FROM removed_bank_accounts AS removed
-          WHERE removed.user_id = bank_records.user_id AND removed.account_id = bank_records.account_id), '9999'))`,
+       AND NOT (import_state IN ('baseline', 'ignored', 'superseded') AND EXISTS (
+         SELECT 1 FROM removed_bank_accounts AS removed
+         WHERE removed.user_id = bank_records.user_id AND removed.account_id = bank_records.account_id AND imports_from <= valued_on))`,
     )
     .run(userId, JSON.stringify(dropped));
 }

@@ -188,6 +188,13 @@ test('an imported payment is known when its bank is linked anew', async () => {
   ]);
 });
 
+test('of a bank that has shown nothing but its history nothing stays when it is removed', async () => {
+  const { sync, records, context, userId } = openAccount();
+  await sync([payment('1', 19, 'Tea'), payment('2', 20, 'Tube')]);
+  dropAccounts(context.store, { id: 'connection-1', userId, institutionId: 'MONZO' } as BankConnection);
+  expect(records()).toEqual([]);
+});
+
 test('what was paid while a bank was removed is missed, and what was decided before stays decided', async () => {
   const { sync, records, link, context, userId, status } = openAccount();
   const before = payment('1', 20, 'Before');
