@@ -38,6 +38,11 @@ export interface BankRecord extends Omit<BankTransaction, 'id' | 'cardScheme'> {
   confirmedOn: Day | null;
   keptApart: string[];
   dismissed: string | null;
+  /**
+   * The opening balance `holds` what was paid before its account was linked. Of what was on its way then only the user knows
+   * (`unsure`).
+   */
+  opening: 'holds' | 'unsure' | null;
   payeeKey: string;
   role: 'mirror' | 'refund' | null;
   mateId: string | null;
@@ -93,7 +98,7 @@ export function readQuestions(store: Store, userId: number, at = ''): BankRecord
 const SELECT = `SELECT import_id AS importId, account_id AS accountId, bank_id AS bankId, status, booked_on AS bookedOn,
                        valued_on AS valuedOn, amount, currency, counterparty, reference, card_scheme AS cardScheme,
                        pending_amount AS pendingAmount, pending_on AS pendingOn, gone_at AS goneAt, import_state AS state,
-                       entry_id AS entryId, superseded_by AS supersededBy, confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed,
+                       entry_id AS entryId, superseded_by AS supersededBy, confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed, opening,
                        payee_key AS payeeKey, role, mate_id AS mateId, question, agreed_amount AS agreedAmount, is_manual AS asksUser
                 FROM bank_records`;
 

@@ -12,10 +12,12 @@ export type Fate =
   | { is: 'moved'; mateId: string }
   | { is: 'leftOut' }
   /** By the user's word the bank shows one payment twice. */
-  | { is: 'shownTwice'; as: string };
+  | { is: 'shownTwice'; as: string }
+  /** From before its account was linked. */
+  | { is: 'earlier' };
 
-/** It may also be from before its account was linked, or wait for the user's word on days without access. */
-type FateName = Fate['is'] | 'earlier' | 'held';
+/** It may also wait for the user's word on days without access. */
+type FateName = Fate['is'] | 'held';
 
 /** What has become of a record, in a word. */
 export function fateOf({ state, entryId, role, mateId }: Pick<BankRecord, 'state' | 'entryId' | 'role' | 'mateId'>): FateName {
@@ -45,6 +47,7 @@ export function setFate(work: Work, record: BankRecord, fate: Fate): void {
     return updateRecord(work, record, { ...nowhere, state: fate.isReady ? 'new' : 'needs_review', question: fate.question ?? null });
   // The user knows that the bank has withdrawn it, and isn't asked about that again.
   const decided = { ...nowhere, dismissed: record.goneAt === null ? null : 'gone' };
+  if (fate.is === 'earlier') return updateRecord(work, record, { ...decided, state: 'baseline' });
   if (fate.is === 'leftOut') return updateRecord(work, record, { ...decided, state: 'ignored' });
   if (fate.is === 'moved') return updateRecord(work, record, { ...decided, state: 'ignored', mateId: fate.mateId });
   if (fate.is === 'shownTwice') return updateRecord(work, record, { ...decided, state: 'superseded', supersededBy: fate.as });
@@ -74,6 +77,7 @@ const columns = {
   keptApart: 'kept_apart',
   question: 'question',
   dismissed: 'dismissed',
+  opening: 'opening',
   asksUser: 'is_manual',
 } as const;
 

@@ -94,7 +94,7 @@ export function findInLedger(
 const untold = {
   ...{ bankId: null, status: 'booked', reference: '', cardScheme: null, pendingAmount: null, pendingOn: null, goneAt: null },
   ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, asksUser: 0, agreedAmount: null },
-  ...{ confirmedOn: null, dismissed: null, keptApart: [] },
+  ...{ confirmedOn: null, dismissed: null, opening: null, keptApart: [] },
 } satisfies Partial<BankRecord>;
 
 /** A payment of a bank's file as the feed of its account would tell of it. */

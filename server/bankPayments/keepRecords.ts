@@ -41,9 +41,10 @@ export function keepRecords(
   const { again, added, gone } = compareRecords(readRecent(store, userId, account.id, shown), shown.transactions, shown.since);
   const insert = store.prepare(
     `INSERT INTO bank_records (import_id, user_id, account_id, bank_id, status, booked_on, valued_on, amount, currency, counterparty, reference,
-                               card_scheme, import_state, payee_key, is_untold, is_manual, dismissed)
+                               card_scheme, import_state, payee_key, is_untold, is_manual, opening)
      VALUES (@importId, @userId, @accountId, @bankId, @status, @bookedOn, @valuedOn, @amount, @currency, @counterparty, @reference,
-             @cardScheme, @state, @payeeKey, @state = 'new', @state = 'needs_review', iif(@state = 'needs_review', 'ahead', NULL))`,
+             @cardScheme, @state, @payeeKey, @state = 'new', @state = 'needs_review',
+             CASE @state WHEN 'baseline' THEN 'holds' WHEN 'needs_review' THEN 'unsure' END)`,
   );
   const free = store.prepare('UPDATE bank_records SET bank_id = NULL WHERE user_id = ? AND account_id = ? AND bank_id = ?');
   const update = store.prepare(TAKE_OVER);

@@ -3,7 +3,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
 import { ledgerDay, type BankRecord } from './bankRecord';
-import { agree, askAbout, setFate, updateRecord } from './fate';
+import { agree, askAbout, fateOf, setFate, updateRecord } from './fate';
 import { exchangeWords } from './keepRecords';
 import { addRow, changeAmount, changeDay, removeRow, rowOf, type RowChoices } from './ledgerRows';
 import { readSurroundings } from './surroundings';
@@ -126,6 +126,8 @@ export function joinSides(work: Work, one: BankRecord, two: BankRecord, source: 
   const [out, back] = one.amount < 0 ? [one, two] : [two, one];
   const isRepaid = accounts.get(back.accountId)?.isCredit === true;
   const { isCredit, card } = accounts.get((isRepaid ? back : out).accountId)!;
+  const [paid, told] = isRepaid ? [out, back] : [back, out];
+  if (isCredit && paid.opening !== null && paid.entryId === null && told.entryId === null) return askAboutOpening(work, paid, told);
   const bill = keepBill(work, [out, back], isCredit ? card : null);
   if (!isCredit) return joinMoves(work, out, back);
   const action = isRepaid ? 'repayment' : 'cash_advance';
@@ -142,6 +144,16 @@ export function joinSides(work: Work, one: BankRecord, two: BankRecord, source: 
   if (bill.id) changeDay(work, bill.id, ledgerDay(out));
   link(work, out, entryId, { source });
   link(work, back, entryId, { source, role: 'mirror' });
+}
+
+/**
+ * A card's bill was on its way when the account that paid it was linked: whether the opening balance is without it is asked
+ * once, about either side.
+ */
+function askAboutOpening(work: Work, paid: BankRecord, told: BankRecord): void {
+  if (fateOf(paid) !== 'earlier') return setFate(work, told, { is: 'leftOut' });
+  setFate(work, told, { is: 'open' });
+  updateRecord(work, told, { asksUser: 1, opening: 'unsure' });
 }
 
 /** Of the rows of both only one goes on, as the card's bill. In another currency they alone say what it cost. */

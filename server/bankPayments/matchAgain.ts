@@ -49,7 +49,7 @@ function reopenMoves(work: Work, accountId: string): BankRecord[] {
   return moves.flatMap((record) => {
     const mate = findRecord(context.store, userId, record.mateId!);
     const both = mate ? [record, mate] : [record];
-    for (const each of both) setFate(work, each, { is: 'open', isReady: true });
+    for (const each of both) setFate(work, each, each.opening === 'holds' ? { is: 'earlier' } : { is: 'open', isReady: true });
     return both;
   });
 }

@@ -45,7 +45,7 @@ export const matchers: readonly Matcher[] = [
   // A row has its sum, but another name or day.
   { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
   // Another account tells of the same money: one names the other, or it was so the last time.
-  { find: findEvidentSides, becomes: 'side', reason: 'possible_duplicate' },
+  { find: (around) => findEvidentSides(around).filter(mayBeOneWith(around)), becomes: 'side', reason: 'possible_duplicate' },
   // Another account tells of the same sum.
   { find: findDoubtfulSides, reason: 'possible_duplicate' },
 ];
@@ -209,11 +209,16 @@ export function findEvidentSides(around: Surroundings): (Match & { record: BankR
     .toSorted((one, other) => one.distance - other.distance);
 }
 
+/** Of a bill that was on its way when its bank was linked something else is asked, unless the ledger has its other side. */
+function mayBeOneWith({ record }: Surroundings): (side: { record: BankRecord }) => boolean {
+  return ({ record: { entryId } }) => record.opening !== 'unsure' || entryId !== null;
+}
+
 /** A card's bill was paid from somewhere, whatever the other bank calls it, and however that stands in the ledger. */
 function findDoubtfulSides(around: Surroundings): Match[] {
   const isBill = ({ accountId, amount, counterparty, reference }: BankRecord) =>
     amount > 0 && around.accounts.get(accountId)?.isCredit === true && isBillReceived(`${counterparty} ${reference}`);
-  const sides = findSides(around);
+  const sides = findSides(around).filter(mayBeOneWith(around));
   return around.suggestion.isSure && ![around.record, ...sides.map(({ record }) => record)].some(isBill) ? [] : sides;
 }
 

@@ -47,7 +47,7 @@ const PURCHASE_DAYS = `${PURCHASES} SELECT min(valued_on), max(valued_on) FROM p
 
 /** An account that was linked since and has the same card has taken the former one's place already. */
 const HOLD_MISSED = `${PURCHASES}
-  UPDATE bank_records SET import_state = 'held'
+  UPDATE bank_records SET import_state = 'held', opening = NULL
   WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline' AND valued_on >= @since
     AND NOT EXISTS (SELECT 1 FROM bank_accounts WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL
                       AND configured_card = (SELECT card FROM purchases) AND imports_from >= (SELECT max(valued_on) FROM purchases))

@@ -271,4 +271,10 @@ export const bankMigrations: Migration[] = [
           CREATE INDEX bank_records_waiting ON bank_records (user_id, booked_on, import_id) WHERE import_state IN ('new', 'needs_review');
           ${countingTriggers}`,
   },
+  {
+    name: 'banks-15-opening',
+    sql: `-- What the opening balance has of a payment, or may have: 'holds' or 'unsure'.
+          ALTER TABLE bank_records ADD COLUMN opening TEXT;
+          UPDATE bank_records SET opening = 'holds' WHERE import_state = 'baseline'`,
+  },
 ];

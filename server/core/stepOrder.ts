@@ -73,4 +73,5 @@ export const stepOrder = [
   'ledger-4-cancelled-price',
   'brokerage-links-2',
   'banks-14-days',
+  'banks-15-opening',
 ] as const;
