@@ -114,57 +114,92 @@ export function keepActivities(
   store: Store,
   account: KnownAccount,
   told: readonly BrokerageActivity[],
-  { settledOn, isConfirmed, grown }: Settlement,
+  settlement: Settlement,
   today: Day,
 ): News {
-  const worthOf = ({ pence, currency = account.currency }: Pick<BrokerageActivity, 'pence' | 'currency'>) =>
-    Math.round(pence * exchangeRate(store, currency, account.currency));
-  const stateOf = ({ type }: BrokerageActivity): ActivityState => {
-    if (type === 'shares') return 'settled';
-    return !isTransfer(type) ? 'open' : isConfirmed ? 'settled' : 'waiting';
+  const pairs = recognise(store, account, told);
+  const corrections = pairs.flatMap(([activity, before]) => (before ? correct(store, account, activity, before, settlement, today) : []));
+  const corrected = sumOf(corrections.map(({ by }) => by));
+  const added = pairs.flatMap(([activity, before]) => (before ? [] : [activity]));
+  const fresh = keepAdded(store, account, added, { ...settlement, grown: settlement.grown - corrected }, today);
+  const worthOfFresh = fresh.map((activity) => ({ ...activity, pence: worthOf(store, account, activity) }));
+  return {
+    moved: [...corrections.flatMap(({ moved }) => moved), ...(settlement.isConfirmed ? worthOfFresh.filter(isTransfer) : [])],
+    explained: corrected + sumOf(worthOfFresh.map(({ pence }) => pence)),
+    isNew: corrections.length > 0 || fresh.length > 0,
+    haveSharesMoved: fresh.some(({ type }) => type === 'shares'),
   };
-  const news: News = { moved: [], explained: 0, isNew: false, haveSharesMoved: false };
-  const added: BrokerageActivity[] = [];
-  const update = store.prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?');
+}
 
-  for (const [activity, before] of recognise(store, account, told)) {
-    if (!before) {
-      added.push(activity);
-      continue;
-    }
-    const isSame = activity.type === before.type && activity.pence === before.pence;
-    if (isSame && activity.day === before.day && activity.id === before.sourceId) continue;
-    const isKept = isSame || before.state === 'history' || before.kind !== null;
-    const state = isKept ? before.state : stateOf(activity);
-    update.run(activity.id, activity.type, activity.day, activity.pence, state, before.id);
-    if (isSame || before.state === 'history') continue;
-    news.isNew = true;
-    news.explained += worthOf(activity) - worthOf(before);
+interface Correction {
+  by: Pence;
+  moved: News['moved'];
+}
+
+/** Keeps another sum, day or id of what is known; answers whatever changes money. */
+function correct(
+  store: Store,
+  account: KnownAccount,
+  activity: BrokerageActivity,
+  before: StoredActivity,
+  { isConfirmed }: Settlement,
+  today: Day,
+): Correction[] {
+  const isSame = activity.type === before.type && activity.pence === before.pence;
+  if (isSame && activity.day === before.day && activity.id === before.sourceId) return [];
+  const isKept = isSame || before.state === 'history' || before.kind !== null;
+  const state = isKept ? before.state : stateOf(activity, isConfirmed);
+  store
+    .prepare('UPDATE brokerage_activities SET source_id = ?, type = ?, day = ?, pence = ?, state = ? WHERE id = ?')
+    .run(activity.id, activity.type, activity.day, activity.pence, state, before.id);
+  if (isSame || before.state === 'history') return [];
+  const [worth, earlier] = [worthOf(store, account, activity), worthOf(store, account, before)];
+  const by = worth - earlier;
+  if (before.kind !== null) {
     // The ledger has a row about it already, which is the user's.
-    if (before.kind !== null) add(store, account, correctionOf(today, worthOf(activity) - worthOf(before)), 'open');
-    else {
-      if (before.state === 'settled') news.moved.push({ day: before.day, pence: -worthOf(before) });
-      if (state === 'settled') news.moved.push({ day: activity.day, pence: worthOf(activity) });
-    }
+    add(store, account, correctionOf(today, by), 'open');
+    return [{ by, moved: [] }];
   }
+  const takenBack = before.state === 'settled' ? [{ day: before.day, pence: -earlier }] : [];
+  return [{ by, moved: state === 'settled' ? [...takenBack, { day: activity.day, pence: worth }] : takenBack }];
+}
 
+/** Answers what has happened since it was settled what had been paid in. The rest is part of that amount. */
+function keepAdded(
+  store: Store,
+  account: KnownAccount,
+  added: readonly BrokerageActivity[],
+  { settledOn, isConfirmed, grown }: Settlement,
+  today: Day,
+): readonly BrokerageActivity[] {
+  const worth = (activity: BrokerageActivity) => worthOf(store, account, activity);
   const after = added.filter(({ day }) => day > settledOn);
-  const unexplained = grown - news.explained - sumOf(after.map(worthOf));
-  const ofThatDay = added.filter(({ day, type }) => day === settledOn && type !== 'shares');
-  const later = chooseLater(ofThatDay, worthOf, unexplained, today);
+  const ofThatDay = added.filter(({ day }) => day === settledOn);
+  const later = chooseLater(ofThatDay, worth, grown - sumOf(after.map(worth)), today);
   const fresh = [...after, ...(later ?? [])];
   for (const activity of added) {
     // It is told again at the next reading.
     if (later === null && ofThatDay.includes(activity)) continue;
-    const isFresh = fresh.includes(activity);
-    add(store, account, activity, isFresh ? stateOf(activity) : 'history');
-    if (isFresh && isConfirmed && isTransfer(activity.type)) news.moved.push({ day: activity.day, pence: worthOf(activity) });
+    add(store, account, activity, fresh.includes(activity) ? stateOf(activity, isConfirmed) : 'history');
   }
-  news.explained += sumOf(fresh.map(worthOf));
-  news.isNew ||= fresh.length > 0;
-  news.haveSharesMoved = fresh.some(({ type }) => type === 'shares');
-  return news;
+  return fresh;
 }
+
+/** In the account's own currency. */
+function worthOf(
+  store: Store,
+  account: KnownAccount,
+  { pence, currency = account.currency }: Pick<BrokerageActivity, 'pence' | 'currency'>,
+): Pence {
+  return Math.round(pence * exchangeRate(store, currency, account.currency));
+}
+
+function stateOf(activity: BrokerageActivity, isConfirmed: boolean): ActivityState {
+  if (!isTransfer(activity)) return 'open';
+  return isConfirmed ? 'settled' : 'waiting';
+}
+
+const isTransfer = ({ type }: BrokerageActivity): boolean => ['deposit', 'withdrawal', 'shares'].includes(type);
 
 /** Pairs what is told with what is known of it. Whoever reads a brokerage's records anew may give them other ids: no deposit may count again for that. */
 function recognise(
@@ -199,8 +234,6 @@ export function worthIn(store: Store, accountId: string, state: ActivityState, c
     .all(accountId, state) as { pence: Pence; own: string }[];
   return sumOf(activities.map(({ pence, own }) => Math.round(pence * exchangeRate(store, own, currency))));
 }
-
-const isTransfer = (type: StoredActivity['type']): boolean => type === 'deposit' || type === 'withdrawal';
 
 const correctionOf = (day: Day, pence: Pence) => ({
   id: `correction ${randomUUID()}`,

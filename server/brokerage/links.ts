@@ -120,7 +120,7 @@ export class BrokerageLinks {
     if (link.state !== 'connected') return;
     this.commit(link, () => {
       this.context.store.prepare("UPDATE brokerage_links SET state = 'attention' WHERE id = ?").run(link.id);
-      this.passOn(link);
+      this.passOn(link.userId);
     });
     tellOfLink(this.context, link, 'brokerage', {
       title: `${link.name} can’t be read any more`,
@@ -137,8 +137,8 @@ export class BrokerageLinks {
       this.context.store
         .prepare("UPDATE brokerage_links SET state = 'connected', slug = ?, name = ?, repairs = NULL, shown = ? WHERE id = ?")
         .run(slug, name, JSON.stringify(portal.accounts.map(({ id }) => id)), link.id);
-      for (const other of this.list(link.userId)) if (this.inherit(link, other, portal)) replaced.push(other);
-      this.passOn(link, portal.listed);
+      if (link.state === 'reserved') replaced.push(...this.list(link.userId).filter((other) => this.inherit(link, other, portal)));
+      this.passOn(link.userId);
       closed = removeClosed(this.context.store, link, portal);
       return takeOverAccounts(this.context, link, portal) || link.state !== 'connected' || replaced.length > 0 || closed.length > 0;
     });
@@ -152,13 +152,13 @@ export class BrokerageLinks {
   }
 
   /**
-   * An account that can be read through several links belongs to the one that was granted last, or that still works.
-   * Answers whether nothing is left of the other link. What was confirmed before access was lost is for the user to restore.
+   * A link that has just been granted takes over what it repairs, and whatever else it shows. Answers whether nothing is
+   * left of the other link. What was confirmed before access was lost is for the user to restore.
    */
   private inherit(link: Link, other: Link, { accounts }: GrantedPortal): boolean {
+    if (other.id === link.id) return false;
     const isRepaired = other.id === link.repairs;
     const isLost = other.state === 'attention';
-    if (other.id === link.id || (link.state !== 'reserved' && !isLost)) return false;
     const { store } = this.context;
     const { changes } = store
       .prepare(
@@ -237,14 +237,16 @@ export class BrokerageLinks {
 
   private drop({ id, userId }: Pick<Link, 'id' | 'userId'>): void {
     const { store } = this.context;
-    this.passOn({ id, userId });
+    // Then it is nobody's heir.
+    store.prepare("UPDATE brokerage_links SET state = 'reserved' WHERE id = ?").run(id);
+    this.passOn(userId);
     removeAccounts(store, userId, store.prepare('SELECT id FROM brokerage_accounts WHERE link_id = ?').pluck().all(id) as string[]);
     store.prepare('DELETE FROM brokerage_links WHERE id = ?').run(id);
   }
 
-  /** Joint accounts that a link lists no longer stay as they were confirmed where another one shows them. */
-  private passOn({ id, userId }: Pick<Link, 'id' | 'userId'>, listed: readonly string[] = []): void {
-    this.context.store.prepare(PASS_ON).run({ id, userId, listed: JSON.stringify(listed) });
+  /** A joint account stays as it was confirmed: where its login is lost or gone, it belongs to another that shows it. */
+  private passOn(userId: number): void {
+    this.context.store.prepare(PASS_ON).run({ userId });
   }
 
   /** Nothing depends on it any more. */
@@ -273,7 +275,11 @@ export class BrokerageLinks {
 
 const SELECT = 'SELECT id, user_id AS userId, portal_id AS portalId, state, slug, name, repairs, at FROM brokerage_links';
 
+/** Better to a link that works and shows the account, then to its own, and last to one that showed it before access was lost. */
 const PASS_ON = `
-  UPDATE brokerage_accounts SET link_id = heir.id FROM brokerage_links AS heir, json_each(heir.shown) AS account
-  WHERE link_id = @id AND heir.user_id = @userId AND heir.id <> link_id AND heir.state = 'connected' AND account.value = source_id
-    AND source_id NOT IN (SELECT value FROM json_each(@listed))`;
+  UPDATE brokerage_accounts SET link_id = coalesce(
+    (SELECT heir.id FROM brokerage_links AS heir LEFT JOIN json_each(heir.shown) AS account ON account.value = source_id
+     WHERE heir.user_id = @userId AND heir.state <> 'reserved' AND (account.value IS NOT NULL OR heir.id = link_id)
+     ORDER BY heir.state = 'connected' AND account.value IS NOT NULL DESC, heir.id = link_id DESC LIMIT 1),
+    link_id)
+  WHERE user_id = @userId`;

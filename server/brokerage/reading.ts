@@ -120,6 +120,8 @@ function follow(store: Store, { userId }: Link, known: KnownAccount, told: Grant
   const moved = news.moved.map(({ day, pence }) => ({ day, pence: Math.round(pence * rate) }));
   // What is told of late has looked like a gain until now.
   for (const { day, pence } of moved) moveGains(store, userId, -pence, day);
+  // Nobody tells what shares have cost that move: no earlier amount holds.
+  if (news.haveSharesMoved) store.prepare('UPDATE brokerage_accounts SET earlier_pence = NULL WHERE id = ?').run(id);
   const applied = known.applied === null || news.haveSharesMoved ? null : known.applied + sumOf(moved.map(({ pence }) => pence));
   return { id, applied, explained: explained + news.explained, isNews: news.isNew };
 }

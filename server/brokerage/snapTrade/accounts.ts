@@ -90,55 +90,73 @@ export function describeAccount(told: Told, rate: Rate): GrantedAccount {
   const total = readCurrency(currency);
   if (!amount || !total) return asTold;
   const worth = toPence(amount * total.unit * rate(total.code, asTold.currency));
-  const missing = (account: GrantedAccount) => Math.abs(worth - portfolioWorth([{ ...account, appliedPence: null }]).value);
   const inPence = describe(told, rate, 0.01);
-  // That is off by a hundredfold: a deposit which the total doesn't hold yet is no such thing.
-  return missing(inPence) * 10 < missing(asTold) ? inPence : asTold;
+  const [pounds, pence] = [asTold, inPence].map((account) => portfolioWorth([{ ...account, appliedPence: null }]).value);
+  // The total may not hold a deposit yet. What is more than all of it by far is in pence, whatever has been paid in since.
+  const isInPence = pounds - pence > worth * 2 || Math.abs(worth - pence) * 10 < Math.abs(worth - pounds);
+  return isInPence ? inPence : asTold;
 }
 
 function describe({ account: told, balances, positions, activities }: Told, rate: Rate, londonUnit: number): GrantedAccount {
-  const { name, institution_name: institution, balance } = told;
-  const currency = readCurrency(balance.total?.currency ?? balances[0]?.currency.code)?.code ?? 'USD';
+  const currency = readCurrency(told.balance.total?.currency ?? balances[0]?.currency.code)?.code ?? 'USD';
   const into = (amount: number, from: string): Pence => toPence(amount * rate(from, currency));
   const cash = balances.map((each) => ({ amount: each.cash ?? 0, in: readCurrency(each.currency.code) }));
-  const cashPence = sumOf(cash.map((each) => (each.in ? into(each.amount * each.in.unit, each.in.code) : 0)));
-  const holdings = new Map<string, Holding>();
-  for (const { instrument, cash_equivalent: isCash, units, price: lastPrice, cost_basis: paid = null, ...position } of positions) {
-    const quote = readCurrency(position.currency ?? instrument.currency ?? currency);
-    // What counts as cash stands among the balances.
-    if (isCash || contracts.includes(instrument.kind) || !quote) continue;
-    const quantity = Number(units ?? 0);
-    const isLondon = quote.code === 'GBP' && quote.unit === 1 && instrument.exchange === 'XLON';
-    const size = quote.unit * (isLondon ? londonUnit : 1) * Number(instrument.multiplier ?? 1);
-    const price = Number(lastPrice ?? paid ?? 0) * size;
-    // Shares that came from elsewhere without a price cost what they are worth until the user knows better.
-    const cost = paid === null ? price : Number(paid) * size;
-    const known = holdings.get(instrument.id);
-    holdings.set(instrument.id, {
-      instrumentId: instrument.id,
-      ticker: instrument.raw_symbol ?? instrument.symbol.replaceAll(/ +/g, ' '),
-      exchange: instrument.exchange ?? '',
-      mic: instrument.exchange ?? '',
-      type: instrument.kind === 'stock' ? 'equity' : instrument.kind,
-      quantity: quantity + (known?.quantity ?? 0),
-      ...showPrice(price, quote.code, currency, rate),
-      costPence: into(quantity * cost, quote.code) + (known?.costPence ?? 0),
-      isCostGuessed: Number(paid === null || known?.isCostGuessed === 1),
-    });
-  }
-  const account = { cashPence, holdings: [...holdings.values()] };
+  const account = {
+    cashPence: sumOf(cash.map((each) => (each.in ? into(each.amount * each.in.unit, each.in.code) : 0))),
+    holdings: joinHoldings(positions.flatMap((position) => readHolding(position, currency, rate, londonUnit) ?? [])),
+  };
   const explained = sumOf(activities.map((each) => into(each.pence / 100, each.currency ?? currency)));
   const invested = investedIn(account);
   const isCostKnown = !account.holdings.some(({ isCostGuessed }) => isCostGuessed);
   return {
     id: idOf(told),
-    label: name || `${institution} account`,
+    label: told.name || `${told.institution_name} account`,
     currency,
     ...account,
     activities,
     // Where all that has happened adds up to what is there, nothing is missing.
     isHistoryComplete: isCostKnown && Math.abs(explained - invested) <= Math.abs(invested) * LARGEST_DOUBT,
   };
+}
+
+/** Null for what stands in the account's cash, or is worth nobody knows what. */
+function readHolding(position: ToldPosition, own: string, rate: Rate, londonUnit: number): Holding | null {
+  const { instrument, cost_basis: paid = null } = position;
+  const quote = readCurrency(position.currency ?? instrument.currency ?? own);
+  if (position.cash_equivalent || contracts.includes(instrument.kind) || !quote) return null;
+  const isLondon = quote.code === 'GBP' && quote.unit === 1 && instrument.exchange === 'XLON';
+  const size = quote.unit * (isLondon ? londonUnit : 1) * Number(instrument.multiplier ?? 1);
+  const quantity = Number(position.units ?? 0);
+  const price = Number(position.price ?? paid ?? 0) * size;
+  // Shares that came from elsewhere without a price cost what they are worth until the user knows better.
+  const cost = paid === null ? price : Number(paid) * size;
+  return {
+    instrumentId: instrument.id,
+    ticker: instrument.raw_symbol ?? instrument.symbol.replaceAll(/ +/g, ' '),
+    exchange: instrument.exchange ?? '',
+    mic: instrument.exchange ?? '',
+    type: instrument.kind === 'stock' ? 'equity' : instrument.kind,
+    quantity,
+    ...showPrice(price, quote.code, own, rate),
+    costPence: toPence(quantity * cost * rate(quote.code, own)),
+    isCostGuessed: Number(paid === null),
+  };
+}
+
+/** What is listed in several parts is held once. */
+function joinHoldings(parts: readonly Holding[]): Holding[] {
+  const joined = new Map<string, Holding>();
+  for (const part of parts) {
+    const known = joined.get(part.instrumentId);
+    const { quantity, costPence, isCostGuessed } = known ?? { quantity: 0, costPence: 0, isCostGuessed: 0 };
+    joined.set(part.instrumentId, {
+      ...part,
+      quantity: part.quantity + quantity,
+      costPence: part.costPence + costPence,
+      isCostGuessed: Number(part.isCostGuessed || isCostGuessed),
+    });
+  }
+  return [...joined.values()];
 }
 
 /** In a currency whose sign the page has for a market. */

@@ -20,7 +20,8 @@ export interface ToldActivity {
 
 /** Money that comes or goes. What the service has no word for keeps the brokerage's. */
 const transfers = /CONTRIBUTION|WITHDRAWAL|TRANSFER|DEPOSIT|JOURNAL|\b(ACH|WIRE)\b/i;
-const movedShares = /^EXTERNAL_ASSET_TRANSFER/;
+/** From another account, or to it. */
+const movedShares = /TRANSFER/i;
 const earnings = new Map<string, BrokerageActivity['type']>([
   ['DIVIDEND', 'dividend'],
   ['SUBSTITUTE_DIVIDEND', 'dividend'],

@@ -285,18 +285,30 @@ test.each([
     const { accounts } = await user.get('/api/snaptrade/capital');
     await user.post('/api/snaptrade/capital', { ...accounts.find(({ label }: { label: string }) => label === 'joint'), amount: '900.00' });
   }
-  expect(await figures()).toEqual([3990, 5100]);
-  const lost = world.connections[leaving === 'mine' ? 0 : 1];
-  for (const disabled of [true, false]) {
-    lost.disabled = disabled;
+  const lost = world.connections.map(({ id }) => id);
+  if (leaving === 'hers') lost.reverse();
+  for (const [what, ...ids] of [
+    ['both work'],
+    ['one is lost', lost[0]],
+    ['the other instead', lost[1]],
+    ['both', ...lost],
+    ['none'],
+    ['one', lost[1]],
+  ]) {
+    for (const connection of world.connections) connection.disabled = ids.includes(connection.id);
     await links.readLinked();
-    expect(await figures(), 'the other login shows it all the while').toEqual([3990, 5100]);
+    expect(await figures(), what).toEqual([3990, 5100]);
   }
   await user.delete(`/api/snaptrade/connections/${await connectionOf(user, leaving)}`);
   expect(await figures()).toEqual([left, 5100]);
 });
 
-test('what was paid in is asked again once shares have moved to another brokerage', async () => {
+test.each([
+  ['to another brokerage', 'EXTERNAL_ASSET_TRANSFER', '2026-04-21', false],
+  ['within one', 'TRANSFER', '2026-04-21', false],
+  ['on the day of linking', 'TRANSFER', '2026-04-20', false],
+  ['while nobody could read it', 'TRANSFER', '2026-04-21', true],
+])('what was paid in is asked again once shares have moved %s', async (_when, word, day, isLost) => {
   const { world, user, links, pass, figures } = await openUser();
   const share = { symbol: { id: 'id of VWRL', symbol: 'VWRL' } };
   const [old, next] = [savings('c1', { old: 200 }), savings('c2', { next: 50 })];
@@ -310,10 +322,16 @@ test('what was paid in is asked again once shares have moved to another brokerag
   }
   expect(await figures()).toEqual([4750, 5020]);
   pass(2);
+  old.disabled = isLost;
+  await links.readLinked();
   old.accounts[0].positions = [];
-  old.accounts[0].activities.unshift(told('out', 'EXTERNAL_ASSET_TRANSFER_OUT', '2026-04-21', 0, { ...share, units: -2 }));
+  old.accounts[0].activities.unshift(told('out', `${word}_OUT`, day, 0, { ...share, units: -2 }));
   next.accounts[0].positions = [holding];
-  next.accounts[0].activities.unshift(told('in', 'EXTERNAL_ASSET_TRANSFER_IN', '2026-04-21', 0, { ...share, units: 2 }));
+  next.accounts[0].activities.unshift(told('in', `${word}_IN`, day, 0, { ...share, units: 2 }));
+  if (isLost) await user.post(`/api/snaptrade/connections/${await connectionOf(user, 'old')}/reconnect`);
+  old.disabled = false;
+  pass(1);
+  await links.settleReserved();
   await links.readLinked();
   const gone = await connectionOf(user, 'old');
   const { accounts } = await user.get('/api/snaptrade/capital');
@@ -329,12 +347,28 @@ test('what was paid in is asked again once shares have moved to another brokerag
 });
 
 test('who leaves a portal open gets nothing that another user grants', async () => {
-  const { world, app, user, links, states } = await openUser();
+  const { world, app, user, links, pass, states } = await openUser();
   const other = app.addUser('ben');
-  for (const each of [user, other]) await each.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+  const open = async () => {
+    for (const each of [user, other]) {
+      await each.post('/api/snaptrade/connections/portal', { broker: 'QUESTRADE' });
+      pass(0.01);
+    }
+  };
+  await open();
+  world.connections = [isa()];
+  for (let look = 0; look < 5; look += 1) {
+    await links.settleReserved();
+    pass(0.01);
+  }
+  expect([await states(), (await other.get('/api/snaptrade/connections')).connections], 'nor once the other portal has run out').toEqual([
+    [],
+    [],
+  ]);
+  world.connections = [];
+  await open();
   world.connections = [isa()];
   await links.settleReserved();
-  expect(await states()).toEqual([]);
   await fetch(`${world.portals.at(-1)!.customRedirect}?status=SUCCESS&connection_id=c1`);
   await links.settleReserved();
   expect(await states()).toEqual([]);

@@ -47,6 +47,7 @@ export const snapTradeMigrations: Migration[] = [
 interface Portal {
   id: string;
   slug: string | null;
+  /** Connections that it can't have led to, or not for sure. */
   earlier: string;
   connection_id: string | null;
   ends_at: number | null;
@@ -66,6 +67,12 @@ interface Connection {
 }
 
 const DAY_MS = 24 * 3_600_000;
+
+/** The open portals that a new connection may be from. */
+const CANDIDATES = `
+  SELECT portal_id AS portalId, user_id AS userId FROM snaptrade_portals AS portal JOIN brokerage_links ON portal_id = portal.id
+  WHERE connection_id IS NULL AND ends_at IS NOT NULL AND ifnull(portal.slug = @slug, 1)
+    AND @id NOT IN (SELECT value FROM json_each(earlier)) AND NOT EXISTS (SELECT 1 FROM snaptrade_portals WHERE connection_id = @id)`;
 
 /** Real brokerages, read through SnapTrade with the keys of the person whose accounts they are. */
 export class SnapTrade implements BrokerageAggregator {
@@ -183,18 +190,17 @@ export class SnapTrade implements BrokerageAggregator {
   /** Whoever closes the portal early doesn't come back here: then it is the one that is new. */
   private choose(portal: Portal, connections: readonly Connection[]): Connection | undefined {
     if (portal.connection_id) return connections.find(({ id }) => id === portal.connection_id);
-    if (portal.ends_at === null || this.hasRival(portal)) return undefined;
-    const taken = this.context.store.prepare('SELECT connection_id FROM snaptrade_portals WHERE connection_id IS NOT NULL').pluck().all();
-    const others = new Set([...(JSON.parse(portal.earlier) as string[]), ...taken]);
-    return connections.find(({ id, brokerage }) => !others.has(id) && (portal.slug ?? brokerage.slug) === brokerage.slug);
+    return connections.find((each) => this.isFrom(portal, each));
   }
 
-  /** Another user may be at the same brokerage's portal: then only who comes back from there is sure to be meant. */
-  private hasRival({ id, slug }: Portal): boolean {
-    const rival = this.context.store.prepare(
-      'SELECT 1 FROM snaptrade_portals WHERE id <> ? AND connection_id IS NULL AND ends_at > ? AND ifnull(slug = ?, 1)',
-    );
-    return rival.get(id, this.now(), slug) !== undefined;
+  /** What is new while several users are at a portal may be anyone's: then, and later, only who comes back from there is meant. */
+  private isFrom(portal: Portal, { id, brokerage: { slug } }: Connection): boolean {
+    const { store } = this.context;
+    const candidates = store.prepare(CANDIDATES).all({ id, slug }) as { portalId: string; userId: number }[];
+    if (new Set(candidates.map(({ userId }) => userId)).size < 2) return candidates.some(({ portalId }) => portalId === portal.id);
+    const exclude = store.prepare("UPDATE snaptrade_portals SET earlier = json_insert(earlier, '$[#]', ?) WHERE id = ?");
+    for (const { portalId } of candidates) exclude.run(id, portalId);
+    return false;
   }
 
   private async readAccount(account: ToldAccount): Promise<GrantedAccount> {
