@@ -107,9 +107,8 @@ function follow(beginning: Beginning, payments: readonly LoanPaymentRecord[], to
   for (let month = start; month === start || (debt.balance > 0 && month <= lastMonth); month += 1) {
     const asked = ask(beginning, debt, month);
     const isAgreed = month < recordedFrom || month >= now;
-    const agreed = isAgreed ? { day: addMonths(startDay, month - start), pence: asked.due } : undefined;
-    const received = receive(recorded.get(month), agreed, asked.due >= debt.balance);
-    const { interest, ...left } = close(debt, asked, received, { pence: loan.pence, instalments: month - start });
+    const received = receive(recorded.get(month), isAgreed ? asked.due : 0);
+    const { interest, ...left } = close(debt, asked, received, { pence: loan.pence, start: startDay, instalments: month - start });
     const [rest, made] = [debt.balance + interest, received.regular + received.extra];
     const paid = rest - left.balance;
     // Interest is owed with or without a payment: whoever deletes that gains nothing.
@@ -147,11 +146,10 @@ function ask({ loan, firstMonth, firstDays }: Beginning, { balance, instalment: 
   return { ...terms, instalment: agreed, interest, due: isLast ? rest : Math.min(agreed, rest) };
 }
 
-/** An instalment comes in parts, too: the rest of it may follow until the month is over. What clears the loan comes at once. */
-function receive(recorded: Received = nothing, agreed?: LoanPaymentRecord, isLast = false): Received {
-  const missing = agreed ? agreed.pence - recorded.regular : 0;
-  if (!agreed || missing <= agreed.pence * USUAL_PART || (isLast && recorded.regular > 0)) return recorded;
-  return { ...recorded, assumed: missing, payments: [...recorded.payments, { ...agreed, pence: missing }] };
+/** An instalment comes in parts, too: what is missing may follow until the month is over. */
+function receive(recorded: Received = nothing, agreed: Pence): Received {
+  const missing = agreed - recorded.regular;
+  return missing > agreed * USUAL_PART ? { ...recorded, assumed: missing } : recorded;
 }
 
 /** What is left after the month. The lender's last payment clears the loan, and the month's interest takes the difference. */
@@ -159,12 +157,12 @@ function close(
   debt: Debt,
   { interest, rate, due, monthsLeft, instalment: agreed }: Asked,
   { regular, extra, assumed, payments }: Received,
-  loan: { pence: Pence; instalments: number },
+  loan: { pence: Pence; start: Day; instalments: number },
 ): Pick<Debt, 'balance' | 'byDay' | 'byMonth'> & { interest: Pence } {
   const made = regular + extra;
   const left = debt.balance + interest - made;
   const byDay = payments.reduce((owed, payment) => payByDay(owed, payment, rate), debt.byDay);
-  const byMonth = debt.byMonth * (1 + (due > 0 ? rate / 12 : 0)) - made - assumed;
+  const byMonth = debt.byMonth * (1 + (due > 0 ? rate / 12 : 0)) - made;
   const limits = {
     daysInterest: (loan.pence * rate) / 365,
     instalments: loan.instalments,
@@ -172,7 +170,13 @@ function close(
   };
   if (regular > 0 && isLendersCounting({ here: left, byMonth, byDay: byDay.pence }, limits))
     return { interest: interest - left, balance: 0, byDay, byMonth };
-  return { interest, balance: Math.max(0, left - assumed), byDay, byMonth };
+  const rest = { day: addMonths(loan.start, loan.instalments), pence: assumed };
+  return {
+    interest,
+    balance: Math.max(0, left - assumed),
+    byDay: assumed > 0 ? payByDay(byDay, rest, rate) : byDay,
+    byMonth: byMonth - assumed,
+  };
 }
 
 /**

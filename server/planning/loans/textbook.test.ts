@@ -110,26 +110,28 @@ function textbook(loan: Loan, payments: readonly LoanPaymentRecord[], now: numbe
     const regularPart = (paidIn?.pence ?? 0) - extra;
     const isOver = month >= first && month < now;
     const isWhole = isOver || regularPart >= usual * 0.95;
-    // What is missing of a month that isn't over may still come.
     const asked = Math.min(agreed, balance + interest);
-    const isEnough = regularPart > 0 && (regularPart >= asked * 0.95 || asked >= balance);
-    const due = isOver || isEnough ? regularPart : agreed;
     // Off by what each way of counting interest explains, and by a penny for each instalment that was rounded up.
-    const paidOn: [number, number][] = [...(paidIn?.days ?? [])];
-    if (due > regularPart) paidOn.push([addMonths(startDay, columns.length), due - regularPart]);
-    for (const [day, pence] of paidOn.filter(([, paid]) => paid > 0)) {
+    const pay = (day: number, pence: number) => {
       daily += (daily * rate * daysBetween(before, day)) / 365 - pence;
       before = day;
-    }
-    monthly += (monthly * rate) / 12 - due - extra;
-    const more = due + extra - balance - interest;
+    };
+    for (const [day, pence] of paidIn?.days ?? []) pay(day, pence);
+    monthly += (monthly * rate) / 12 - regularPart - extra;
+    const more = regularPart + extra - balance - interest;
     const aDay = (loan.pence * rate) / 365;
     const isClear =
       more < 0
-        ? (left <= 1 || due + extra > 2 * usual || asked === balance + interest) && Math.max(more, -daily, -monthly) >= -2 * aDay
+        ? (left <= 1 || regularPart + extra > 2 * usual || asked === balance + interest) && Math.max(more, -daily, -monthly) >= -2 * aDay
         : Math.min(more, -monthly) <= 7 * aDay + columns.length || -daily <= 2 * aDay + columns.length;
-    if (isClear && regularPart > 0 && due === regularPart) interest += more;
-    const paid = Math.min(balance + interest, due + extra);
+    if (isClear && regularPart > 0) interest += more;
+    // What is missing of a month that isn't over may still come.
+    const missing = isOver || regularPart >= asked * 0.95 ? 0 : Math.min(asked - regularPart, balance + interest - regularPart - extra);
+    if (missing > 0) {
+      pay(addMonths(startDay, columns.length), missing);
+      monthly -= missing;
+    }
+    const paid = Math.min(balance + interest, regularPart + extra + missing);
     const rest = balance + interest - paid;
     if (paidIn && regularPart >= interest && isWhole && (paidIn.count === 1 || regularPart <= usual * 1.05)) usual = regularPart;
     if (extra > 0 && lowers && left > 1) usual = annuity(rest, rate, left - 1);
