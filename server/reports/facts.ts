@@ -11,9 +11,6 @@ import { budgetInsights } from '#server/planning/budgetEngine/insights';
 import type { BudgetData } from '#server/planning/budgetEngine/scope';
 import type { FundMovement } from '#server/planning/sinkingFunds';
 
-/** Of what was bought by card: shopping differs so much from month to month. */
-const USUAL_CHANGE = 0.25;
-
 /** Everything that a report is made from, as it stands now. */
 export interface ReportData {
   budgets: BudgetData;
@@ -61,8 +58,8 @@ export interface MonthFacts {
   cardDebt: Pence;
   /** And all that is owed on them at the end of the month. */
   cardsOwed: Pence;
-  /** Whether that was more after each of the last three months. */
-  isCardDebtGrowing: boolean;
+  /** Whether it grew, and by more than bills that are still to come: what is paid whole is gone within two months. */
+  leansOnCards: boolean;
   /** What went into the reserve and the sinking funds; less than nothing when it came out. */
   reserved: Pence;
   budgets: BudgetFacts;
@@ -93,7 +90,9 @@ function hasPayments(book: LedgerBook, month: number): boolean {
 
 /** What the ledger's own headings say of a month, and what lies behind that. */
 export function monthFacts(data: ReportData, month: number): MonthFacts {
-  const rows = (data.budgets.book.get(month) ?? []).filter((row) => !isBaselineIncome(row));
+  const book = data.budgets.book;
+  const rowsOf = (each: number) => (book.get(each) ?? []).filter((row) => !isBaselineIncome(row));
+  const rows = rowsOf(month);
   const creditCards = new Set(data.cards.CREDIT);
   const isOwed = ({ card }: LedgerEntry) => creditCards.has(card ?? '');
   const ofSide = (side: 'income' | 'spending') => rows.filter(({ ledger }) => kindRules[ledger].side === side);
@@ -107,9 +106,10 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
   const funded = total(outgoing.filter(({ sinkingFund }) => sinkingFund));
   const isOpen = ({ category, sinkingFund }: LedgerEntry) => !sinkingFund && !fixedCategories.has(category);
   const [moneyIn, moneyOut] = [total(incoming), total(outgoing)];
-  const cards = cardMovements(rows.filter(isOwed));
-  const book = data.budgets.book;
-  const owedAfter = (each: number): Pence => ledgerStanding({ book, cards: data.cards }, each).cardDebt;
+  const [cards, cardsBefore] = [rows, rowsOf(month - 1)].map((each) => cardMovements(each.filter(isOwed)));
+  const cardDebt = cards.bought + cards.advanced - cards.returned - cards.repaid;
+  const cardsOwed = ledgerStanding({ book, cards: data.cards }, month).cardDebt;
+  const latelyOwed = cards.bought + cards.advanced + cardsBefore.bought + cardsBefore.advanced;
   return {
     beginsOn: month < firstWholeMonth(book) ? firstDay(book) : null,
     rows,
@@ -125,9 +125,9 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     loanPayments,
     buckets: { fixed, flexible, irregular: moneyOut - fixed - flexible },
     cards,
-    cardDebt: cards.bought + cards.advanced - cards.returned - cards.repaid,
-    cardsOwed: owedAfter(month),
-    isCardDebtGrowing: [month, month - 1, month - 2].every((each) => owedAfter(each) > owedAfter(each - 1)),
+    cardDebt,
+    cardsOwed,
+    leansOnCards: cardDebt > 0 && cardsOwed > latelyOwed,
     reserved: sumOf(
       [...data.reserve.filter((movement) => !movement.isOpening && !isInterest(movement)), ...data.funds]
         .filter(({ day }) => monthIndexOfDay(day) === month)
@@ -135,11 +135,6 @@ export function monthFacts(data: ReportData, month: number): MonthFacts {
     ),
     budgets: budgetFacts(data, month),
   };
-}
-
-/** Whoever pays each bill whole owes a little more after one month, and a little less after another. */
-export function leansOnCards({ cardDebt, isCardDebtGrowing, cards: { bought, advanced } }: MonthFacts): boolean {
-  return isCardDebtGrowing || cardDebt > USUAL_CHANGE * (bought + advanced);
 }
 
 export function hasCardMovements({ cards, onCreditCards }: MonthFacts): boolean {

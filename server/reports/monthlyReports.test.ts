@@ -65,9 +65,9 @@ test('a month’s figures agree with the ledger’s headings, opening balance as
     'Cash flow 92: £1,000.00 in, £600.00 out.',
     'Spending 81: £200.00 of £600.00 was flexible or irregular.',
     'Budgets 48: £200.00 of £150.00 spent.',
-    'Debt & reserve 62: Card debt rose by £250.00. £40.00 went into the reserve.',
+    'Debt & reserve 82: Card debt rose by £250.00. £40.00 went into the reserve.',
   ]);
-  expect(report.summary.score).toMatchObject({ value: 71, tone: 'neutral' });
+  expect(report.summary.score).toMatchObject({ value: 76, tone: 'neutral' });
 });
 
 test('a card is owed a purchase whole from the month in which it was made, whatever is counted as spent', async () => {
@@ -77,6 +77,28 @@ test('a card is owed a purchase whole from the month in which it was made, whate
   expect(figuresOf(await read(2026, 3))).toMatchObject({
     'Credit card balance change': 0,
   });
+});
+
+test.each([
+  ['whole', 1, 'A month that left money over', 'good'],
+  ['in part', 0.1, 'A good month that leaned on the cards', 'watch'],
+])('who pays each card bill %s reads so, also after Christmas shopping', async (_how, part, headline, tone) => {
+  now = new Date(2027, 0, 5);
+  user = app.signIn('ada');
+  let bill = 25_000;
+  for (const [month, pence] of [80_000, 80_000, 150_000].entries()) {
+    const on = { day: 20261001 + 100 * month };
+    const repaid = month === 0 ? bill : Math.round(bill * part);
+    const entries: NewEntry[] = [
+      { ledger: 'Income', ...on, pence: 300_000, name: 'Studio', category: 'Salary' },
+      { ...purchase, ...on, pence, card: 'Amex' },
+      { ledger: 'CreditRepay', ...on, pence: repaid, name: 'Amex', card: 'Amex', action: 'repayment' },
+    ];
+    for (const entry of entries) addEntry(app.context.store, user.id, entry);
+    bill += pence - repaid;
+  }
+  const { summary, sections } = await read(2026, 12);
+  expect([summary.headline, sections.find(({ id }) => id === 'debt-reserve')?.tone]).toEqual([headline, tone]);
 });
 
 test('a report follows later changes of its month, and areas without data have no part in it', async () => {
@@ -133,7 +155,7 @@ test('whoever wants it gets each report by mail once, also after a mail that fai
   app.context.mail.send = send;
   for (const _round of [1, 2]) await sendReports(app.context);
   expect(app.mails.map(({ to, subject }) => [to, subject])).toEqual([['ada@example.org', 'Your February 2026 in Lumeto']]);
-  expect(app.mails[0].text).toContain('Overall score: 71/100.');
+  expect(app.mails[0].text).toContain('Overall score: 76/100.');
   now = new Date(2026, 3, 2, 23);
   await sendReports(app.context);
   expect(app.mails, 'banks may still book payments of the month').toHaveLength(1);

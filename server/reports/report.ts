@@ -1,7 +1,7 @@
 import { dateText, monthNames, yearOfMonth } from '#domain/dates';
 import type { MonthlyReport } from '#domain/monthlyReport';
 import { moneyText, type Pence } from '#domain/money';
-import { isComparable, leansOnCards, monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
+import { isComparable, monthFacts, overspent, type MonthFacts, type ReportData } from './facts';
 import { overallScore, scoreRows } from './scoring';
 import { reportSections } from './sections';
 import { shareText } from './words';
@@ -32,11 +32,10 @@ export function completedAt(month: number): string {
   return new Date(yearOfMonth(month), (month % 12) + 1, 1).toISOString();
 }
 
-function headlineOf(facts: MonthFacts): string {
-  const { beginsOn, moneyIn, ownSpending, funded, left } = facts;
+function headlineOf({ beginsOn, moneyIn, ownSpending, funded, left, leansOnCards }: MonthFacts): string {
   if (beginsOn) return 'The beginning of your ledger';
   if (moneyIn === 0 && ownSpending === 0) return funded > 0 ? 'A month that sinking funds paid for' : 'A quiet month';
-  if (left > 0) return leansOnCards(facts) ? 'A good month that leaned on the cards' : 'A month that left money over';
+  if (left > 0) return leansOnCards ? 'A good month that leaned on the cards' : 'A month that left money over';
   return left === 0 ? 'An even month' : 'A month that cost more than it brought';
 }
 

@@ -1,6 +1,6 @@
 import { clampScore, gradeOf, type MonthlyReport, type ScoreRow } from '#domain/monthlyReport';
 import type { Pence } from '#domain/money';
-import { hasCardMovements, leansOnCards, type MonthFacts } from './facts';
+import { hasCardMovements, type MonthFacts } from './facts';
 
 /** An area neither good nor bad. */
 const EVEN = 62;
@@ -56,15 +56,24 @@ function budgets({ budgets: { set, spent } }: MonthFacts, money: Money): ScoreRo
 }
 
 function debtAndReserve(facts: MonthFacts, money: Money): ScoreRow | null {
-  const { cardDebt, reserved } = facts;
-  const hasCards = hasCardMovements(facts);
-  if (!hasCards && reserved === 0) return null;
-  const cards = hasCards ? (leansOnCards(facts) ? -10 : 10) : 0;
-  const reserve = reserved === 0 ? 0 : reserved > 0 ? 10 : -10;
-  const body = [
-    hasCards &&
-      (cardDebt === 0 ? 'Card debt stayed the same.' : `Card debt ${cardDebt > 0 ? 'rose' : 'fell'} by ${money(Math.abs(cardDebt))}.`),
-    reserved !== 0 && `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} the reserve.`,
-  ];
-  return row('Debt & reserve', EVEN + cards + reserve, 'What you owe and what you put aside.', body.filter(Boolean).join(' '));
+  const parts = [hasCardMovements(facts) && creditCards(facts, money), facts.reserved !== 0 && reserve(facts, money)].filter(
+    (part) => part !== false,
+  );
+  if (parts.length === 0) return null;
+  const score = parts.reduce((sum, { isGood }) => sum + (isGood ? 10 : -10), EVEN);
+  return row('Debt & reserve', score, 'What you owe and what you put aside.', parts.map(({ body }) => body).join(' '));
+}
+
+interface Part {
+  isGood: boolean;
+  body: string;
+}
+
+function creditCards({ cardDebt, leansOnCards }: MonthFacts, money: Money): Part {
+  const change = `Card debt ${cardDebt > 0 ? 'rose' : 'fell'} by ${money(Math.abs(cardDebt))}.`;
+  return { isGood: !leansOnCards, body: cardDebt === 0 ? 'Card debt stayed the same.' : change };
+}
+
+function reserve({ reserved }: MonthFacts, money: Money): Part {
+  return { isGood: reserved > 0, body: `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} the reserve.` };
 }

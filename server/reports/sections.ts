@@ -130,45 +130,46 @@ function budgets({ facts, money }: Story): Section | null {
 }
 
 function debtAndReserve({ facts, money }: Story): Section | null {
-  const { cards, onCreditCards, loanPayments, reserved, cardDebt } = facts;
+  const { loanPayments, reserved, cardDebt, leansOnCards } = facts;
   const hasCards = hasCardMovements(facts);
   if (!hasCards && loanPayments === 0 && reserved === 0) return null;
   const change =
     cardDebt > 0 ? 'more was added than came off' : cardDebt < 0 ? 'more came off than was added' : 'the balances are as they were';
-  const moved = `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
-  const title =
-    cardDebt !== 0
-      ? `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`
-      : reserved !== 0
-        ? moved
-        : hasCards
-          ? 'Card balances stayed as they were'
-          : `${money(loanPayments)} went to your loans`;
+  const tone = leansOnCards ? 'watch' : 'good';
+  return {
+    title: whatChanged(facts, money),
+    body:
+      reserved === 0
+        ? 'Nothing was put aside in Rava Devi.'
+        : `${reserved > 0 ? 'Put aside in' : 'Taken out of'} Rava Devi: ${money(Math.abs(reserved))}.`,
+    tone,
+    metrics: debtMetrics(facts),
+    points: hasCards ? [point('Credit card balance change', change, cardDebt, tone)] : [],
+  };
+}
+
+/** The first of what cards, reserve and loans have to tell. */
+function whatChanged(facts: MonthFacts, money: Story['money']): string {
+  const { cardDebt, reserved, loanPayments } = facts;
+  if (cardDebt !== 0) return `Card balances ${cardDebt > 0 ? 'grew' : 'fell'} by ${money(Math.abs(cardDebt))}`;
+  if (reserved !== 0) return `${money(Math.abs(reserved))} ${reserved > 0 ? 'went into' : 'came out of'} Rava Devi`;
+  return hasCardMovements(facts) ? 'Card balances stayed as they were' : `${money(loanPayments)} went to your loans`;
+}
+
+function debtMetrics(facts: MonthFacts): ReportMetric[] {
+  const { cards, onCreditCards, loanPayments, reserved, moneyOut } = facts;
+  const hasCards = hasCardMovements(facts);
+  const isAllSpending = cards.bought === onCreditCards;
+  const bought = isAllSpending ? `makes ${shareText(cards.bought, moneyOut)} of spending` : 'spread purchases count whole when bought';
   const metrics = [
-    hasCards &&
-      amount(
-        'Credit card spending',
-        cards.bought,
-        cards.bought === onCreditCards
-          ? `makes ${shareText(cards.bought, facts.moneyOut)} of spending`
-          : 'spread purchases count whole when bought',
-      ),
+    hasCards && amount('Credit card spending', cards.bought, bought),
     cards.advanced > 0 && amount('Cash advances', cards.advanced, 'taken out of your cards'),
     cards.returned > 0 && amount('Money back on cards', cards.returned, 'refunds and the like'),
     hasCards && amount('Credit card repayments', cards.repaid, 'paid back to your cards'),
     loanPayments > 0 && amount('Loan payments', loanPayments, 'counted as spending'),
     reserved !== 0 && amount('Moved to Rava Devi', reserved, reserved > 0 ? 'put aside' : 'taken out'),
   ];
-  return {
-    title,
-    body:
-      reserved === 0
-        ? 'Nothing was put aside in Rava Devi.'
-        : `${reserved > 0 ? 'Put aside in' : 'Taken out of'} Rava Devi: ${money(Math.abs(reserved))}.`,
-    tone: cardDebt > 0 ? 'watch' : 'good',
-    metrics: metrics.filter((metric) => metric !== false),
-    points: hasCards ? [point('Credit card balance change', change, cardDebt, cardDebt > 0 ? 'watch' : 'good')] : [],
-  };
+  return metrics.filter((metric) => metric !== false);
 }
 
 function activity({ facts }: Story): Section | null {
