@@ -30,8 +30,9 @@ export function assembleBuild(builtFolder, folder) {
 /** An application that runs from its own folder, and can be updated there. */
 export function createInstallation(builtFolder, folder) {
   assembleBuild(builtFolder, join(folder, 'builds/first'));
-  for (const file of ['launch.mjs', process.platform === 'win32' ? 'lumeto.cmd' : 'lumeto'])
-    cpSync(join(projectFolder, 'scripts/package', file), join(folder, file));
+  const command = process.platform === 'win32' ? 'lumeto.cmd' : 'lumeto';
+  for (const file of [`package/${command}`, 'package/launch.mjs', 'package/startBuild.mjs', 'setup/requireNode.mjs'])
+    cpSync(join(projectFolder, 'scripts', file), join(folder, basename(file)));
   writeFileSync(join(folder, 'installation.json'), JSON.stringify({ current: 'first' }));
 }
 

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 /** An installation right after an update: the new build has not started yet. */
@@ -16,7 +16,8 @@ function installUpdate(newBuild: string) {
     mkdirSync(file(`builds/${name}`), { recursive: true });
     writeFileSync(file(`builds/${name}/start.mjs`), program);
   }
-  cpSync(join(import.meta.dirname, 'launch.mjs'), file('launch.mjs'));
+  for (const part of ['launch.mjs', 'startBuild.mjs', '../setup/requireNode.mjs'])
+    cpSync(join(import.meta.dirname, part), file(basename(part)));
   writeFileSync(file('installation.json'), JSON.stringify({ current: 'new', previous: 'old', startsLeft: 2 }));
   const start = () => spawn(process.execPath, [file('launch.mjs'), 'lumeto://callback'], { stdio: 'ignore' });
   return {

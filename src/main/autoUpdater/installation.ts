@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../utils/replaceFile.ts';
 
-/** Which build the launcher starts. It reads and writes the same files, see `scripts/package/launch.mjs`. */
+/** Which build the launcher starts. It reads and writes the same files, see `scripts/package/startBuild.mjs`. */
 interface State {
   current: string;
   /** The way back. */
