@@ -113,6 +113,20 @@ test('signing out stays out, whatever state session and token are in', async () 
   }
 });
 
+test('signing out on a computer that two people share leaves the other one trusted there', async () => {
+  const app = openTestApp();
+  const [ada, ben] = [client(app), client(app)];
+  for (const [page, person] of [
+    [ada, ADA],
+    [ben, { ...ADA, username: 'Ben', email: 'ben@example.org' }],
+  ] as const) {
+    await page.post('/create', person);
+    await page.post('/auth', { ...person, isTrustedDevice: true });
+  }
+  await ben.post('/delete/logout', { hwid: ADA.hwid });
+  expect(await ada.post('/auth', { hwid: ADA.hwid, isTrustedCookieResume: true })).toMatchObject({ success: true, username: 'Ada' });
+});
+
 test('a sign-out that cannot be written still takes the cookies, and is written as soon as it can', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
