@@ -13,6 +13,13 @@ export interface AliasResolution {
   resolution: { name: string; confidence: number; region: string; category: string; merchant_icon_hash: string };
 }
 
+/** What a merchant of a file is called in the ledger. */
+export interface NamedMerchant {
+  /** As the file writes it. */
+  text: string;
+  name: string;
+}
+
 /** A payment from a file, as the person left it in the review. */
 export interface ImportedRow {
   /** Two decimals, without a sign: the ledger says where the money went. */

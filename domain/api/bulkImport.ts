@@ -1,4 +1,4 @@
-import type { AliasResolution, AliasRow, AskedPayment, ImportedRow, ImportResult, KnownPayment } from '../bulkImport';
+import type { AliasResolution, AliasRow, AskedPayment, ImportedRow, ImportResult, KnownPayment, NamedMerchant } from '../bulkImport';
 import type { AccountNames } from '../ledger/cardMovements';
 import type { MappingContent, SavedMapping } from '../savedMapping';
 import { form, type RouteTable } from './route';
@@ -21,7 +21,7 @@ export const bulkImport = {
   'POST /delete/bulk-import/mapping': { body: form<{ id: string }>(), answers: form<{ mappings: SavedMapping[] }>() },
   'POST /api/bulk-import/transactions': {
     /** `comparedTo` is the version of the ledger that the rows were compared with. */
-    body: form<{ csvFileName: string; transactions: ImportedRow[]; comparedTo?: number }>(),
+    body: form<{ csvFileName: string; transactions: ImportedRow[]; merchants?: NamedMerchant[]; comparedTo?: number }>(),
     answers: form<ImportResult>(),
   },
   /** Which payments of a file are counted already, and which others look like one that the ledger has. */
@@ -30,10 +30,10 @@ export const bulkImport = {
     body: form<{ payments: AskedPayment[] }>(),
     answers: form<{ known: KnownPayment[]; inLedger: Pick<KnownPayment, 'index' | 'numbers'>[] }>(),
   },
-  /** Who the merchants of a file are, and by what names it may call the user's cards. */
+  /** Who the merchants of a file are, what the user has called them before, and by what names it may call the user's cards. */
   'POST /api/merchant-icons/resolve-aliases': {
     isQuery: true,
     body: form<{ region: string; rows: AliasRow[] }>(),
-    answers: form<{ resolutions: AliasResolution[]; names: AccountNames }>(),
+    answers: form<{ resolutions: AliasResolution[]; named: { id: string; name: string }[]; names: AccountNames }>(),
   },
 } satisfies RouteTable;

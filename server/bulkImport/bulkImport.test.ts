@@ -122,6 +122,21 @@ test('says how many payments are older than the opening balance, which holds the
   expect(await upload(rowsOf({}, { date: '20/10/2026' }, { date: '19/10/2026' }))).toMatchObject({ insertedCount: 3, olderCount: 2 });
 });
 
+test('what a merchant of a file was called holds for the next file, until it is called otherwise', async () => {
+  const text = 'SUMUP *RED LION';
+  const call = (name: string, change: Partial<ImportedRow>) =>
+    user.post('/api/bulk-import/transactions', { transactions: rowsOf({ ...change, merchant: name }), merchants: [{ text, name }] });
+  const ask = async (merchant: string, as = user) =>
+    (await as.post('/api/merchant-icons/resolve-aliases', { region: '', rows: [{ id: '1', merchant, region: '' }] })).named;
+  await call('The Red Lion', {});
+  expect(await ask('SumUp * Red Lion')).toEqual([{ id: '1', name: 'The Red Lion' }]);
+  expect([await ask('SUMUP *RED LION 2'), await ask(text, app.addUser('stranger'))]).toEqual([[], []]);
+  await call('Red Lion', { date: '03/10/2026' });
+  expect(await ask(text)).toEqual([{ id: '1', name: 'Red Lion' }]);
+  await call(text, { date: '04/10/2026' });
+  expect(await ask(text)).toEqual([]);
+});
+
 test('merchants of a file are told by the names that banks write', async () => {
   const rows = ['TESCO STORES 3287', 'KILN & CLAY STUDIO', 'TESCO BANK CREDIT CARD'].map((merchant, id) => ({
     id: String(id),

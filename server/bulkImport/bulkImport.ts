@@ -6,6 +6,7 @@ import type { Field } from '#server/core/context';
 import { recordOf, textOf } from '#server/core/input';
 import { importRows } from './importedRows';
 import { findKnownPayments } from './knownPayments';
+import { findGivenName, merchantNamesMigration } from './merchantNames';
 import { deleteMapping, mappingKeysMigration, mappingsMigration, readMappings, saveMapping } from './savedMappings';
 
 /** The name alone, or with more words that may mean another one. */
@@ -14,7 +15,7 @@ const confidence = { sure: 98, likely: 92 };
 /** Payments from a bank's file. */
 export const bulkImport: Field = {
   name: 'bulkImport',
-  migrations: [mappingsMigration, mappingKeysMigration],
+  migrations: [mappingsMigration, mappingKeysMigration, merchantNamesMigration],
   routes(routes, context) {
     const { store, now } = context;
 
@@ -48,7 +49,12 @@ export const bulkImport: Field = {
         const score = found.isSure ? confidence.sure : confidence.likely;
         return [{ id: textOf(row.id), resolution: { name, category, region, confidence: score, merchant_icon_hash: hash } }];
       });
-      return { resolutions, names: new Household(store, user.id).names };
+      const givenNameOf = findGivenName(store, user.id);
+      const named = rows.flatMap(({ id, merchant }) => {
+        const name = givenNameOf(textOf(merchant));
+        return name ? [{ id: textOf(id), name }] : [];
+      });
+      return { resolutions, named, names: new Household(store, user.id).names };
     });
   },
 };

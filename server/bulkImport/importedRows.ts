@@ -13,6 +13,7 @@ import { readCard, readCreditCard, readDescription, readMoney, readName, readPay
 import type { NewEntry } from '#server/ledger/storedEntry';
 import { rememberMerchant } from '#server/merchants/merchantMap';
 import { findDeposits, keyOfPayment } from './knownPayments';
+import { rememberNames } from './merchantNames';
 
 type Request = Record<string, unknown>;
 
@@ -54,6 +55,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   if (!fresh.length) return result;
 
   addAll(context, userId, fresh, raise);
+  rememberNames(store, userId, request.merchants);
   const opening = store.prepare('SELECT min(day) FROM ledger_entries WHERE user_id = ? AND category = ?').pluck().get(userId, BASELINE);
   const name = textOf(request.csvFileName).trim().slice(0, 200);
   recordActivity(context, userId, {

@@ -74,4 +74,5 @@ export const stepOrder = [
   'brokerage-links-2',
   'banks-14-days',
   'banks-15-opening',
+  'file-merchants-1',
 ] as const;

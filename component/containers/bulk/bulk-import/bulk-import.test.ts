@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { FinancialState } from '#core/state/financialState';
 import { getMerchantCategoryValue } from './session/merchantChoices';
 import { sampleStatement } from './session/testing';
 import {
@@ -9,6 +10,7 @@ import {
   click,
   connect,
   container,
+  drop,
   lines,
   load,
   map,
@@ -145,6 +147,28 @@ test('a merchant that gets the name of another one joins it, with its category',
   expect(categories).toEqual(['Transport', 'Transport']);
   click('#bulkImportFinishReview');
   await vi.waitFor(() => expect(said.at(-1)).toBe('Review 10 imported transactions.'));
+});
+
+test('the next month’s file asks for no merchant that was renamed in this one', async () => {
+  await load('Date,Payee,Amount\n02/09/2026,SUMUP *RED LION,-12.00\n03/09/2026,SUMUP *RED LION,-9.50\n04/09/2026,Studio,1950.00');
+  map();
+  await categorise();
+  const names = () => all<HTMLInputElement>('[data-bulk-import-merchant-input]').map(({ value }) => value);
+  await userEvent.fill(one('[data-bulk-import-merchant-input]'), 'The Red Lion');
+  click('#bulkImportFinishReview');
+  await vi.waitFor(() => expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']));
+  click('#bulkImportUpload');
+  await vi.waitFor(() => expect(said.at(-1)).toMatch(/^Uploaded 3 transactions/));
+  FinancialState.TRANSACTION.LIST = server.uploads[0].map(({ merchant, ...row }) => ({ ...row, name: merchant, amount: 1 }));
+
+  drop('Date,Payee,Amount\n02/10/2026,SUMUP *RED LION,-14.00\n04/10/2026,Studio,1950.00', 'november.csv');
+  await vi.waitFor(() => expect(texts('#bulkImportCloseConfirmTitle')).toEqual(['Save this mapping?']));
+  click('#bulkImportCloseDiscard');
+  await vi.waitFor(() => expect(texts('#bulkImportFileName')).toEqual(['november.csv']));
+  map();
+  click('#bulkImportNext');
+  await vi.waitFor(() => expect(names()).toEqual(['The Red Lion', 'Studio']));
+  expect(one('.isMissing')).toBeNull();
 });
 
 test('lines and deletions are undone one after the other', async () => {

@@ -1,3 +1,4 @@
+import { findMerchantIconEntry } from '#core/ledger/merchantIcons';
 import { MerchantResolver } from '#core/merchants/merchantResolver';
 import { categoriesOf } from '#core/merchants/ownMerchants';
 import { pause } from '#core/motion/motion';
@@ -14,6 +15,7 @@ import { getImportRegions } from '../session/labels';
 import {
   changeMerchantChoice,
   getMerchantCategoryValue,
+  getMerchantValueName,
   getMerchantValueOriginalName,
   getValidCategory,
   shareCategories,
@@ -50,11 +52,16 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   ownNames.delete('');
   const rows: AliasRow[] = [
     ...[...ownNames].map(([merchant, region]) => ({ id: ownId(merchant), merchant, region })),
-    ...unsure.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) })),
+    ...[...new Set([...unsure, ...open])].map((value) => ({
+      id: value.id,
+      merchant: getMerchantValueOriginalName(value),
+      region: regionOf(value),
+    })),
   ].slice(0, mostAtOnce);
   const reply = await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null);
   session.accountNames = reply?.names ?? session.accountNames;
   nameFromCatalogue(session, unsure, reply?.resolutions ?? []);
+  nameAsBefore(session, open, reply?.named ?? []);
   for (const { values } of getMerchantGroups(session, mapped)) if (values.length > 1) shareCategories(session, values);
   const matched = groups.filter(({ values, modes }) =>
     modes.some((mode) => mode !== 'creditRepayment' && getMerchantCategoryValue(session, values[0], mode)),
@@ -97,6 +104,17 @@ function nameFromCatalogue(session: ImportSession, unsure: readonly CsvValue[], 
     const [known, found] = [session.merchants.get(value.key)?.name ?? '', resolution.name].map(compactKey);
     if (!session.merchants.has(value.key) || (known !== found && found.startsWith(known) && listed.has(known)))
       nameAs(session, value, resolution);
+  }
+}
+
+/** What the user has called a merchant of an earlier file says more than whatever its text looks like. */
+function nameAsBefore(session: ImportSession, values: readonly CsvValue[], named: readonly { id: string; name: string }[]): void {
+  const byId = new Map(values.map((value) => [value.id, value]));
+  for (const { id, name } of named) {
+    const value = byId.get(id);
+    if (!value || compactKey(getMerchantValueName(session, value)) === compactKey(name)) continue;
+    const { hash, category = '' } = findMerchantIconEntry(name) ?? {};
+    changeMerchantChoice(session, value, { name, hash: hash ?? '', category, categories: findCategories(name) });
   }
 }
 

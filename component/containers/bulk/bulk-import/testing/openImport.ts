@@ -3,7 +3,7 @@ import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
 import { answerRequests, removeHost } from '#core/testing/fakeHost';
-import type { AskedPayment, ImportedRow, KnownPayment } from '#domain/bulkImport';
+import type { AliasRow, AskedPayment, ImportedRow, KnownPayment, NamedMerchant } from '#domain/bulkImport';
 import type { SavedMapping } from '#domain/savedMapping';
 import { BulkImport } from '../bulk-import';
 import page from '../bulk-import.html?raw';
@@ -16,6 +16,8 @@ export const said: string[] = [];
 /** The server that the import meets. */
 export const server = {
   uploads: [] as ImportedRow[][],
+  /** As the last upload has named them. */
+  merchants: [] as NamedMerchant[],
   saved: [] as SavedMapping[],
   saveKeys: [] as (string | undefined)[],
   isDown: false,
@@ -93,6 +95,7 @@ export function openImport(): void {
     said.length = 0;
     Object.assign(server, {
       uploads: [],
+      merchants: [],
       saved: [],
       saveKeys: [],
       isDown: false,
@@ -104,7 +107,11 @@ export function openImport(): void {
     answerRequests(async (path, options) => {
       if (path.includes('resolve-aliases')) {
         const resolution = { name: 'Transport for London', category: 'Transport', confidence: 98, region: '', merchant_icon_hash: '' };
-        return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }] } };
+        const { rows } = JSON.parse(String((options as { body: string }).body)) as { rows: AliasRow[] };
+        const named = rows.flatMap(({ id, merchant }) =>
+          server.merchants.filter(({ text }) => text === merchant).map(({ name }) => ({ id, name })),
+        );
+        return { body: { success: true, resolutions: [{ id: 'csv_1::value::0', resolution }], named } };
       }
       if (path.includes('bulk-import/known')) {
         const { payments } = JSON.parse(String((options as { body: string }).body));
@@ -119,8 +126,9 @@ export function openImport(): void {
         return { body: { success: true, mappings: server.saved, mapping: server.saved[0] } };
       }
       if (!path.includes('bulk-import/transactions')) return { body: { success: true } };
-      const { transactions } = JSON.parse(String((options as { body: string }).body));
+      const { transactions, merchants } = JSON.parse(String((options as { body: string }).body));
       server.uploads.push(transactions);
+      server.merchants = merchants;
       await server.isBusy;
       const [insertedCount, knownCount] = server.uploads[0] === transactions ? [transactions.length, 0] : [0, transactions.length];
       return { body: { success: true, insertedCount, knownCount, totalAmount: 1, olderCount: 2 } };

@@ -1,10 +1,11 @@
 import { changeLedger } from '#core/ledger/changeLedger';
 import { getAppliedVersion } from '#core/state/storeVersions';
-import type { ImportedRow, ImportResult } from '#domain/bulkImport';
+import type { ImportedRow, ImportResult, NamedMerchant } from '#domain/bulkImport';
 import { fromPence } from '#domain/money';
 import { ledgers } from '../review/filePayments';
 import { findUploadProblem, getOlderNote, type ReviewTransaction } from '../review/reviewRows';
 import type { ImportSession } from '../session/importSession';
+import { getMerchantValueName, getMerchantValueOriginalName } from '../session/merchantChoices';
 import type { ImportWorkspace } from '../workspace';
 
 const noAnswer = 'No answer has come from the server yet. If you upload this file again, nothing is added twice.';
@@ -58,7 +59,17 @@ function findProblem(session: ImportSession, { transactions, knownCount, show }:
 }
 
 function toRequest(session: ImportSession, transactions: readonly ReviewTransaction[]) {
-  return { csvFileName: session.csvFileName, transactions: transactions.map((transaction) => toImportedRow(session, transaction)) };
+  return {
+    csvFileName: session.csvFileName,
+    transactions: transactions.map((transaction) => toImportedRow(session, transaction)),
+    merchants: findNamedMerchants(session, transactions),
+  };
+}
+
+/** A name that was given to one payment alone says nothing of the next ones. */
+function findNamedMerchants(session: ImportSession, transactions: readonly ReviewTransaction[]): NamedMerchant[] {
+  const values = new Set(transactions.flatMap(({ value }) => value ?? []));
+  return [...values].map((value) => ({ text: getMerchantValueOriginalName(value), name: getMerchantValueName(session, value) }));
 }
 
 async function send(
