@@ -54,8 +54,7 @@ export async function changeLedger<Reply extends ApiReply & StoredRows, Name ext
   if (reply.success !== true || change.isRefused?.(reply as Reply)) {
     if (hasRows) show(list, put, taken);
     readAgain([list, ...reads]);
-    if (typeof change.warn === 'function') change.warn(reply);
-    else showTransactionWarning(reply.isLost ? UNCONFIRMED : change.warn.title, reply.message || change.warn.message);
+    explain(change.warn, reply);
     return { ...reply, success: false };
   }
 
@@ -99,6 +98,11 @@ async function send<Reply extends ApiReply>(request: () => Promise<Reply>, resou
     );
     return { ...lostReply, message: 'No answer came. Your ledger will show whether the change was made.' };
   }
+}
+
+function explain(warn: LedgerChange<LedgerListName, ApiReply>['warn'], refused: OrLost<ApiReply>): void {
+  if (typeof warn === 'function') warn(refused);
+  else showTransactionWarning(refused.isLost ? UNCONFIRMED : warn.title, refused.message || warn.message);
 }
 
 function readAgain(resources: readonly ResourceName[]): void {

@@ -19,6 +19,7 @@ import type {
   Platform,
   PlatformEvents,
   PlatformWindow,
+  Rectangle,
   SchemeReply,
   SchemeRequest,
   WindowOptions,
@@ -192,22 +193,12 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
   }
 
   private async openWindow(options: WindowOptions, guest?: Guest): Promise<Window> {
-    const { alwaysOnTop = false, frameless = false, mayClose } = options;
+    const { alwaysOnTop = false, frameless = false } = options;
     const isFirst = this.pages === null;
     const pages = (this.pages ??= this.launch(options));
-    const attached = pages.next(options.bridgeScript ?? '', (page) => {
-      if (mayClose) holdOpen(page, mayClose);
-      // Only the workspace may stay, and asks the user itself.
-      else answerLeaving(page, () => guest !== undefined || page.isReloading);
-      if (!guest) return;
-      page.setRules(guest.rules);
-      page.load(guest.url).catch((error: Error) => console.error(error.message));
-    });
+    const attached = pages.next(options.bridgeScript ?? '', (page) => prepare(page, options, guest));
     if (isFirst) await this.openDesktop();
-    const { pixelRatio } = this.screen;
-    const pixels = await this.x11?.centre({ width: options.width * pixelRatio, height: options.height * pixelRatio });
-    const { x = 0, y = 0 } = pixels ?? {};
-    const bounds = { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width: options.width, height: options.height };
+    const { pixels, bounds } = await this.centre(options);
     const style = { alwaysOnTop, frameless, background: readColour(options.backgroundColour) };
     const before = [...this.openWindows].find(({ givesWay }) => givesWay);
     const cover = before || !pixels ? null : (this.x11?.cover(pixels, style.background) ?? null);
@@ -226,6 +217,14 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
     this.openWindows.add(window);
     window.once('closed', () => this.openWindows.delete(window));
     return window;
+  }
+
+  /** In the system's own pixels, where it tells, and in the page's. */
+  private async centre({ width, height }: Size): Promise<{ pixels?: Rectangle; bounds: Rectangle }> {
+    const { pixelRatio } = this.screen;
+    const pixels = await this.x11?.centre({ width: width * pixelRatio, height: height * pixelRatio });
+    const { x = 0, y = 0 } = pixels ?? {};
+    return { pixels, bounds: { x: Math.round(x / pixelRatio), y: Math.round(y / pixelRatio), width, height } };
   }
 
   /** While the browser starts: its window comes much later, and is placed before it appears. */
@@ -285,6 +284,16 @@ export class ChromiumPlatform extends Emitter<PlatformEvents> implements Platfor
       );
     }
   }
+}
+
+/** Before it shows anything. */
+function prepare(page: Page, { mayClose }: WindowOptions, guest?: Guest): void {
+  if (mayClose) holdOpen(page, mayClose);
+  // Only the workspace may stay, and asks the user itself.
+  else answerLeaving(page, () => guest !== undefined || page.isReloading);
+  if (!guest) return;
+  page.setRules(guest.rules);
+  page.load(guest.url).catch((error: Error) => console.error(error.message));
 }
 
 function readVersion(appPath: string): string {

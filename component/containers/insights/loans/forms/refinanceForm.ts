@@ -78,41 +78,10 @@ export class RefinanceForm {
   }
 
   async refinanceLoan(): Promise<void> {
-    const id = normaliseLoanId(UiElement.getValue('refinanceLoanOption'));
-    const [rate, duration, payment] = texts.map(readNumber);
-    const mode = termMode();
-    const [asksDuration, asksPayment] = [mode !== 'SAME_MATURITY', mode === 'KEEP_MONTHLY_PAYMENT'];
-    const hasDuration = isValidMonthCount(duration.value);
-    const isDateEmpty = !document.getElementById('refinanceDate')?.shadowRoot?.querySelector('input')?.value;
-    const isIncomplete = markInvalid([
-      id === null && 'refinanceLoanOption',
-      rate.isEmpty && 'refinanceInterest',
-      isDateEmpty && 'refinanceDate',
-      asksDuration && !hasDuration && (mode === 'SHORTER_TERM' || !duration.isEmpty) && 'refinanceDuration',
-      asksPayment && !payment.isEmpty && !(payment.value > 0) && 'refinanceMonthlyPayment',
-    ]);
-    if (isIncomplete || id === null || !findLoan(id)) return;
-    if (!(rate.value >= 0)) return refuse('refinanceInterest', 'Refinance Rate Invalid', 'Refinance interest must be 0 or higher.');
-    const refinanceDate = readDate('refinanceDate');
-    if (!refinanceDate)
-      return refuse('refinanceDate', 'Refinance Date Invalid', 'Enter a valid refinance date before updating the loan schedule.');
-
+    const refinance = readRefinance();
+    if (!refinance) return;
     const typed = JSON.stringify(readFields(fields));
-    const reply = await changeLoans(() =>
-      this.service.insert(
-        {
-          id,
-          rate: fractionOf(rate.value),
-          refinanceDate,
-          termMode: mode,
-          ...(asksDuration && hasDuration && { duration: duration.value }),
-          ...(asksPayment && payment.value > 0 && { monthlyPayment: payment.value }),
-          overpaymentMode: normaliseOverpaymentMode(UiElement.getValue('refinanceOverpaymentMode')),
-          seenPhaseId: this.#see().phaseId,
-        },
-        'loan/refinance',
-      ),
-    );
+    const reply = await changeLoans(() => this.service.insert({ ...refinance, seenPhaseId: this.#see().phaseId }, 'loan/refinance'));
     if (reply.isLost) return showLoanWarning('Refinance Not Confirmed', reply.message!);
     this.#seen = null;
     if (reply.code === 'LOAN_TERMS_CHANGED') return showLoanWarning('Loan Not Refinanced', reply.message!);
@@ -122,11 +91,42 @@ export class RefinanceForm {
       for (const field of texts) MoneyField.write(field, '');
       setToday('refinanceDate');
     }
-    await this.onChanged(id);
+    await this.onChanged(refinance.id);
   }
 }
 
-function refuse(field: string, title: string, message: string): void {
+/** What the form says; nothing if something is missing or wrong, which is marked then. */
+function readRefinance() {
+  const id = normaliseLoanId(UiElement.getValue('refinanceLoanOption'));
+  const [rate, duration, payment] = texts.map(readNumber);
+  const mode = termMode();
+  const [asksDuration, asksPayment] = [mode !== 'SAME_MATURITY', mode === 'KEEP_MONTHLY_PAYMENT'];
+  const hasDuration = isValidMonthCount(duration.value);
+  const isDateEmpty = !document.getElementById('refinanceDate')?.shadowRoot?.querySelector('input')?.value;
+  const isIncomplete = markInvalid([
+    id === null && 'refinanceLoanOption',
+    rate.isEmpty && 'refinanceInterest',
+    isDateEmpty && 'refinanceDate',
+    asksDuration && !hasDuration && (mode === 'SHORTER_TERM' || !duration.isEmpty) && 'refinanceDuration',
+    asksPayment && !payment.isEmpty && !(payment.value > 0) && 'refinanceMonthlyPayment',
+  ]);
+  if (isIncomplete || id === null || !findLoan(id)) return undefined;
+  if (!(rate.value >= 0)) return refuse('refinanceInterest', 'Refinance Rate Invalid', 'Refinance interest must be 0 or higher.');
+  const refinanceDate = readDate('refinanceDate');
+  if (!refinanceDate)
+    return refuse('refinanceDate', 'Refinance Date Invalid', 'Enter a valid refinance date before updating the loan schedule.');
+  return {
+    id,
+    rate: fractionOf(rate.value),
+    refinanceDate,
+    termMode: mode,
+    ...(asksDuration && hasDuration && { duration: duration.value }),
+    ...(asksPayment && payment.value > 0 && { monthlyPayment: payment.value }),
+    overpaymentMode: normaliseOverpaymentMode(UiElement.getValue('refinanceOverpaymentMode')),
+  };
+}
+
+function refuse(field: string, title: string, message: string): undefined {
   markInvalid([field]);
   showLoanWarning(title, message);
 }
