@@ -12,6 +12,8 @@ interface ChosenConnection {
 type AccountChange = Partial<Pick<BankAccount, 'configuredCard' | 'timezone' | 'autoSyncEnabled' | 'autoImportEnabled'>> & {
   connectionId?: string;
   recoveryChoice?: RecoveryChoice;
+  /** Records whose forms hold something: they aren't added by themselves. */
+  inHand?: string[];
 };
 
 /** Linked banks and their accounts; `bankReview.ts` has what they report. */

@@ -15,11 +15,16 @@ export function reconsider(work: Work, { importId }: BankRecord): void {
   );
 }
 
-/** What the user wants for a payee holds for all that waits of it, but for those of which they want something else (`inHand`). */
+/** Of payments whose forms hold something (`inHand`) the user wants something else than what is clear. */
+function leaveToUser(work: Work, records: readonly BankRecord[], inHand: unknown): void {
+  const chosen = records.filter(({ importId }) => isTextList(inHand) && inHand.includes(importId));
+  for (const record of chosen) updateRecord(work, record, { asksUser: 1 });
+}
+
+/** What the user wants for a payee holds for all that waits of it. */
 export function matchPayee(work: Work, { accountId, payeeKey, amount }: BankRecord, inHand: unknown): void {
   const waiting = selectRecords(work.context.store, OF_PAYEE, work.userId, payeeKey, accountId, Math.sign(amount));
-  const chosen = waiting.filter(({ importId }) => isTextList(inHand) && inHand.includes(importId));
-  for (const record of chosen) updateRecord(work, record, { asksUser: 1 });
+  leaveToUser(work, waiting, inHand);
   matchRecords(work, waiting);
 }
 
@@ -27,14 +32,15 @@ const OF_PAYEE = `INDEXED BY bank_records_by_payee
   WHERE user_id = ? AND payee_key = ? AND account_id = ? AND sign(amount) = ? AND import_state IN ('new', 'needs_review') ORDER BY booked_on`;
 
 /** Once an account imports by itself, what was ready before is imported too. */
-export function matchWaiting(context: ServerContext, userId: number, accountId: string, raise: Raise): void {
-  const waiting = "user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL";
-  const ids = context.store
-    .prepare(`SELECT import_id AS importId FROM bank_records WHERE ${waiting} ORDER BY booked_on`)
-    .all(userId, accountId) as Pick<BankRecord, 'importId'>[];
+export function matchWaiting(context: ServerContext, userId: number, accountId: string, inHand: unknown, raise: Raise): void {
   const work = startWork(context, userId, raise);
-  matchRecords(work, [...reopenMoves(work, accountId), ...ids]);
+  const waiting = selectRecords(context.store, OF_ACCOUNT, userId, accountId);
+  leaveToUser(work, waiting, inHand);
+  matchRecords(work, [...reopenMoves(work, accountId), ...waiting]);
 }
+
+const OF_ACCOUNT = `
+  WHERE user_id = ? AND account_id = ? AND import_state IN ('new', 'needs_review') AND entry_id IS NULL ORDER BY booked_on`;
 
 /** While nobody had said that the account is a credit card's, its bills were money between own accounts. */
 function reopenMoves(work: Work, accountId: string): BankRecord[] {

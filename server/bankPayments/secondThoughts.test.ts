@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BankReviewRow } from '#domain/bankRecords';
+import { writeCards } from '#server/ledger/cards';
 import { details, openHousehold } from './testing/bankHousehold';
 
 type Household = Awaited<ReturnType<typeof openHousehold>>;
@@ -269,6 +270,24 @@ test('a rule for a payee leaves alone what somebody has chosen for another of it
   });
   await sync();
   expect([await amounts(home), (await read()).map(({ transactionAmount }) => transactionAmount.amount)]).toEqual([[10, 40], ['-25.00']]);
+});
+
+test('a card that is chosen for an account leaves alone what somebody has typed of a waiting payment', async () => {
+  const home = await openHousehold(
+    [],
+    [
+      ['current', 'Starling', 'Starling'],
+      ['second', 'Monzo', null],
+    ],
+  );
+  const { context, user, accounts, says, sync, pay, read } = home;
+  writeCards(context.store, user.id, { CREDIT: [], DEBIT: ['Starling', 'Monzo'] });
+  says.second = [pay('TESCO STORES', -4000), pay('PRET A MANGER', -2500)];
+  await sync();
+  const inHand = (await read()).filter((row) => row.creditorName === 'PRET A MANGER').map((row) => row.lumetoBankTransaction.bankImportId);
+  await user.post(`/api/bank-sync/accounts/${accounts.second}`, { configuredCard: 'Monzo', inHand });
+  await sync();
+  expect([await amounts(home), (await read()).map(({ creditorName }) => creditorName)]).toEqual([[40], ['PRET A MANGER']]);
 });
 
 test('a payment that was added while pending, and kept when the bank withdrew it, is asked about once a payment of that sum is booked', async () => {

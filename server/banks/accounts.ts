@@ -176,16 +176,16 @@ export function changeBankAccount(
   const account = readBankAccounts(store, userId).find((each) => each.accountId === accountId);
   if (!account) throw new Refusal('This bank account is not linked any more.');
   if (!account.connectionActive) throw new Refusal('Reconnect this bank before changing its settings.');
-  const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled } = setting;
+  const { configuredCard, timezone, autoSyncEnabled, autoImportEnabled, inHand } = setting;
   if (configuredCard === null || typeof configuredCard === 'string') {
     configureCard(store, userId, accountId, configuredCard);
     if (account.configuredCard !== configuredCard) holdMissed(store, userId, accountId, raise);
-    return matchWaiting(context, userId, accountId, raise);
+    return matchWaiting(context, userId, accountId, inHand, raise);
   }
   if (typeof timezone === 'string') return change(store, userId, accountId, 'timezone', knownTimezone(timezone));
   if (typeof autoImportEnabled === 'boolean') {
     change(store, userId, accountId, 'auto_import', Number(autoImportEnabled));
-    return matchWaiting(context, userId, accountId, raise);
+    return matchWaiting(context, userId, accountId, inHand, raise);
   }
   if (typeof autoSyncEnabled !== 'boolean') throw new Refusal('This setting could not be read.');
   change(store, userId, accountId, 'auto_sync', Number(autoSyncEnabled));

@@ -147,3 +147,18 @@ test('nobody is asked about a new currency before everything can be saved', asyn
   await vi.waitFor(() => expect(element('saveSettings').ariaBusy).toBeNull());
   expect(sent).toEqual([]);
 });
+
+test('whoever is sent to choose the card of an account finds its settings open, and what they have typed in the review is sent along', async () => {
+  const account = { accountId: 'a1', institutionId: 'MONZO', institutionName: 'Monzo', connectionActive: true, configuredCard: null };
+  answers.set('/api/bank-sync/status', { success: true, accounts: [account] });
+  const unsubscribe = EventBus.subscribe('BankSync:SettingChosen', (change) => void (change.inHand = ['r1']));
+  await EventBus.emitAsync('LinkedBank:OpenSettingsConnection');
+  await EventBus.emitAsync('BankSync:ChooseCard', 'a1');
+  const card = document.activeElement as HTMLElementTagNameMap['custom-select'];
+  expect([card.ariaLabel, card.closest('[inert]')]).toEqual(['Lumeto card of Monzo account', null]);
+  card.selectValue('Monzo');
+  await vi.waitFor(() =>
+    expect(sent).toContainEqual({ path: '/api/bank-sync/accounts/a1', body: { configuredCard: 'Monzo', inHand: ['r1'] } }),
+  );
+  unsubscribe();
+});

@@ -12,6 +12,11 @@ export class FoldOuts {
     return this.open.has(id);
   }
 
+  /** From the next time on that its card is drawn. */
+  keepOpen(id: string): void {
+    this.open.add(id);
+  }
+
   toggle(id: string): void {
     const find = (attribute: string) => document.querySelector<HTMLElement>(`[${attribute}="${CSS.escape(id)}"]`);
     const [settings, button] = [find(this.settingsAttribute), find(this.buttonAttribute)];

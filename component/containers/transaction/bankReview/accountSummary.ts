@@ -40,10 +40,16 @@ function isInOwnCurrency({ balance }: BankAccount): boolean {
   return balance.balances.every(({ balanceAmount }) => balanceAmount.currency === CODE);
 }
 
-/** Nothing of an account without a card is added by itself, and only the settings have its card. */
-function renderCardNotice({ accounts, chosenAccounts, filter }: BankActivity): void {
+/** Nothing of it is added by itself, and much waits. */
+export function findAccountWithoutCard({ chosenAccounts }: BankActivity): BankAccount | undefined {
   const lacksCard = (each: BankAccount) => each.connectionActive && !each.configuredCard && isInOwnCurrency(each);
-  const account = chosenAccounts.find((each) => lacksCard(each) && countReview([each]) >= MANY);
+  return chosenAccounts.find((each) => lacksCard(each) && countReview([each]) >= MANY);
+}
+
+/** Only the settings have an account's card. */
+function renderCardNotice(activity: BankActivity): void {
+  const { accounts, filter } = activity;
+  const account = findAccountWithoutCard(activity);
   const notice = document.getElementById('bankCardNotice');
   if (notice) notice.hidden = !account || filter === 'history';
   if (account)

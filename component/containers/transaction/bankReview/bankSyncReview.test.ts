@@ -443,6 +443,9 @@ test('what comes along with a shop from the list shows in the form, and is what 
   await open('Brixton');
   await userEvent.keyboard('{Control>}a{/Control}Boots{Enter}');
   await vi.waitFor(() => expect(rowOf('27.50')!.querySelector<CustomSelect>('[data-bank_review_category]')!.value).toBe('Groceries'));
+  const change = { configuredCard: 'Monzo' };
+  EventBus.emit('BankSync:SettingChosen', change);
+  expect(change).toEqual({ configuredCard: 'Monzo', inHand: ['r3', 'r1'] });
   button('27.50', 'Add to ledger').click();
   await vi.waitFor(() => expect(sent).toMatchObject([['/r1/import', { name: 'Boots', category: 'Groceries', inHand: ['r3'] }]]));
 });

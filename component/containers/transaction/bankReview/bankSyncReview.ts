@@ -11,7 +11,7 @@ import type { BankReviewRow } from '#domain/bankRecords';
 import type { BankAccount } from '#domain/banks';
 import { BrokerageReview } from '../brokerageReview/brokerageReview';
 import type { LedgerViews } from '../views/ledgerViews';
-import { renderAccountSummary, renderTabCounts } from './accountSummary';
+import { findAccountWithoutCard, renderAccountSummary, renderTabCounts } from './accountSummary';
 import { changeSource } from './decisions/decisionContext';
 import { RowFeedback } from './decisions/rowFeedback';
 import type { FormContext } from './markup/detailForm';
@@ -76,7 +76,7 @@ export class BankSyncReview {
     this.#tab.attachListeners();
     this.#controls.attachListeners(listId);
     UiElement.onEvent('bankSyncReviewRetry', 'click', 'reviewRetry', () => this.#activity.refresh());
-    UiElement.onEvent('chooseBankCard', 'click', 'reviewCard', () => EventBus.emit('LinkedBank:OpenSettingsConnection'));
+    UiElement.onEvent('chooseBankCard', 'click', 'reviewCard', () => this.#chooseCard());
     UiElement.onEvent('bankSyncAccountSelect', 'change', 'reviewAccount', () => this.#selectAccount());
     UiEvents.onClick('.bankSyncFilterTab', (_event, { dataset }) =>
       this.#showFilter(dataset.bank_sync_filter === 'history' ? 'history' : 'needs_review'),
@@ -131,6 +131,7 @@ export class BankSyncReview {
     this.#unsubscribers = [
       EventBus.batchSubscribe('LinkedBank:NewBank LinkedBank:Revoked LinkedBank:BankStateUpdated Portfolio:Invalidated', refresh),
       EventBus.subscribe('BankSync:Refresh', (request) => this.#activity.refresh({ rejectOnError: request?.rejectOnError === true })),
+      EventBus.subscribe('BankSync:SettingChosen', (change) => void (change.inHand = this.#choices.inHand())),
       EventBus.subscribe('BankSync:OpenReview', (request) => this.#openReview(request)),
       EventBus.subscribe('BankSync:OpenActivity', () => this.views.setView('bank')),
       EventBus.subscribe('BankSync:OpenCashflow', () => this.views.setView('cashflow')),
@@ -205,6 +206,14 @@ export class BankSyncReview {
     if (accountId === this.#activity.accountId) return;
     this.#list.scrollToTop();
     void this.#activity.show({ accountId });
+  }
+
+  async #chooseCard(): Promise<void> {
+    const accountId = findAccountWithoutCard(this.#activity)?.accountId;
+    // By the time that somebody is back here the button may be gone.
+    this.#list.focusRecord('');
+    await EventBus.emitAsync('LinkedBank:OpenSettingsConnection');
+    if (accountId) EventBus.emit('BankSync:ChooseCard', accountId);
   }
 
   async #openReview({ activity, accountId = '', bankImportId = '' }: ReviewRequest = {}): Promise<void> {

@@ -81,6 +81,7 @@ export class BankSection {
     EventBus.subscribe('BankSync:Refresh', async (request) => {
       if (!(await this.refreshAccounts()) && request?.rejectOnError) throw new Error('The bank accounts could not be read.');
     });
+    EventBus.subscribe('BankSync:ChooseCard', (accountId) => this.accounts.showCardChoice(accountId));
     EventBus.subscribe('ProductTour:Connections', () => this.render());
   }
 

@@ -20,6 +20,15 @@ const changes: Record<string, (control: HTMLInputElement) => AccountChange> = {
   bank_sync_auto_import: ({ checked }) => ({ autoImportEnabled: checked }),
 };
 
+declare module '#core/eventBus' {
+  interface Topics {
+    /** Before it is sent, for the review to name the payments in whose forms the user has typed something. */
+    'BankSync:SettingChosen': AccountChange;
+    /** Opens the settings of an account where its card is chosen. */
+    'BankSync:ChooseCard': string;
+  }
+}
+
 export const accountKey = (accountId: string) => `bank-account:${accountId}`;
 
 /** The accounts that linked banks have shared, and how each is synced. Every change is saved at once. */
@@ -59,6 +68,14 @@ export class BankSyncSettings {
     this.known = reply.accounts;
     this.accounts = reply.accounts.filter(({ connectionActive, mappingCounts }) => connectionActive || Number(mappingCounts?.paused) > 0);
     return true;
+  }
+
+  /** For whoever was sent here because an account has no card. */
+  async showCardChoice(accountId: string): Promise<void> {
+    if (!this.accounts.some((known) => known.accountId === accountId)) await this.refreshStatus();
+    this.foldOuts.keepOpen(accountId);
+    this.render();
+    focusSetting('bank_sync_card', accountId);
   }
 
   /** How many payments of a bank wait for the user. */
@@ -101,6 +118,7 @@ export class BankSyncSettings {
     if (!setting) return;
     const accountId = control.dataset[setting]!;
     const change = changes[setting](control);
+    EventBus.emit('BankSync:SettingChosen', change);
     const hasFocus = document.activeElement === control;
     control.disabled = true;
     const reply = await this.lumetoService.updateBankSyncAccount(accountId, change).catch(() => null);
@@ -116,10 +134,13 @@ export class BankSyncSettings {
     }
     this.render();
     // A disabled control has lost it.
-    if (hasFocus && document.activeElement === document.body)
-      document.querySelector<HTMLElement>(`[data-${setting}="${CSS.escape(accountId)}"]`)?.focus();
+    if (hasFocus && document.activeElement === document.body) focusSetting(setting, accountId);
     if (reply?.success === true) EventBus.emit('BankSync:Refresh');
   }
+}
+
+function focusSetting(setting: string, accountId: string): void {
+  document.querySelector<HTMLElement>(`[data-${setting}="${CSS.escape(accountId)}"]`)?.focus();
 }
 
 /** Also a lost one: its accounts can still be disconnected. */

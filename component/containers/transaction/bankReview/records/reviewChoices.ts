@@ -152,10 +152,10 @@ export class ReviewChoices {
     return eligible && (this.#choices.get(idOf(row))?.remember ?? true);
   }
 
-  /** Other records whose forms hold something. */
-  inHand(row: BankReviewRow): string[] | undefined {
+  /** Records whose forms hold something, but for the one that is decided. */
+  inHand(decided?: BankReviewRow): string[] | undefined {
     const ids = this.read()
-      .filter(([id, { fields }]) => id !== idOf(row) && Object.keys(fields).length > 0)
+      .filter(([id, { fields }]) => (!decided || id !== idOf(decided)) && Object.keys(fields).length > 0)
       .map(([id]) => id);
     return ids.length > 0 ? ids : undefined;
   }
