@@ -7,7 +7,7 @@ import { addEntry } from '#server/ledger/entries';
 import { linkAccount } from '#server/testing/linkedAccount';
 import { openTestApp } from '#server/testing/testApp';
 import { attachAccounts, changeBankAccount, dropAccounts, readBankAccounts } from './accounts';
-import { BankReadError, type BankAggregator } from './aggregator';
+import { BankReadError, type AccountReading, type BankAggregator } from './aggregator';
 import type { BankConnection } from './storedConnections';
 import { syncDueAccounts } from './sync';
 
@@ -319,6 +319,24 @@ test('a bank that shuts one account right after linking is left alone with it; o
   expect(lost).toEqual([]);
   await sync(24 * 7, 'deposit', 'current');
   expect(lost).toEqual(['c']);
+});
+
+test('a bank’s answer that a newer one has overtaken changes nothing', async () => {
+  const { sync, records, context, turnClock } = openAccount();
+  const [tea, tube] = [payment('1', 20, 'Tea'), payment('2', 21, 'Tube')];
+  await sync([tea]);
+  turnClock(1);
+  let answer: (reading: AccountReading) => void;
+  const readAccount = () => new Promise<AccountReading>((resolve) => (answer = resolve));
+  const slow = syncDueAccounts(
+    context,
+    { readAccount, knows: (_consentId) => true } as Partial<BankAggregator> as BankAggregator,
+    () => undefined,
+  );
+  await sync([tea, tube]);
+  answer!({ balance: 0, transactions: [tea] });
+  await slow;
+  expect(records().map(({ goneAt }) => goneAt)).toEqual([null, null]);
 });
 
 test('an account is read again soon after the clock was put right', async () => {
