@@ -12,7 +12,7 @@ import { publicContainers } from './publicGroups';
 
 const ada = normaliseLoginPayload({ success: true, hasOnboarded: true, userId: 7, username: 'ada', resourceVersions: ['no record'] });
 const events: string[] = [];
-let finishPublic = () => {};
+let finishPublic: (() => void) | undefined;
 
 // They borrow the pages of real containers.
 class Slow extends Container {
@@ -61,13 +61,14 @@ afterAll(removeHost);
 
 test('holds an early sign-in until everything public has loaded, then leads into the workspace', async () => {
   void bootRenderer();
-  await vi.waitFor(() => expect(document.querySelector('#noConnectionBlocker')).not.toBeNull());
+  await vi.waitFor(() => expect(finishPublic).toBeDefined());
   EventBus.emit('Login:Success', { ...ada, success: false });
   EventBus.emit('Login:Success', ada);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  // The loading screen would say so in the same task.
+  await new Promise((resolve) => setTimeout(resolve));
   expect(EventBus.get('Loader:Active')).toBeUndefined();
 
-  finishPublic();
+  finishPublic!();
   await vi.waitFor(() => expect(events).toContain('ready'));
   expect(events).toEqual(['workspace', 'poll', 'ready']);
   expect(JSON.parse(localStorage.getItem('dataResourceVersions')!)).toEqual({});

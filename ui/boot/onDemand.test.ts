@@ -14,6 +14,7 @@ test('what is asked for before its code is there still opens, unless it was clos
   expect(document.querySelector('changelog-container')).toBeNull();
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('closeChangelog'));
   await vi.waitFor(() => expect(document.getElementById('aboutPlatform')?.textContent).toBe('Desktop'));
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  // What was missed is handed over in the same task.
+  await new Promise((resolve) => setTimeout(resolve));
   expect(document.getElementById('aboutContainer')?.ariaHidden).toBe('true');
 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appVersion } from '#core/appVersion';
 import { EventBus } from '#core/eventBus';
-import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
+import { allAnswered, answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { normaliseVersion } from '#domain/releaseNotes';
 import { Changelog } from './changelog';
 import page from './changelog.html?raw';
@@ -107,9 +107,8 @@ test.each([
 test('after an update its notes show once the workspace can be seen, and count as seen then', async () => {
   EventBus.set('Loader:Active', true);
   EventBus.emit('Changelog:Open', { auto: true, version: running });
-  await vi.waitFor(() => expect(localStorage).toHaveLength(1));
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([isOpen(), markSeen.mock.calls]).toEqual([false, []]);
+  await allAnswered();
+  expect([localStorage.length, isOpen(), markSeen.mock.calls]).toEqual([1, false, []]);
 
   EventBus.set('Loader:Active', false);
   await vi.waitFor(() => expect(markSeen).toHaveBeenCalledExactlyOnceWith(running));
@@ -118,9 +117,8 @@ test('after an update its notes show once the workspace can be seen, and count a
 
 test('an update without notes stays unseen, and so does one whose notes somebody opened first', async () => {
   EventBus.emit('Changelog:Open', { auto: true, version: '5.5.5' });
-  await vi.waitFor(() => expect(localStorage).toHaveLength(1));
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(isOpen()).toBe(false);
+  await allAnswered();
+  expect([localStorage.length, isOpen()]).toEqual([1, false]);
 
   const finish = holdAnswer();
   EventBus.emit('Changelog:Open', { auto: true, version: running });
@@ -136,9 +134,8 @@ test('a closed dialog stays closed when the answer comes', async () => {
   EventBus.emit('Changelog:Open');
   element('closeChangelog').click();
   finish();
-  await vi.waitFor(() => expect(localStorage).toHaveLength(1));
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(isOpen()).toBe(false);
+  await allAnswered();
+  expect([localStorage.length, isOpen()]).toEqual([1, false]);
 });
 
 test('a link leads out through the host, or nowhere', async () => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventBus } from '#core/eventBus';
+import { nextFrame } from '#core/motion/motion';
 import { answerRequests, removeHost, type ServerAnswer } from '#core/testing/fakeHost';
 import { UserState } from '#core/state/userState';
 import { Intro } from './intro';
@@ -74,7 +75,8 @@ test('takes no keys before it can be seen', async () => {
   EventBus.set('Loader:Active', true);
   start();
   element('below').focus();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  // A dialog takes the focus with the next frame.
+  for (const _frame of [1, 2]) await nextFrame();
   expect(document.activeElement).toBe(element('below'));
   EventBus.set('Loader:Active', false);
   await vi.waitFor(() => expect(document.activeElement).toBe(skip()));

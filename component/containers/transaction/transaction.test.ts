@@ -7,7 +7,7 @@ import { FinancialState } from '#core/state/financialState';
 import { clearResourceCaches } from '#core/state/storage';
 import { forgetApplied, noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
-import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { allAnswered, answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ledgerTotals } from '#domain/ledger/totals';
 import type { ApiReply } from '#domain/reply';
@@ -229,12 +229,15 @@ test('a ledger that can’t be read says so, and shows once it can', async () =>
 
 test('an answer from before a deletion doesn’t bring the row back', async () => {
   start();
-  await vi.waitFor(() => expect(headline()).toBe('82 matching entries'));
+  await updated();
   let answer = () => {};
   serverReady = new Promise<void>((resolve) => (answer = resolve));
   $<HTMLInputElement>('#monthSelectSpending').value = '0';
+  const listed = vi.fn();
+  const stop = EventBus.subscribe('Financial:TotalsUpdated', listed);
   EventBus.emit('FinancialMonth:Change');
-  await vi.waitFor(() => expect(pending).toBe(1));
+  await vi.waitFor(() => expect([pending, listed.mock.calls.length]).toEqual([1, 1]));
+  stop();
   let confirm = (_reply: ApiReply): void => {};
   const change = changeLedger({
     take: [FinancialState.TRANSACTION.LIST[4]],
@@ -243,8 +246,7 @@ test('an answer from before a deletion doesn’t bring the row back', async () =
   });
   expect(headline()).toBe('81 matching entries');
   answer();
-  await vi.waitFor(() => expect(pending).toBe(0));
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await allAnswered();
   expect(headline()).toBe('81 matching entries');
 
   serverRows = ledger().filter(({ name }) => name !== 'Shop 5');

@@ -8,16 +8,41 @@ export interface ServerAnswer {
   headers?: { etag?: string; 'retry-after'?: string };
 }
 
+const unanswered = new Set<Promise<unknown>>();
+
 /** Stands in for the host and the server behind it, for tests of what the page asks and makes of the answers. */
 export function answerRequests(answer: (path: string, options: LumetoRequestOptions) => ServerAnswer | Promise<ServerAnswer>) {
-  const lumetoRequest = vi.fn(async (options: LumetoRequestOptions) => {
+  const reply = async (options: LumetoRequestOptions) => {
     const { pathname, search } = new URL(options.url);
     const { status = 200, body = { success: true }, headers } = await answer(pathname + search, options);
     const text = typeof body === 'string' ? body : JSON.stringify(body);
     return { statusCode: status, statusMessage: '', body: text, headers: { etag: '', 'retry-after': '', ...headers } };
+  };
+  // Some of an earlier test are never answered.
+  unanswered.clear();
+  const lumetoRequest = vi.fn((options: LumetoRequestOptions) => {
+    const request = reply(options);
+    const forget = () => unanswered.delete(request);
+    unanswered.add(request);
+    request.then(forget, forget);
+    return request;
   });
   window.network = { lumetoRequest } as unknown as typeof window.network;
   return lumetoRequest;
+}
+
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+
+/**
+ * For tests of what an answer must not do: whatever the page has asked is answered by then, what it asked because of that
+ * too, and it has done with the answers what it does at once.
+ */
+export async function allAnswered(): Promise<void> {
+  await nextTask();
+  while (unanswered.size > 0) {
+    await Promise.allSettled(unanswered);
+    await nextTask();
+  }
 }
 
 export function removeHost(): void {

@@ -5,10 +5,11 @@ import { startAnew } from '#containers/shared-ui/unfinished/testing/startAnew';
 import { Calendar } from '#core/constants';
 import { loadContainers } from '#core/containers/containerHost';
 import { EventBus } from '#core/eventBus';
+import { nextFrame } from '#core/motion/motion';
 import { fillBudgets } from '#core/state/storeFill';
 import { noteApplied } from '#core/state/storeVersions';
 import { UserState } from '#core/state/userState';
-import { answerRequests, removeHost } from '#core/testing/fakeHost';
+import { allAnswered, answerRequests, removeHost } from '#core/testing/fakeHost';
 import type { BudgetDefinition, BudgetInsights, BudgetPlan, BudgetStat } from '#domain/budgets';
 import '../../../../ui/styles/main.css';
 import { Insights } from '../insights';
@@ -24,6 +25,7 @@ let spent: number;
 let refuses: string[];
 let loses: boolean;
 let isLate: Promise<void> | undefined;
+let asked = 0;
 let version = 1;
 const sent: { path: string; body: Record<string, unknown> }[] = [];
 
@@ -82,6 +84,7 @@ beforeAll(async () => {
     const path = address.split('?')[0];
     if (body) sent.push({ path, body: JSON.parse(String(body)) });
     const waits = isLate;
+    if (path === '/insights') asked++;
     const reply = { success: true, processed: insightsOf(stored) };
     await waits;
     if (refuses.includes(path)) return { body: { success: false, message: 'Not today.' } };
@@ -160,14 +163,17 @@ test('Escape leaves the workspace, but closes first what is open in it', async (
 test('an answer that comes late never replaces a newer one', async () => {
   let answer = () => {};
   isLate = new Promise((resolve) => (answer = resolve));
+  asked = 0;
   changeLedger();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.poll(() => asked).toBe(1);
   isLate = undefined;
   spent = 150;
   changeLedger();
   await expect.poll(() => rows()[1]).toBe('Food On Track £250.00');
   answer();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await allAnswered();
+  // A figure takes several frames to change.
+  for (let frame = 0; frame < 5; frame++) await nextFrame();
   expect(rows()[1]).toBe('Food On Track £250.00');
 });
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Loader } from '#containers/loader/loader';
 import { EventBus } from '#core/eventBus';
+import { nextFrame } from '#core/motion/motion';
 import { sendChange } from '#core/state/fresh';
 import { UserState } from '#core/state/userState';
 import '../../../../ui/styles/main.css';
@@ -161,9 +162,12 @@ test('ends in the middle of a step, and only when that step has let go of the wo
   await start('budgets');
   let finish = () => {};
   runStep = () => new Promise((resolve) => (finish = resolve));
+  const cover = vi.spyOn(TourView.prototype, 'cover');
   element('Next').click();
   element('End').click();
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await cover.mock.results[0].value;
+  // Before it is given back, the panels of the tour have some frames to close.
+  for (let frame = 0; frame < 10; frame++) await nextFrame();
   expect([state(), log]).toEqual(['restoring', ['enter']]);
   finish();
   await vi.waitFor(() => expect(state()).toBe('hidden'));

@@ -20,12 +20,13 @@ afterEach(() => {
   stage.remove();
 });
 
-/** Until no more frames are asked for. */
+/** Until two frames pass without another one being asked for. */
 async function rest(): Promise<void> {
+  const ask = window.requestAnimationFrame.bind(window);
   const frames = vi.spyOn(window, 'requestAnimationFrame');
   await vi.waitFor(async () => {
     frames.mockClear();
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await new Promise((resolve) => ask(() => ask(resolve)));
     expect(frames).not.toHaveBeenCalled();
   });
   frames.mockRestore();

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { EventBus } from '#core/eventBus';
 import { FinancialState } from '#core/state/financialState';
 import { UserState } from '#core/state/userState';
+import { allAnswered } from '#core/testing/fakeHost';
 import { sampleStatement } from '../session/testing';
 import { categorise, choose, click, connect, container, load, map, one, openImport, said, server, texts } from '../testing/openImport';
 
@@ -109,8 +110,7 @@ test('the ledger’s one coffee is left out once, and not each of the others aft
   await vi.waitFor(() => expect(one('#bulkImportReviewKnown').hidden).toBe(false));
   click('#bulkImportLeaveKnownOut');
   expect(texts('#bulkImportReviewMeta')).toEqual(['3 transactions']);
-  // Time enough for another answer of the server.
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await allAnswered();
   expect(one('#bulkImportReviewKnown').hidden).toBe(true);
 });
 
