@@ -4,7 +4,8 @@ import { loanMigrations } from '#server/planning/loans/tables';
 import { ledgerMigrations } from './tables';
 
 test('a ledger from before the opening balance had a sign keeps its rows with all that belongs to them', () => {
-  const steps = inOrder([...ledgerMigrations, ...loanMigrations]);
+  const users = { name: 'users', sql: 'CREATE TABLE users (id INTEGER PRIMARY KEY) STRICT' };
+  const steps = [users, ...inOrder([...ledgerMigrations, ...loanMigrations])];
   const signed = steps.findIndex(({ name }) => name === 'loans-4-signed-opening-balance');
   const store = openStore(':memory:', steps.slice(0, signed));
   store.pragma('foreign_keys = OFF');

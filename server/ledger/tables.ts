@@ -96,6 +96,18 @@ export const ledgerMigrations: Migration[] = [
   },
   {
     name: 'ledger-4-cancelled-price',
-    sql: 'ALTER TABLE subscription_choices ADD COLUMN pence INTEGER',
+    // A merchant may have several contracts: each decision names the payment it is about, and the last one counts.
+    sql: `ALTER TABLE subscription_choices RENAME TO choices_by_merchant;
+          CREATE TABLE subscription_choices (
+            user_id INTEGER NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+            merchant TEXT NOT NULL,
+            region TEXT NOT NULL,
+            choice TEXT NOT NULL CHECK (choice IN ('track', 'cancel', 'remove')),
+            day INTEGER NOT NULL,
+            pence INTEGER,
+            paid INTEGER
+          ) STRICT;
+          INSERT INTO subscription_choices SELECT *, NULL, NULL FROM choices_by_merchant;
+          DROP TABLE choices_by_merchant;`,
   },
 ];

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addDays, addMonths, isWeekend, type Day } from '#domain/dates';
-import { contractsOf, costPerMonth, hasEnded, type Payment } from './contracts';
+import { hasEnded } from './contractSteps';
+import { contractsOf, costPerMonth, type Payment } from './contracts';
 
 const last = 20260131;
 
@@ -29,8 +30,10 @@ test.each<[string, Payment[], number[]]>([
     [95_000],
   ],
   ['monthly, another amount each time', paid([9000, 7000, 6000, 8000, 10_000]), [8000]],
+  ['monthly, and much dearer in winter', paid([14_000, 9000, 4000, 3000, 6000, 12_000]), [8000]],
   ['weekly', paid(times(4, 500), everyDays(7)), [2167]],
   ['every four weeks', paid(times(5, 1200), everyDays(28)), [1300]],
+  ['every eight weeks', paid(times(4, 1500), everyDays(56)), [813]],
   ['every other month', paid(times(4, 6200), everyMonths(2)), [3100]],
   ['yearly, dearer since', paid([12_000, 11_000, 11_000], everyMonths(12)), [1000]],
   ['two cars insured with one company', together(paid(times(6, 4520)), paid(times(6, 6175), addMonths, 20260115)), [4520, 6175]],
@@ -50,6 +53,15 @@ test.each<[string, Payment[], number[]]>([
     together(paid(times(6, 1250)), paid([3120, 780, 5410, 2265, 990, 4385, 1710], everyDays(11))),
     [1250],
   ],
+  [
+    'a subscription from where one buys things of the same price',
+    together(
+      paid(times(6, 899)),
+      [20260112, 20251219, 20251109, 20251103].map((day) => ({ day, pence: 899, category: 'Home' })),
+    ),
+    [899],
+  ],
+  ['the week’s shopping', paid([8120, 6460, 9910, 7035, 8800, 12_020, 6300, 9045], everyDays(7)), []],
   ['now and then', paid([500, 500, 500, 500], everyDays(19)), []],
   ['monthly, but any amount', paid([1199, 4000, 800]), []],
   ['twice', paid([1199, 1199]), []],

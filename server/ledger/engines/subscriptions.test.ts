@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { addDays, addMonths, formatDay, monthIndexOfDay, parseDay } from '#domain/dates';
+import { sumOf } from '#domain/money';
 import type { LedgerBook } from '../book';
 import { subscriptions, type SubscriptionChoice } from './subscriptions';
 
@@ -19,7 +20,7 @@ function bookOf(...payments: [date: string, amount: number, category?: string][]
 
 const cancelledOn = (day: number): SubscriptionChoice[] => [{ merchant: 'orchard', region: '', choice: 'cancel', day }];
 
-test('two contracts paid on one day cost what both cost', () => {
+test('two contracts with one merchant are two subscriptions, even if they are paid on one day', () => {
   const book = bookOf(
     ['10/12/2026', 10.99],
     ['10/12/2026', 2.99],
@@ -28,7 +29,7 @@ test('two contracts paid on one day cost what both cost', () => {
     ['10/10/2026', 10.99],
     ['10/10/2026', 2.99],
   );
-  expect(subscriptions(book, [], today)).toMatchObject([{ state: 'tracked', monthlyAmount: 13.98, occurrenceCount: 6 }]);
+  expect(subscriptions(book, [], today)).toMatchObject([{ monthlyAmount: 10.99 }, { monthlyAmount: 2.99 }]);
 });
 
 test.each([
@@ -85,13 +86,22 @@ test.each<[string, Payments, number]>([
     1083.33,
   ],
 ])('counts by the month %s', (_what, payments, monthlyAmount) => {
-  expect(subscriptions(bookOf(...(payments as [string, number, string?][])), [], today)).toMatchObject([{ monthlyAmount }]);
+  const items = subscriptions(bookOf(...(payments as [string, number, string?][])), [], today);
+  expect(sumOf(items.map((item) => item.monthlyAmount))).toBeCloseTo(monthlyAmount);
 });
 
-test('who cancels one of two contracts keeps the other', () => {
-  const book = bookOf(...newestFirst(contract('20/12/2026', 2.99), contract('23/11/2026', 10.99)));
-  const choices = cancelledOn(20261125).map((choice) => ({ ...choice, pence: 1099 }));
-  expect(subscriptions(book, choices, today)).toMatchObject([{ state: 'tracked', monthlyAmount: 2.99 }, { state: 'cancelled' }]);
+test('who cancels one of three contracts, and then another one, keeps the third', () => {
+  const book = bookOf(...newestFirst(contract('20/12/2026', 2.99), contract('23/11/2026', 10.99), contract('05/12/2026', 8.99)));
+  const [first] = cancelledOn(20261125);
+  const choices = [
+    { ...first, paid: 20261123, pence: 1099 },
+    { ...first, day: 20261201, paid: 20261105, pence: 899 },
+  ];
+  expect(subscriptions(book, choices, today)).toMatchObject([
+    { state: 'tracked', monthlyAmount: 2.99 },
+    { state: 'alert', monthlyAmount: 8.99 },
+    { state: 'cancelled', monthlyAmount: 10.99 },
+  ]);
 });
 
 test('two contracts stay in the list between their first payments and the next', () => {

@@ -1,8 +1,9 @@
 import { addDays, addMonths, dateOf, daysBetween, lastDayOfPreviousMonth, monthIndexOfDay, type Day } from '#domain/dates';
 import { sumOf, type Pence } from '#domain/money';
 import { firstDay, firstWholeMonth, wasKept, type LedgerBook } from '#server/ledger/book';
-import { costPerMonth, daysToCome, type Contract } from '#server/ledger/engines/contracts';
-import { runningContracts, type Paid } from '#server/ledger/engines/subscriptions';
+import { daysToCome } from '#server/ledger/engines/contractSteps';
+import { priceOf, type Contract } from '#server/ledger/engines/contracts';
+import { runningContracts, type Paid } from '#server/ledger/engines/contractsInLedger';
 import type { BudgetData } from './scope';
 import { counts, cumulate, dailySpend } from './spend';
 
@@ -12,9 +13,6 @@ const WEEK = 7;
 export const FEWEST_DAYS = WEEK;
 /** Whether something is paid each week or each month shows in the second week. */
 const FEWEST_WEEKS = 2;
-const LONGEST_MONTH = 31;
-/** Days from one payment to the next. */
-const LONGEST_HABIT = 3 * WEEK;
 /** Easter, or Christmas and a weekend, keep a payment so long. */
 const LATEST_DAYS = 5;
 
@@ -46,19 +44,25 @@ export function forecastMonth({ book, today, fixed = [] }: BudgetData, categorie
   // The few days that the ledger knows of its first month tell at least of the bills that are due on them.
   const known = whole.length > 0 ? whole : earlier;
   const running = runningContracts(book, today);
-  const groups = categories.map((category) => {
+  const expectations = categories.map((category) => {
     const contracts = running.filter(({ payments: [{ entry }] }) => entry.category === category && counts(entry));
     const others = [month, ...known].map((each) => spendBeside(contracts, book, each, category));
-    const [spent, usual] = [cumulate(others[0]), meanCourse(others.slice(1), lastDate)];
-    const isBill = fixed.includes(category) || comesMonthly(others);
-    const habit = whole.length > 0 ? (on: number) => usual[on] - usual[date] : paceOf(spent, date);
-    const outlooks = [isBill ? billOutlook(spent, usual, date) : habit, ...contracts.map((contract) => contractOutlook(contract, today))];
-    return { spent: cumulate(dailySpend(book, month, [category])), outlook: (on: number) => sumOf(outlooks.map((outlook) => outlook(on))) };
+    const [spentOnOthers, usual] = [cumulate(others[0]), meanCourse(others.slice(1), lastDate)];
+    // A travel card and nursery fees are no habits, whatever their category.
+    const isBill = fixed.includes(category) || others.every((days) => days.filter((pence) => pence > 0).length <= 1);
+    const habit = whole.length > 0 ? (on: number) => usual[on] - usual[date] : paceOf(spentOnOthers, date);
+    const outlooks = [
+      isBill ? billOutlook(spentOnOthers, usual, date) : habit,
+      ...contracts.map((contract) => contractOutlook(contract, today)),
+    ];
+    const spent = cumulate(dailySpend(book, month, [category]));
+    const toCome = (on: number): Pence => (on > date ? Math.round(sumOf(outlooks.map((outlook) => outlook(on)))) : 0);
+    return (on: number): Pence => Math.max(spent[on], spent[date] + toCome(on));
   });
 
-  const expectedBy = (on: number): Pence =>
-    sumOf(groups.map((group) => Math.max(group.spent[on], group.spent[date] + (on > date ? Math.round(group.outlook(on)) : 0))));
-  const course = Array.from({ length: lastDate + 1 }, (_, on) => (on < date ? null : expectedBy(on)));
+  const course = Array.from({ length: lastDate + 1 }, (_, on) =>
+    on < date ? null : sumOf(expectations.map((expectedBy) => expectedBy(on))),
+  );
   return { course, isByEarlierMonths: whole.length > 0 && date < lastDate };
 }
 
@@ -70,19 +74,11 @@ function spendBeside(contracts: readonly Contract<Paid>[], book: LedgerBook, mon
   return days;
 }
 
-/** Or less often: a travel card and nursery fees are no habits, whatever their category. The newest month comes first. */
-function comesMonthly(months: readonly (readonly Pence[])[]): boolean {
-  const days = months
-    .toReversed()
-    .flatMap((month, index) => month.flatMap((pence, date) => (pence > 0 ? [index * LONGEST_MONTH + date] : [])));
-  return days.every((day, index) => index === 0 || day - days[index - 1] > LONGEST_HABIT);
-}
-
 /** By the calendar two payments may come in one month, and none in the next. */
 function contractOutlook(contract: Contract, today: Day): Outlook {
   const days = daysToCome(contract, lastDayOfPreviousMonth(addMonths(today, 1))).filter((day) => day > addDays(today, -LATEST_DAYS));
   const dates = days.map((day) => dateOf(Math.max(day, addDays(today, 1))));
-  return (on) => (costPerMonth(contract) / contract.perMonth) * dates.filter((date) => date <= on).length;
+  return (on) => priceOf(contract) * dates.filter((date) => date <= on).length;
 }
 
 /**

@@ -160,7 +160,7 @@ test.each([
 ])(
   'a ledger that begins on 28 February, on %d March: nothing is compared with three days',
   (date, spent, headline, narrative, isForecast) => {
-    const rows = book(['01/03/2026', spent, 'Food']);
+    const rows = book(['02/03/2026', 10, 'Food'], ['01/03/2026', spent - 10, 'Food']);
     const february = book(['28/02/2026', 20, 'Food']);
     const data = { plan: { 2026: { Food: budget(300, 'Food') } }, today: makeDay(2026, 3, date), book: new Map([...rows, ...february]) };
     const { comparisonAvailable, previewBurnInsights } = budgetInsights(data, query([3], [2026]));

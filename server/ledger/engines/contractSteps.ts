@@ -1,0 +1,97 @@
+import { addDays, addMonths, dateOf, daysBetween, firstDayOfMonth, isWeekend, type Day } from '#domain/dates';
+
+/** The time from one payment to the next: so many days, or so many months. */
+export interface Step {
+  days: number;
+  months: number;
+}
+
+/** Payments that lie steps apart, newest first. */
+export interface Series {
+  payments: readonly { day: Day }[];
+  step: Step;
+}
+
+export const everyDays = (days: number): Step => ({ days, months: 0 });
+export const everyMonths = (months: number): Step => ({ days: 0, months });
+
+const steps = [everyDays(7), everyDays(14), everyMonths(1), everyDays(28), everyDays(56), ...[2, 3, 6, 12].map(everyMonths)];
+
+/** 52 weeks are a year. */
+export const daysInMonth = 364 / 12;
+/** By how many days weekends, holidays and short months move what is paid by the month. */
+export const mostMoved = 6;
+/** Older payments may have kept another step. */
+export const looksBack = 6;
+
+const lengthOf = ({ days, months }: Step): number => days + months * daysInMonth;
+
+export function paymentsPerMonth({ days, months }: Step): number {
+  return months > 0 ? 1 / months : daysInMonth / days;
+}
+
+/**
+ * The step that these payments keep, the newest first, if they keep one. Who has long kept it goes on with it, even if a payment
+ * comes late or twice, or on other days from now on.
+ */
+export function stepOf(payments: readonly { day: Day }[]): Step | undefined {
+  for (let from = 0; from === 0 || (from <= looksBack && from + looksBack <= payments.length); from++) {
+    const ages = payments.slice(from, from + 2 * looksBack).map(({ day }) => daysBetween(day, payments[from].day));
+    // By chance shopping comes on one weekday for some weeks.
+    const step = steps.find((each) => isKept(each, each.months > 0 ? ages.slice(0, looksBack) : ages));
+    if (step) return step;
+  }
+  return undefined;
+}
+
+/** One payment in three may be left out. */
+function isKept(step: Step, ages: readonly number[]): boolean {
+  const placeOf = (age: number): number => Math.round(age / lengthOf(step));
+  if (!ages.every((age) => isPlace(age, placeOf(age), step))) return false;
+  const gaps = ages.slice(1).map((age, index) => placeOf(age) - placeOf(ages[index]));
+  return Math.min(...gaps) === 1 && gaps.filter((gap) => gap > 1).length <= gaps.length / 3;
+}
+
+function isPlace(days: number, place: number, step: Step): boolean {
+  return Math.abs(days - place * lengthOf(step)) <= (step.months > 0 ? mostMoved : 1);
+}
+
+/** Whether a payment on the later day follows the one on the earlier day. */
+export const isNext = (earlier: Day, later: Day, step: Step): boolean => isPlace(daysBetween(earlier, later), 1, step);
+
+/** Whether the next payment is so late that none will come. */
+export function hasEnded({ payments: [latest], step }: Series, today: Day): boolean {
+  const length = lengthOf(step);
+  return addDays(latest.day, Math.ceil(length + Math.min(length / 2, daysInMonth)) + 7) < today;
+}
+
+/** On which it is due after the latest payment, up to and with `end`. */
+export function daysToCome({ payments, step }: Series, end: Day): Day[] {
+  const recent = payments.slice(0, looksBack).map(({ day }) => day);
+  const date = dateOfMost(recent);
+  const next = (count: number): Day =>
+    step.months > 0 ? dueAbout(addMonths(recent[0], count * step.months), date) : addDays(recent[0], Math.round(count * step.days));
+  const days: Day[] = [];
+  for (let day = next(1); day <= end; day = next(days.length + 1)) days.push(day);
+  return days;
+}
+
+/** The date of the month that explains most of these days, weekends considered; the newest one's in doubt. */
+function dateOfMost(days: readonly Day[]): number {
+  const dates = days.map(dateOf);
+  const explained = dates.map((date) => days.filter((day) => dueAbout(day, date) === day).length);
+  return dates[explained.indexOf(Math.max(...explained))];
+}
+
+/** The working day nearest to this one on which something is paid that is due on a date of each month. */
+function dueAbout(day: Day, date: number): Day {
+  const distance = (other: Day): number => Math.abs(daysBetween(day, other));
+  return [-1, 0, 1]
+    .map((months) => addMonths(firstDayOfMonth(day), months))
+    .map((first) => nextWorkingDay(Math.min(first + date - 1, addDays(addMonths(first, 1), -1))))
+    .reduce((best, other) => (distance(other) < distance(best) ? other : best));
+}
+
+function nextWorkingDay(day: Day): Day {
+  return isWeekend(day) ? nextWorkingDay(addDays(day, 1)) : day;
+}

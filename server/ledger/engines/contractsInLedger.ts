@@ -1,0 +1,83 @@
+import { SUBSCRIPTION } from '#domain/config';
+import { daysBetween, parseDay, type Day } from '#domain/dates';
+import type { LedgerEntry } from '#domain/ledger/entry';
+import { kindRules } from '#domain/ledger/kinds';
+import { normaliseName } from '#domain/merchants';
+import { toPence } from '#domain/money';
+import { remembered } from '#domain/remembered';
+import { daysInMonth, everyDays, hasEnded, stepOf } from './contractSteps';
+import { contractsOf, without, type Contract, type Payment } from './contracts';
+import { monthsOf, type LedgerBook, type LedgerMonth } from '../book';
+
+export interface Paid extends Payment {
+  entry: LedgerEntry;
+}
+
+type ByMerchant<Known> = Map<string, Known[]>;
+
+export const merchantKey = (name: string, region = ''): string => `${normaliseName(name)}\n${region}`;
+
+/** Instalments end by themselves, and a brokerage's rows are no merchant's. */
+function canRecur(entry: LedgerEntry): boolean {
+  return kindRules[entry.ledger].account === 'purchase' && !entry.dpa && !entry.brokerage;
+}
+
+function addPayments(merchants: ByMerchant<Paid>, key: string, payments: readonly Paid[]): void {
+  const known = merchants.get(key);
+  if (known) known.push(...payments);
+  else merchants.set(key, [...payments]);
+}
+
+const paymentsOfMonth = remembered((rows: LedgerMonth) => {
+  const merchants: ByMerchant<Paid> = new Map();
+  for (const entry of rows.filter(canRecur)) {
+    const payment = { entry, day: parseDay(entry.date)!, pence: toPence(entry.amount), category: entry.category };
+    addPayments(merchants, merchantKey(entry.name, entry.region), [payment]);
+  }
+  return merchants;
+});
+
+/** Newest payment first. */
+export const paymentsByMerchant = remembered((book: LedgerBook) => {
+  const merchants: ByMerchant<Paid> = new Map();
+  for (const month of monthsOf(book))
+    for (const [key, payments] of paymentsOfMonth(book.get(month)!)) addPayments(merchants, key, payments);
+  return merchants;
+});
+
+export const contractsByMerchant = remembered((book: LedgerBook) => {
+  const merchants: ByMerchant<Contract<Paid>> = new Map();
+  for (const [key, payments] of paymentsByMerchant(book)) {
+    const contracts = contractsOf(payments);
+    const named = without(payments, contracts).filter(isSubscription);
+    merchants.set(key, [...contracts, ...subscriptionsOf(named)]);
+  }
+  return merchants;
+});
+
+const isSubscription = ({ category }: Paid) => category?.trim().toLowerCase() === SUBSCRIPTION.toLowerCase();
+
+/** The user calls these payments subscriptions: two are enough, even if their days tell nothing yet. */
+function subscriptionsOf(payments: readonly Paid[]): Contract<Paid>[] {
+  const contracts = contractsOf(payments, 2);
+  return contracts.length === 0 && payments.length >= 2 ? [habitOf(payments)] : contracts;
+}
+
+/** Payments that go on as often as they came. */
+export function habitOf(payments: readonly Paid[]): Contract<Paid> {
+  const days = daysBetween(payments.at(-1)!.day, payments[0].day) / Math.max(1, payments.length - 1);
+  // The newest one pays for the time to come.
+  return { payments, step: stepOf(payments) ?? everyDays(Math.max(days, daysInMonth / payments.length)) };
+}
+
+/** What is entered ahead hasn't been charged yet. */
+export function chargedBy(today: Day, contracts: readonly Contract<Paid>[]): Contract<Paid>[] {
+  return contracts
+    .map((contract) => ({ ...contract, payments: contract.payments.filter(({ day }) => day <= today) }))
+    .filter(({ payments }) => payments.length > 0);
+}
+
+/** What is paid again and again, and goes on today. */
+export function runningContracts(book: LedgerBook, today: Day): Contract<Paid>[] {
+  return chargedBy(today, [...contractsByMerchant(book).values()].flat()).filter((contract) => !hasEnded(contract, today));
+}

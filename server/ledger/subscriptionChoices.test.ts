@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { openTestApp, type TestReply } from '#server/testing/testApp';
+import { writeCards } from './cards';
+
+test('each of a merchant’s contracts is cancelled, tracked again or removed by itself', async () => {
+  const app = openTestApp({ now: () => new Date(2026, 2, 28) });
+  const user = app.addUser();
+  writeCards(app.context.store, user.id, { CREDIT: [], DEBIT: ['Current'] });
+  const pay = async (date: string, amount: number): Promise<number> => {
+    const entry = { amount, name: 'Orchard', category: 'Subscription', date, card: 'Current', region: '', isDpa: '0', description: '' };
+    return (await user.post('/insert/spending', entry)).rowId;
+  };
+  const last = new Map<number, number>();
+  for (const month of ['01', '02', '03'])
+    for (const [date, amount] of [
+      [5, 2.99],
+      [12, 8.99],
+      [24, 10.99],
+    ])
+      last.set(amount, await pay(`${String(date).padStart(2, '0')}/${month}/2026`, amount));
+
+  const decide = async (action: string, amount: number): Promise<unknown> => {
+    const { subscriptionTracking } = await user.post('/api/budgets/subscription-tracking', {
+      action,
+      transactionId: last.get(amount),
+      ledger: 'Spending',
+    });
+    return Object.fromEntries(subscriptionTracking.items.map(({ lastAmount, state }: TestReply) => [lastAmount, state]));
+  };
+  expect(await decide('cancel', 10.99)).toEqual({ 2.99: 'tracked', 8.99: 'tracked', 10.99: 'cancelled' });
+  expect(await decide('cancel', 8.99)).toEqual({ 2.99: 'tracked', 8.99: 'cancelled', 10.99: 'cancelled' });
+  expect(await decide('track', 10.99)).toEqual({ 2.99: 'tracked', 8.99: 'cancelled', 10.99: 'tracked' });
+  expect(await decide('remove', 2.99)).toEqual({ 8.99: 'cancelled', 10.99: 'tracked' });
+});
