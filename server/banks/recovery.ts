@@ -24,36 +24,46 @@ export function readRecovery(store: Store, connectionId: string): BankRecovery |
 }
 
 /**
- * A card that is replaced by another one comes as a new account, whose first reading shows what was paid in between. Where the
- * former account hasn't told of it the user is asked, as after days without access. Which card it is may be said before that
+ * A card that is replaced by another one comes as a new account, whose first reading shows what was paid in between. What the
+ * card's former account hasn't told of is missed, as after days without access. Which card it is may be said before that
  * reading or after it.
  */
 export function holdMissed(store: Store, userId: number, accountId: string, raise: Raise): void {
-  const [first, last] = store.prepare(PURCHASE_DAYS).raw().get({ userId, accountId }) as [Day, Day] | [null, null];
-  if (first === null) return;
+  const former = store.prepare(FORMER_ACCOUNT).get({ userId, accountId }) as FormerAccount | undefined;
+  if (!former || store.prepare(SUCCESSOR).get({ userId, accountId, ...former })) return;
   // Of what was pending when the card went some is older than the last purchase that was booked by then.
-  const since = Math.max(first, addDays(last, -SETTLES_WITHIN_DAYS));
-  if (store.prepare(HOLD_MISSED).run({ userId, accountId, since }).changes > 0) raise('banks');
+  const since = Math.max(former.firstOn, addDays(former.lastOn, -SETTLES_WITHIN_DAYS));
+  if (store.prepare(HOLD_UNTOLD).run({ userId, accountId, formerId: former.id, since }).changes > 0) raise('banks');
 }
 
-const PURCHASES = `
-  WITH purchases AS (
-    SELECT account_id, valued_on, card FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
-    WHERE bank_records.user_id = @userId AND ledger = 'Spending'
-      AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)
-      AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId)))`;
+/** It has paid with the same card, and isn't linked any more. */
+interface FormerAccount {
+  id: string;
+  card: string;
+  /** The days of its first and last purchase. */
+  firstOn: Day;
+  lastOn: Day;
+}
 
-const PURCHASE_DAYS = `${PURCHASES} SELECT min(valued_on), max(valued_on) FROM purchases`;
+const FORMER_ACCOUNT = `
+  SELECT account_id AS id, card, min(valued_on) AS firstOn, max(valued_on) AS lastOn
+  FROM bank_records JOIN ledger_entries ON ledger_entries.id = entry_id
+  WHERE bank_records.user_id = @userId AND ledger = 'Spending'
+    AND card = (SELECT configured_card FROM bank_accounts WHERE user_id = @userId AND id = @accountId)
+    AND account_id NOT IN (SELECT id FROM bank_accounts WHERE user_id = @userId AND (connection_id IS NOT NULL OR id = @accountId))
+  GROUP BY account_id ORDER BY lastOn DESC LIMIT 1`;
 
-/** An account that was linked since and has the same card has taken the former one's place already. */
-const HOLD_MISSED = `${PURCHASES}
+/** Another account that was linked since has taken its place already. */
+const SUCCESSOR = `
+  SELECT 1 FROM bank_accounts
+  WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL AND configured_card = @card AND imports_from >= @lastOn`;
+
+const HOLD_UNTOLD = `
   UPDATE bank_records SET import_state = 'held', opening = NULL
   WHERE user_id = @userId AND account_id = @accountId AND import_state = 'baseline' AND valued_on >= @since
-    AND NOT EXISTS (SELECT 1 FROM bank_accounts WHERE user_id = @userId AND id <> @accountId AND connection_id IS NOT NULL
-                      AND configured_card = (SELECT card FROM purchases) AND imports_from >= (SELECT max(valued_on) FROM purchases))
     AND (valued_on, amount, payee_key) NOT IN (
       SELECT valued_on, amount, payee_key FROM bank_records
-      WHERE user_id = @userId AND account_id IN (SELECT account_id FROM purchases) AND (status = 'booked' OR entry_id IS NOT NULL))`;
+      WHERE user_id = @userId AND account_id = @formerId AND (status = 'booked' OR entry_id IS NOT NULL))`;
 
 /** The choice holds for all accounts of the connection; once it is made, another changes nothing. */
 export function recover(context: ServerContext, userId: number, connectionId: string, choice: unknown, raise: Raise): void {

@@ -27,9 +27,8 @@ function historyStart(now: Date): Day {
 
 interface SyncedAccount {
   currency: string;
-  importsFrom: Day;
-  /** Today at the bank, which may be a day ahead of the user. */
-  bankDay: Day;
+  /** The day at the bank, which may be ahead of the user's. */
+  linkedOn: Day;
   lastSuccessAt: string | null;
   isAfterPause: number;
   /** The latest day that waits for a decision about missed activity. */
@@ -49,7 +48,7 @@ function syncAccount(
 ): void {
   const { store, now } = context;
   const [at, today] = [now().toISOString(), dayOf(now())];
-  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, today, tomorrow: addDays(today, 1) }) as SyncedAccount;
+  const account = store.prepare(SYNCED_ACCOUNT).get({ userId, accountId, tomorrow: addDays(today, 1) }) as SyncedAccount;
   store
     .prepare(
       `UPDATE bank_accounts
@@ -57,7 +56,7 @@ function syncAccount(
            imports_from = @importsFrom, next_sync_at = iif(auto_sync, @next, NULL)
        WHERE user_id = @userId AND id = @accountId`,
     )
-    .run({ balance, userId, accountId, at, importsFrom: account.importsFrom, next: nextSync(now()) });
+    .run({ balance, userId, accountId, at, importsFrom: Math.min(account.linkedOn, today), next: nextSync(now()) });
   const stateOf = (transaction: BankTransaction) => firstState(account, transaction, today);
   takeReading(context, userId, { id: accountId, currency: account.currency }, { at, since, transactions }, stateOf, raise);
   if (account.lastSuccessAt === null) holdMissed(store, userId, accountId, raise);
@@ -65,23 +64,20 @@ function syncAccount(
 
 /** An account that was linked while the clock was ahead would take nothing for new until that day. */
 const SYNCED_ACCOUNT = `
-  SELECT currency, min(imports_from, @today) AS importsFrom, min(max(imports_from, @today), @tomorrow) AS bankDay,
-         last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
+  SELECT currency, min(imports_from, @tomorrow) AS linkedOn, last_success_at AS lastSuccessAt, is_after_pause AS isAfterPause,
          (SELECT max(valued_on) FROM bank_records WHERE user_id = @userId AND account_id = @accountId AND import_state = 'held') AS heldUntil
   FROM bank_accounts WHERE user_id = @userId AND id = @accountId`;
 
-const isFirstReading = ({ lastSuccessAt, isAfterPause }: SyncedAccount) => lastSuccessAt === null && !isAfterPause;
-
 /**
- * The opening balance holds whatever the first reading brings, unless the account was linked before. If its bank could only
- * be read days after, what was paid on these days is new. Of what a bank dates ahead only the user knows whether it is in there.
+ * The opening balance holds what was paid by the day of linking. Of what the bank dates ahead on that day only the user knows
+ * whether it is in there. All else is new, or was missed.
  */
 function firstState(account: SyncedAccount, { valuedOn }: BankTransaction, today: Day): StoredImportState {
-  const { importsFrom, bankDay } = account;
-  const isFirst = isFirstReading(account);
-  if (valuedOn < importsFrom || (isFirst && valuedOn === importsFrom)) return 'baseline';
-  if (isFirst && importsFrom === today) return valuedOn <= bankDay ? 'baseline' : 'needs_review';
-  return account.isAfterPause || (account.heldUntil !== null && valuedOn <= account.heldUntil) ? 'held' : 'new';
+  const { linkedOn, lastSuccessAt, isAfterPause, heldUntil } = account;
+  const isFirst = lastSuccessAt === null && !isAfterPause;
+  if (valuedOn < Math.min(linkedOn, today) || (isFirst && valuedOn <= linkedOn)) return 'baseline';
+  if (isFirst && linkedOn >= today) return 'needs_review';
+  return isAfterPause || (heldUntil !== null && valuedOn <= heldUntil) ? 'held' : 'new';
 }
 
 /** Nobody asks for a renewal, which another service couldn't give: the keys may come back. */
