@@ -170,7 +170,9 @@ function findSides({ record, records, account, accounts, suggestion, isForeign }
 export function areSides(record: BankRecord, other: BankRecord, accounts: Surroundings['accounts']): boolean {
   const [one, two] = [accounts.get(record.accountId), accounts.get(other.accountId)];
   const fate = fateOf(other);
-  const isFree = other.status === 'booked' && other.goneAt === null && !other.question?.entries.length;
+  // What was on its way when its bank was linked may still be.
+  const isTold = other.status === 'booked' || other.opening !== null;
+  const isFree = isTold && other.goneAt === null && !other.question?.entries.length;
   return (
     one !== undefined &&
     two !== undefined &&

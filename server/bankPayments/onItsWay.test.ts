@@ -71,9 +71,17 @@ const cases: Record<string, { open?: () => Promise<Household>; happen: (home: Ho
       writeCards(context.store, user.id, { CREDIT: ['Amex'], DEBIT: ['Starling', 'Monzo'] });
       configureCard(context.store, user.id, id, 'Monzo');
       await sync(0);
+      await arrive(home);
       says.current = [ahead];
       await sync();
+    },
+  },
+  'while it is still pending there': {
+    open: () => openHousehold([{ ...bill, status: 'pending' }]),
+    async happen(home) {
       await arrive(home);
+      home.says.current = [bill];
+      await home.sync();
     },
   },
   'and an equal one a day later': {
