@@ -9,7 +9,7 @@ import { fateOf, isOpen } from './fate';
 import type { Household } from './household';
 import { areSides } from './matchers';
 import { payeeKey } from './payees';
-import { daysApart, isNamedAlike, readSurroundings, type Surroundings, type TypedRow } from './surroundings';
+import { daysApart, isNamedAlike, readSurroundings, type Surroundings } from './surroundings';
 
 /** A file may date a payment by its booking, or by the day for which it counts. */
 const DAYS_APART = [0, -1, 1, -2, 2, -3, 3, -4, 4];
@@ -21,73 +21,128 @@ export interface ReviewedPayment extends FilePayment {
   account: string;
 }
 
-/** A ledger row that no bank has told of, as far as it decides whether a file does. */
-interface RowOfFile {
-  id: number;
-  isCardBill: boolean;
-  /** The file has payments from before and after. */
-  isOfItsDays: boolean;
+/** Rows of the ledger that files have brought. */
+export interface RowsFromFiles {
+  /** They are payments of this very file, known by their own names. */
+  ofThisFile: ReadonlySet<number>;
+  ofOthers: ReadonlySet<number>;
 }
 
-type Told = Pair & { one: BankRecord; isKnown?: boolean };
+/** A payment of the file, as the feed of its account would tell of it. */
+interface FileRecord extends BankRecord {
+  /** In the question. */
+  place: number;
+  payment: ReviewedPayment;
+}
+
+/** What may be the same payment: a record of the feed, or a row. */
+interface Candidate extends Pair {
+  one: FileRecord;
+  /** It is the same one, but not in the ledger: the file is to bring it. */
+  comesIn?: boolean;
+}
 
 /**
  * Which payments of a file the ledger has already, by their places. A file is one more reading of its account: what the feed
  * has told of is known by its words, and the rest is compared as the feed's payments are, with what was typed or came from
- * other files (`mayTellOf`), and with what other accounts tell.
+ * other files, and with what other accounts tell.
  */
-export function findInLedger(
-  household: Household,
-  payments: readonly ReviewedPayment[],
-  mayTellOf: (row: RowOfFile) => boolean,
-): ReadonlySet<number> {
-  const left = new Map(payments.flatMap((payment, place) => readAs(household, payment, place)));
-  const dates = [...left.keys()].map(({ bookedOn }) => bookedOn).toSorted();
-  if (dates.length === 0) return new Set();
-  const [first, last] = [dates[0], dates.at(-1)!];
-  const found = new Set<number>();
-  const taken = new Set<unknown>();
-  const take = (pairs: readonly Told[], staysNearest = false) => {
-    const open = pairs.filter((pair) => left.has(pair.one) && !taken.has(pair.other));
-    for (const { one, other, isKnown = true } of pairUp(open, staysNearest)) {
-      taken.add(other);
-      if (!isKnown) continue;
-      found.add(left.get(one)!.place);
-      left.delete(one);
-    }
-  };
+export function findInLedger(household: Household, payments: readonly ReviewedPayment[], fromFiles: RowsFromFiles): ReadonlySet<number> {
+  const file = new FilePayments(payments.flatMap((payment, place) => readAs(household, payment, place)));
+  const dates = file.left.map(({ bookedOn }) => bookedOn).toSorted();
+  if (dates.length === 0) return file.found;
+  const days: Days = { first: dates[0], last: dates.at(-1)! };
+  matchFeed(file, household, days);
+  const looks = lookAround(file, household, days);
+  const rows = looks.flatMap((look) => findRows(look, days, fromFiles));
+  matchRows(file, rows);
+  file.match(looks.flatMap(findOtherSides));
+  return file.found;
+}
 
-  const told = readTold(household, first, last);
-  take(findTold([...left.keys()], told, ({ accountId, amount, payeeKey: payee }) => [accountId, amount, payee]));
+interface Days {
+  first: Day;
+  last: Day;
+}
+
+/** A payment, and what there is around it. */
+interface Look {
+  one: FileRecord;
+  around: Surroundings;
+}
+
+/** The payments of a file, of which the ledger may have some. */
+class FilePayments {
+  /** The places of those that it has. */
+  readonly found = new Set<number>();
+  /** Records and rows that are one of them. */
+  private readonly taken = new Set<unknown>();
+  private readonly open: Set<FileRecord>;
+
+  constructor(all: readonly FileRecord[]) {
+    this.open = new Set(all);
+  }
+
+  /** Those that haven't been found yet. */
+  get left(): FileRecord[] {
+    return [...this.open];
+  }
+
+  /** Gives each a record or a row of its own, as far as there are any left. */
+  match(candidates: readonly Candidate[], { staysNearest = false } = {}): void {
+    const free = candidates.filter(({ one, other }) => this.open.has(one) && !this.taken.has(other));
+    for (const { one, other, comesIn } of pairUp(free, staysNearest)) {
+      this.taken.add(other);
+      if (comesIn) continue;
+      this.found.add(one.place);
+      this.open.delete(one);
+    }
+  }
+}
+
+/** What the feeds have told of: first in the same words, then with the same sum. */
+function matchFeed(file: FilePayments, household: Household, days: Days): void {
+  const told = readTold(household, days);
+  file.match(findTold(file.left, told, ({ accountId, amount, payeeKey: payee }) => [accountId, amount, payee]));
   // An account without a card may be behind any file of income.
   const ofNoCard = told.filter(({ accountId, amount }) => amount > 0 && !household.accounts.get(accountId)?.card);
-  take(findTold([...left.keys()], ofNoCard, ({ amount, payeeKey: payee }) => [amount, payee]));
+  file.match(findTold(file.left, ofNoCard, ({ amount, payeeKey: payee }) => [amount, payee]));
   // A bank's file often calls a shop otherwise than its feed does.
-  take(findTold([...left.keys()], told, ({ accountId, amount }) => [accountId, amount]));
+  file.match(findTold(file.left, told, ({ accountId, amount }) => [accountId, amount]));
+}
 
-  const isSumThere = readSums(household, first, last);
-  const looks = [...left.keys()].filter(isSumThere).map((one) => readSurroundings(household, one));
-  const rows = looks.flatMap((around) =>
-    around.typed.flatMap((row) => {
-      const distance = daysApart(row, around.record);
-      const isCardBill = row.ledger === 'CreditRepay' && distance < WEEK;
-      const isOfItsDays = row.day >= first && row.day <= last;
-      const isAlike = tellsOf(row, around, left.get(around.record)!.payment);
-      if (isAlike === null || !mayTellOf({ id: row.id, isCardBill, isOfItsDays })) return [];
-      const isInOrder = isCardBill && reachesCardLater(row, around.record);
-      return [{ one: around.record, other: row.id, distance, isAlike, isCardBill, isInOrder }];
-    }),
-  );
-  take(rows.filter(({ isInOrder }) => isInOrder));
+/** A row that no bank has told of. */
+interface RowCandidate extends Candidate {
+  isNamedAlike: boolean;
+  isBill: boolean;
+  /** A bill leaves one account, and reaches the card's on that day or later. */
+  isBillInOrder: boolean;
+}
+
+/** What was typed, or came from other files: the surest first. */
+function matchRows(file: FilePayments, rows: readonly RowCandidate[]): void {
+  file.match(rows.filter(({ isBillInOrder }) => isBillInOrder));
   // Some banks date a bill later than the card’s. Then only the nearest counts: a card may get one before the file begins or after it ends.
-  take(
-    rows.filter(({ isCardBill }) => isCardBill),
-    true,
-  );
-  take(rows.filter(({ isAlike }) => isAlike));
-  take(rows);
-  take(looks.flatMap(findOtherSides));
-  return found;
+  const bills = rows.filter(({ isBill }) => isBill);
+  file.match(bills, { staysNearest: true });
+  file.match(rows.filter((row) => row.isNamedAlike));
+  file.match(rows);
+}
+
+function findRows({ one, around }: Look, { first, last }: Days, { ofThisFile, ofOthers }: RowsFromFiles): RowCandidate[] {
+  const { ledger, card } = one.payment;
+  const paysCard = ledger === 'CreditRepay';
+  return around.typed.flatMap((row) => {
+    const distance = daysApart(row, one);
+    const isBill = row.ledger === 'CreditRepay' && distance < WEEK;
+    const isOfItsDays = row.day >= first && row.day <= last;
+    // What another file brought for other days is something else: yesterday's fare, say. A card's bill stands in two files.
+    if (ofThisFile.has(row.id) || (ofOthers.has(row.id) && !isBill && !isOfItsDays)) return [];
+    // A bill only lowers what is owed as a repayment.
+    if (paysCard && !(row.ledger === 'CreditRepay' && row.card === card)) return [];
+    const isBillInOrder = isBill && (one.amount > 0 ? row.day <= one.bookedOn : row.day >= one.bookedOn);
+    return [{ one, other: row.id, distance, isBill, isBillInOrder, isNamedAlike: paysCard || isNamedAlike(row, around) }];
+  });
 }
 
 /** Nobody has decided about it yet, and the bank says nothing else of it. */
@@ -97,18 +152,13 @@ const untold = {
   ...{ confirmedOn: null, dismissed: null, opening: null, keptApart: [] },
 } satisfies Partial<BankRecord>;
 
-/** A payment of a bank's file as the feed of its account would tell of it. */
-function readAs(
-  household: Household,
-  payment: ReviewedPayment,
-  place: number,
-): [BankRecord, { payment: ReviewedPayment; place: number }][] {
+function readAs(household: Household, payment: ReviewedPayment, place: number): FileRecord | [] {
   const { account: card, ledger, date, amount, originalMerchant: counterparty } = payment;
   const day = parseDay(date);
   if (day === null) return [];
   const account = household.accountOf(card);
   const isOut = ledger === 'Spending' || (ledger === 'CreditRepay' && !account.isCredit);
-  const record: BankRecord = {
+  return {
     ...untold,
     importId: `${place}`,
     accountId: account.id,
@@ -118,12 +168,13 @@ function readAs(
     currency: household.currency,
     counterparty,
     payeeKey: payeeKey(counterparty),
+    place,
+    payment,
   };
-  return [[record, { payment, place }]];
 }
 
-/** What the feed has told of in the same words. What still waits comes in with the file and is asked about in the review. */
-function findTold(payments: readonly BankRecord[], told: readonly BankRecord[], wordsOf: (record: BankRecord) => unknown[]): Told[] {
+/** Records of the feed that say the same as a payment, of that day or some days apart. */
+function findTold(payments: readonly FileRecord[], told: readonly BankRecord[], wordsOf: (record: BankRecord) => unknown[]): Candidate[] {
   const byWords = new Map<string, Map<number, BankRecord[]>>();
   for (const record of told) {
     const words = wordsOf(record).join('\n');
@@ -134,44 +185,35 @@ function findTold(payments: readonly BankRecord[], told: readonly BankRecord[], 
   return payments.flatMap((one) => {
     const byDay = byWords.get(wordsOf(one).join('\n'));
     return (byDay ? DAYS_APART : []).flatMap((days) =>
-      (byDay!.get(addDays(one.bookedOn, days)) ?? []).map((other) => ({ one, other, distance: Math.abs(days), isKnown: isSettled(other) })),
+      (byDay!.get(addDays(one.bookedOn, days)) ?? []).map((other) => ({ one, other, distance: Math.abs(days), comesIn: comesIn(other) })),
     );
   });
 }
 
-/** What the user has left out may be just what the file is to bring. */
-function isSettled(record: BankRecord): boolean {
-  if (isOpen(record)) return record.question !== null;
-  return fateOf(record) !== 'leftOut';
-}
-
-function daysBetweenRecords({ bookedOn }: BankRecord, other: BankRecord): number {
-  return Math.min(...[other.bookedOn, other.valuedOn].map((date) => Math.abs(daysBetween(date, bookedOn))));
-}
-
-/** A bill leaves one account, and reaches the card's on that day or later. */
-function reachesCardLater({ day }: TypedRow, { amount, bookedOn }: BankRecord): boolean {
-  return amount > 0 ? day <= bookedOn : day >= bookedOn;
-}
-
-/** Whether a row bears the payment's name; null if it can't stand for it. A bill only lowers what is owed as a repayment. */
-function tellsOf(row: TypedRow, around: Surroundings, { ledger, card }: ReviewedPayment): boolean | null {
-  if (ledger !== 'CreditRepay') return isNamedAlike(row, around);
-  return row.ledger === 'CreditRepay' && row.card === card ? true : null;
+/** What still waits is asked about once the file has brought it. What was left out may be just what the file is to bring. */
+function comesIn(record: BankRecord): boolean {
+  return fateOf(record) === 'leftOut' || (isOpen(record) && record.question === null);
 }
 
 /** A card's bill that the other account has told of. */
-function findOtherSides({ record: one, records, accounts }: Surroundings): Told[] {
+function findOtherSides({ one, around: { records, accounts } }: Look): Candidate[] {
+  const daysFrom = ({ bookedOn, valuedOn }: BankRecord) =>
+    Math.min(...[bookedOn, valuedOn].map((date) => Math.abs(daysBetween(date, one.bookedOn))));
   return records
     .filter((other) => other.entryId !== null && areSides(one, other, accounts))
-    .map((other) => ({ one, other: other.importId, distance: daysBetweenRecords(one, other) }));
+    .map((other) => ({ one, other: other.importId, distance: daysFrom(other) }));
 }
 
-/** Of a long file most has nothing of its sum in the ledger. */
-function readSums({ store, userId }: Household, first: Day, last: Day): (payment: BankRecord) => boolean {
-  const days = { userId, from: addMonths(first, -1), to: addMonths(last, 1) };
-  const sums = new Set(statementOf(store, SUMS).pluck().all(days));
-  return ({ amount }) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
+/** Of a long file most has nothing of its sum in the ledger, and needs no look. */
+function lookAround({ left }: FilePayments, household: Household, { first, last }: Days): Look[] {
+  const { store, userId } = household;
+  const sums = new Set(
+    statementOf(store, SUMS)
+      .pluck()
+      .all({ userId, from: addMonths(first, -1), to: addMonths(last, 1) }),
+  );
+  const isSumThere = ({ amount }: BankRecord) => [-1, 0, 1].some((penny) => sums.has(Math.abs(amount) + penny));
+  return left.filter(isSumThere).map((one) => ({ one, around: readSurroundings(household, one) }));
 }
 
 /** A month more on either side, as an instalment may be booked on another day of its month. */
@@ -180,7 +222,7 @@ const SUMS = `
   UNION SELECT pence FROM ledger_spreads WHERE user_id = @userId`;
 
 /** What the feeds have told of these days. An account that is linked no more goes by the card of its purchases. */
-function readTold(household: Household, first: Day, last: Day): BankRecord[] {
+function readTold(household: Household, { first, last }: Days): BankRecord[] {
   const { store, userId } = household;
   const cards = new Map(statementOf(store, FORMER_CARDS).raw().all(userId) as [accountId: string, card: string][]);
   return selectRecords(store, TOLD, { userId, first, last, until: addDays(last, SETTLES_WITHIN_DAYS) }).map((record) => {

@@ -64,15 +64,12 @@ function compareWithLedger(
   );
   if (!left.length) return [];
   const named = new Set(known.flatMap((each) => each.numbers.map((number) => keyOfPayment(asked[each.index], number))));
-  const keys = new Map(store.prepare(FROM_FILES).raw().all(userId) as [number, string][]);
+  const brought = store.prepare(FROM_FILES).raw().all(userId) as [id: number, key: string][];
+  const idsOf = (rows: typeof brought) => new Set(rows.map(([id]) => id));
   const found = findInLedger(
     new Household(store, userId),
     left.map(({ payment }) => payment),
-    ({ id, isCardBill, isOfItsDays }) => {
-      const key = keys.get(id);
-      // What another file brought for other days is something else: yesterday's fare, say. A card's bill stands in two files.
-      return key === undefined || (!named.has(key) && (isCardBill || isOfItsDays));
-    },
+    { ofThisFile: idsOf(brought.filter(([, key]) => named.has(key))), ofOthers: idsOf(brought.filter(([, key]) => !named.has(key))) },
   );
   const places = new Map<number, number[]>();
   for (const place of found) places.set(left[place].index, [...(places.get(left[place].index) ?? []), left[place].number]);
