@@ -2,24 +2,29 @@ import { statementOf } from '#server/core/database';
 import type { Loan } from '#server/planning/loans/agreement';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import type { Household } from './household';
-import type { RememberedChoices } from './storedMappings';
+import type { RememberedChoices } from './payeeRules';
 
 /** A lender may have lent twice: its payments then bear one name, and the amount tells which loan they are for. */
-export function loanRepaidBy(household: Household, record: BankRecord, { loanId }: RememberedChoices) {
+export function chooseLoan(
+  household: Household,
+  record: BankRecord,
+  known: RememberedChoices,
+): { choices: RememberedChoices; isSure: boolean } {
   const day = ledgerDay(record);
   const due = household.loans.filter((loan) => isDue(household, loan, record));
-  const open = due.length > 1 ? due.filter((loan) => !household.isLoanPaid(loan, day)) : due;
-  if ((open.length > 0 ? open : due).some(({ id }) => id === loanId)) return undefined;
-  const before = statementOf(
+  const unpaid = due.length > 1 ? due.filter((loan) => !household.isLoanPaid(loan, day)) : due;
+  if ((unpaid.length > 0 ? unpaid : due).some(({ id }) => id === known.loanId)) return { choices: known, isSure: true };
+  const repaidBefore = statementOf(
     household.store,
     `SELECT DISTINCT loan_id FROM bank_records INDEXED BY bank_records_linked JOIN ledger_entries ON ledger_entries.id = entry_id
      WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND entry_id IS NOT NULL AND loan_id IS NOT NULL`,
   )
     .pluck()
     .all(household.userId, record.accountId, record.payeeKey) as number[];
-  const [other] = open;
-  if (!other) return { isSure: before.every((id) => id === loanId) };
-  return { choices: { loanId: other.id, merchant: other.name }, isSure: open.length === 1 && before.includes(other.id) };
+  const [other] = unpaid;
+  if (!other) return { choices: known, isSure: repaidBefore.every((id) => id === known.loanId) };
+  const choices = { ...known, loanId: other.id, merchant: other.name };
+  return { choices, isSure: unpaid.length === 1 && repaidBefore.includes(other.id) };
 }
 
 /** Whether a payment is just what a loan's agreement asks for. */

@@ -7,7 +7,7 @@ import { isOpen, setFate, updateRecord } from './fate';
 import { adoptAmount, followsBank, importRecord, joinSides, link, refund } from './ledgerLinks';
 import type { RowChoices } from './ledgerRows';
 import { matchers, questionAbout, refundMatchers, type Match, type Matcher } from './matchers';
-import { noteMatch } from './storedMappings';
+import { noteRuleUsed } from './payeeRules';
 import { suggest } from './suggest';
 import type { Suggestion } from './suggestedRow';
 import { readSurroundings, type Surroundings } from './surroundings';
@@ -104,10 +104,10 @@ function placeUnmatched(work: Work, record: BankRecord): void {
 }
 
 function addIfClear(work: Work, record: BankRecord, suggestion: Suggestion, brokerages: readonly BrokerageCandidate[]): void {
-  const { mapping, isSure, isOwnMove = false } = suggestion;
+  const { rule, isSure, isOwnMove = false } = suggestion;
   // The user wants to decide about it themselves.
   if (record.asksUser) return setFate(work, record, { is: 'open' });
-  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === mapping?.brokerageAccountId);
+  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId);
   const isClear = isSure && brokerages.length === 0;
   const isAutomatic = work.household.accounts.get(record.accountId)?.importsByItself === true;
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
@@ -115,7 +115,7 @@ function addIfClear(work: Work, record: BankRecord, suggestion: Suggestion, brok
   if (isLeftToBrokerage) setFate(work, record, { is: 'leftOut' });
   else if (!isDue || !attempt(work, () => importRecord(work, record, choicesOf(record, suggestion), 'automatic')))
     return setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !isAutomatic) });
-  if (mapping) noteMatch(work.context.store, mapping.id, work.context.now().toISOString());
+  if (rule) noteRuleUsed(work.context.store, rule.id, work.context.now().toISOString());
 }
 
 /** The row that the suggestion describes. */

@@ -4,9 +4,9 @@ import { normaliseName } from '#domain/merchants';
 import { statementOf } from '#server/core/database';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import { sideOf, type Household, type HouseholdAccount } from './household';
-import { isDue, loanRepaidBy } from './lenders';
+import { chooseLoan, isDue } from './lenders';
 import { findMerchant, readableName } from './merchants';
-import { findMapping, type RememberedChoices, type StoredMapping } from './storedMappings';
+import { findRule, type RememberedChoices } from './payeeRules';
 import { suggestRow, type Suggestion } from './suggestedRow';
 
 /** A payment, and what its text says by itself. */
@@ -38,12 +38,12 @@ export function suggest(household: Household, record: BankRecord): Suggestion {
   const account = household.accounts.get(record.accountId);
   const text = `${record.counterparty} ${record.reference}`;
   const payment: Payment = { household, record, account, text, movement: readMovement(household, account, record) };
-  const rule = findMapping(household.store, household.userId, record);
+  const rule = findRule(household.store, household.userId, record);
   const isPutAside = rule !== undefined && rule.state !== 'active';
-  const mapping = rule && !isPutAside && (!rule.choices || isPossible(payment, rule.choices)) ? rule : undefined;
-  const guess = guessByMemory(payment, rule, mapping) ?? findFirst(payment, record.amount < 0 ? ofMoneyOut : ofMoneyIn);
+  const isInForce = rule !== undefined && !isPutAside && (!rule.choices || isPossible(payment, rule.choices));
+  const guess = guessByMemory(payment, rule?.choices, isInForce) ?? findFirst(payment, record.amount < 0 ? ofMoneyOut : ofMoneyIn);
   const suggestion = suggestRow(household, record, guess.choices, guess.isSure && !isPutAside);
-  return { ...suggestion, ...(guess.isOwnMove && { isOwnMove: true }), ...(mapping && { mapping }) };
+  return { ...suggestion, ...(guess.isOwnMove && { isOwnMove: true }), ...(isInForce && { rule }) };
 }
 
 /** The last one always knows something. */
@@ -61,16 +61,14 @@ function isPossible({ account, record, movement }: Payment, choices: RememberedC
   return choices !== undefined && fitsPayment(choices, sideOf(account, record)) && !isBillForMoneyBack;
 }
 
-function guessByMemory(payment: Payment, rule?: StoredMapping, mapping?: StoredMapping): Guess | null {
+/** The payee's last payment tells more than a rule that isn't in force. */
+function guessByMemory(payment: Payment, ruled: RememberedChoices | undefined, isInForce: boolean): Guess | null {
   const { household, record, movement } = payment;
-  const known = mapping?.choices ?? [lastChoices(household, record), rule?.choices].find((choices) => isPossible(payment, choices));
+  const known = isInForce && ruled ? ruled : [lastChoices(household, record), ruled].find((choices) => isPossible(payment, choices));
   if (!known) return null;
-  if (known.ledger === 'LoanRepay') {
-    const repaid = loanRepaidBy(household, record, known);
-    return { choices: { ...known, ...repaid?.choices }, isSure: repaid?.isSure !== false };
-  }
+  if (known.ledger === 'LoanRepay') return chooseLoan(household, record, known);
   // Two cards of one bank have one payee, and a payment may name the other one.
-  const isOtherCard = !mapping && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
+  const isOtherCard = !isInForce && known.ledger === 'CreditRepay' && movement?.isSure === true && movement.card !== known.card;
   return { choices: known, isSure: !isOtherCard };
 }
 
@@ -92,16 +90,16 @@ function hasSold({ store, userId, names: { creditCards } }: Household, { account
      WHERE bank_records.user_id = ? AND account_id = ? AND payee_key = ? AND amount < 0 AND ifnull(ledger, 'Spending') = 'Spending'
      LIMIT 1`,
   ).get(userId, accountId, payeeKey);
-  return purchase !== undefined || Boolean(merchantChoices({ store, userId }, readableName(counterparty))?.card);
+  return purchase !== undefined || ownMerchant({ store, userId }, readableName(counterparty))?.isShop === true;
 }
 
 function guessByCard(payment: Payment): Guess | null {
-  const { household, record, movement } = payment;
+  const { household, movement } = payment;
   if (!movement || findNamedLoan(payment)) return null;
   const { ledger, card, action, isSure } = movement;
   if (ledger === 'CreditRepay') return { choices: { ledger, merchant: card, category: '', region: '', card, action }, isSure };
   const { region, incomeCategories } = household;
-  const merchant = findMerchant(record.counterparty, region)?.merchant.name ?? readableName(record.counterparty);
+  const { name: merchant } = nameMerchant(payment);
   return { choices: { ledger, merchant, category: incomeCategories.includes(REFUND) ? REFUND : '', region, card }, isSure };
 }
 
@@ -115,18 +113,24 @@ function findNamedLoan({ household, record, account, text }: Payment) {
 const SAYS_LOAN =
   /\b(?:loans?|financ\w*|mortgages?|lend\w*|repayments?|kredit\w*|darlehen|hypothe\w+|pr[eé]stamos?|hipoteca|prestito|mutuo|lening)\b/i;
 
-/** A shop's name may stand for its bank, and nobody buys there. */
-function findShop({ household, record, account }: Payment) {
-  const isIssuer = !account?.isCredit && namesIssuer(record.counterparty, record.reference);
-  const found = isIssuer ? null : findMerchant(record.counterparty, household.region);
+/** What to call the other side of a payment, and whom the catalogue knows by that name. */
+function nameMerchant({ household, record }: Payment) {
+  const found = findMerchant(record.counterparty, household.region);
   return { found, name: found?.merchant.name ?? readableName(record.counterparty) };
+}
+
+/** A shop's name may stand for its bank, and nobody buys there. */
+function nameShop(payment: Payment): ReturnType<typeof nameMerchant> {
+  const { account, record } = payment;
+  const isIssuer = !account?.isCredit && namesIssuer(record.counterparty, record.reference);
+  return isIssuer ? { found: null, name: readableName(record.counterparty) } : nameMerchant(payment);
 }
 
 function guessByOwnMerchant(payment: Payment): Guess | null {
   const { household } = payment;
-  const { found, name } = findShop(payment);
-  const known = merchantChoices(household, name);
-  if (!known?.card) return null;
+  const { found, name } = nameShop(payment);
+  const known = ownMerchant(household, name);
+  if (!known?.isShop) return null;
   const category = purchaseCategory(household, name, known.category);
   return { choices: { ledger: 'Spending', merchant: name, category, region: household.region }, isSure: found?.isSure !== false };
 }
@@ -134,7 +138,7 @@ function guessByOwnMerchant(payment: Payment): Guess | null {
 /** Once this month's instalment is paid, the same sum is something else. */
 function guessByLoan(payment: Payment): Guess | null {
   const { household, record, account } = payment;
-  if (account?.isCredit || findShop(payment).found) return null;
+  if (account?.isCredit || nameShop(payment).found) return null;
   const day = ledgerDay(record);
   const named = findNamedLoan(payment);
   const loan = named ?? household.loans.find((each) => isDue(household, each, record) && !household.isLoanPaid(each, day));
@@ -145,28 +149,28 @@ function guessByLoan(payment: Payment): Guess | null {
 
 function guessByShop(payment: Payment): Guess {
   const { household } = payment;
-  const { found, name } = findShop(payment);
+  const { found, name } = nameShop(payment);
   const isOwnMove = namesOwnAccount(payment, ({ isCredit }) => !isCredit);
   const category = household.spendingCategory(found?.merchant.category ?? '');
   const choices = { ledger: 'Spending', merchant: name, category, region: household.region } as const;
   return { choices, isSure: found?.isSure === true && !isOwnMove, isOwnMove };
 }
 
-function guessByEarlierIncome({ household, record }: Payment): Guess | null {
-  const name = findMerchant(record.counterparty, household.region)?.merchant.name ?? readableName(record.counterparty);
-  const known = merchantChoices(household, name);
-  if (!known || known.card) return null;
+function guessByEarlierIncome(payment: Payment): Guess | null {
+  const { household } = payment;
+  const { name } = nameMerchant(payment);
+  const known = ownMerchant(household, name);
+  if (!known || known.isShop) return null;
   return { choices: { ledger: 'Income', merchant: name, category: known.category, region: household.region }, isSure: true };
 }
 
 /** Money from a shop is money back, but for those who work there. */
 function guessByPayer(payment: Payment): Guess {
-  const { household, record, text } = payment;
-  const found = findMerchant(record.counterparty, household.region);
-  const name = found?.merchant.name ?? readableName(record.counterparty);
+  const { household, text } = payment;
+  const { found, name } = nameMerchant(payment);
   const isOwnMove = namesOwnAccount(payment);
   const said = household.incomeCategories.find((each) => mentions(text, each));
-  const category = said ?? (found || merchantChoices(household, name) ? REFUND : '');
+  const category = said ?? (found || ownMerchant(household, name) ? REFUND : '');
   const isSure = found?.isSure !== false && (said !== undefined || saysMoneyBack(text)) && !isOwnMove;
   return { choices: { ledger: 'Income', merchant: name, category, region: household.region }, isSure, isOwnMove };
 }
@@ -178,14 +182,16 @@ function namesOwnAccount({ household, record, text }: Payment, isMeant = (_accou
 
 const REFUND = 'Refund';
 
-/** What the user's ledger says of a merchant that was typed, or paid elsewhere. */
-function merchantChoices(
+/** What the user's ledger says of a merchant that was typed, or paid elsewhere. Who has only ever paid the user is no shop. */
+function ownMerchant(
   { store, userId }: Pick<Household, 'store' | 'userId'>,
   name: string,
-): { category: string; card: string } | undefined {
-  return statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(userId, normaliseName(name)) as
-    | { category: string; card: string }
-    | undefined;
+): { category: string; isShop: boolean } | undefined {
+  const merchant = statementOf(store, 'SELECT category, card FROM merchants WHERE user_id = ? AND key = ?').get(
+    userId,
+    normaliseName(name),
+  ) as { category: string; card: string } | undefined;
+  return merchant && { category: merchant.category, isShop: merchant.card !== '' };
 }
 
 /** Money that came back since the last purchase has left a category of its own kind. */

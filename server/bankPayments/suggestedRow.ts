@@ -4,13 +4,14 @@ import { fromPence, type Pence } from '#domain/money';
 import { Catalogue } from '#server/merchants/catalogue/catalogue';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import type { Household, HouseholdAccount } from './household';
-import type { RememberedChoices, StoredMapping } from './storedMappings';
+import type { RememberedChoices, PayeeRule } from './payeeRules';
 
 /** What the ledger would say of a payment, and whether it can say so without asking. */
 export interface Suggestion {
   classification: Omit<BankClassification, 'reviewReasons'>;
   isSure: boolean;
-  mapping?: StoredMapping;
+  /** The user's rule that says so. */
+  rule?: PayeeRule;
   /** It goes to another account of the user's, whose bank will report it as well. */
   isOwnMove?: boolean;
 }

@@ -1,5 +1,5 @@
 import { Household } from '#server/bankPayments/household';
-import { mappingMigrations } from '#server/bankPayments/storedMappings';
+import { ruleMigrations } from '#server/bankPayments/payeeRules';
 import { startWork } from '#server/bankPayments/work';
 import type { Field } from '#server/core/context';
 import { Refusal } from '#server/core/refusal';
@@ -14,7 +14,7 @@ import { readReview } from './reviewList';
 /** What linked banks report, on its way into the ledger. */
 export const bankReview: Field = {
   name: 'bankReview',
-  migrations: [...mappingMigrations, ...misfiledRowsMigrations],
+  migrations: [...ruleMigrations, ...misfiledRowsMigrations],
   routes(routes, context) {
     const { store } = context;
     routes.read('GET /api/bank-sync/review', ({ user, query }) => readReview(store, user.id, query));

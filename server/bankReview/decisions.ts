@@ -4,7 +4,7 @@ import { agree, isIgnored, setFate, updateRecord } from '#server/bankPayments/fa
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
-import { nothingToRemember, saveMapping } from '#server/bankPayments/storedMappings';
+import { nothingToRemember, saveRule } from '#server/bankPayments/payeeRules';
 import type { Work } from '#server/bankPayments/work';
 import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
@@ -80,7 +80,7 @@ export function leaveToBrokerage(
   if (!isDecidedSo(record, 'remove')) removeRecord(work, record);
   if (request.rememberMapping !== true) return { mapping: { saved: false, message: '' } };
   if (record.payeeKey === '') return { mapping: nothingToRemember };
-  saveMapping(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
+  saveRule(context.store, userId, record, 'brokerage_transfer', { brokerageAccountId });
   matchPayee(work, record, request.inHand);
   return { mapping: { saved: true, message: '' } };
 }

@@ -9,7 +9,7 @@ import { importRecord, link } from '#server/bankPayments/ledgerLinks';
 import { addRow, removeRow, rowOf, type RowChoices } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { findQuestion } from '#server/bankPayments/matchers';
-import { findMapping, nothingToRemember, saveMapping, type RuleState } from '#server/bankPayments/storedMappings';
+import { findRule, nothingToRemember, saveRule, type RuleState } from '#server/bankPayments/payeeRules';
 import { suggest } from '#server/bankPayments/suggest';
 import { readSurroundings } from '#server/bankPayments/surroundings';
 import type { Work } from '#server/bankPayments/work';
@@ -136,21 +136,21 @@ const outcomes: Record<LedgerKind, 'import' | 'loan_repayment'> = {
 
 function remember(work: Work, record: BankRecord, choices: RowChoices, inHand: unknown): MappingOutcome {
   if (record.payeeKey === '') return nothingToRemember;
-  saveRule(work, record, choices, 'active');
+  rememberChoices(work, record, choices, 'active');
   matchPayee(work, record, inHand);
   return { saved: true, message: '' };
 }
 
 /** Whoever wants nothing remembered is asked the next time too, unless a rule stands already. */
 function refuseToRemember(work: Work, record: BankRecord, choices: RowChoices): void {
-  if (record.payeeKey !== '' && !findMapping(work.context.store, work.userId, record)) saveRule(work, record, choices, 'refused');
+  if (record.payeeKey !== '' && !findRule(work.context.store, work.userId, record)) rememberChoices(work, record, choices, 'refused');
 }
 
-function saveRule({ context, userId, household }: Work, record: BankRecord, choices: RowChoices, state: RuleState): void {
+function rememberChoices({ context, userId, household }: Work, record: BankRecord, choices: RowChoices, state: RuleState): void {
   const { ledger, category, region, sinkingFund, action, loanId, card } = choices;
   const merchant = ledger === 'LoanRepay' ? (household.loans.find(({ id }) => id === loanId)?.name ?? '') : choices.name;
   // The account may get another card: then its payments go there.
   const isOwnCard = card === '' || card === household.accounts.get(record.accountId)?.card;
   const said = { ledger, merchant, category, region, ...(isOwnCard ? {} : { card }), sinkingFund, action, loanId };
-  saveMapping(context.store, userId, record, outcomes[ledger], { choices: said }, state);
+  saveRule(context.store, userId, record, outcomes[ledger], { choices: said }, state);
 }

@@ -1,6 +1,6 @@
 import type { BankMappingsReply, BankTransactionMapping } from '#domain/bankReview';
 import { Household } from '#server/bankPayments/household';
-import { selectMappings, setRuleState, type StoredMapping } from '#server/bankPayments/storedMappings';
+import { selectRules, setRuleState, type PayeeRule } from '#server/bankPayments/payeeRules';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { describePayee } from './describe';
@@ -10,12 +10,9 @@ const GONE = 'This transaction mapping is no longer there.';
 /** The rules of one account, newest first. */
 export function readMappings(household: Household, accountId: string): BankMappingsReply {
   const { store, userId } = household;
-  const mappings = selectMappings(
-    store,
-    'WHERE user_id = ? AND account_id = ? AND is_paused < 2 ORDER BY rowid DESC',
-    userId,
-    accountId,
-  ).map((mapping) => describeMapping(household, mapping));
+  const mappings = selectRules(store, 'WHERE user_id = ? AND account_id = ? AND is_paused < 2 ORDER BY rowid DESC', userId, accountId).map(
+    (mapping) => describeMapping(household, mapping),
+  );
   const active = mappings.filter(({ status }) => status === 'active').length;
   return { mappings, counts: { active, paused: mappings.length - active } };
 }
@@ -36,13 +33,13 @@ export function deleteMapping(store: Store, userId: number, id: string): string 
   return mapping.accountId;
 }
 
-function findOwn(store: Store, userId: number, id: string): StoredMapping {
-  const [mapping] = selectMappings(store, 'WHERE id = ? AND user_id = ?', id.toLowerCase(), userId);
+function findOwn(store: Store, userId: number, id: string): PayeeRule {
+  const [mapping] = selectRules(store, 'WHERE id = ? AND user_id = ?', id.toLowerCase(), userId);
   if (!mapping || mapping.state === 'refused') throw new Refusal(GONE);
   return mapping;
 }
 
-function describeMapping(household: Household, mapping: StoredMapping): BankTransactionMapping {
+function describeMapping(household: Household, mapping: PayeeRule): BankTransactionMapping {
   const { id, outcome, state, lastMatchedAt, matchCount, accountId, payee, direction } = mapping;
   const reason = whatIsMissing(household, mapping)?.reason ?? (state === 'paused' ? 'user_paused' : '');
   return {
@@ -62,7 +59,7 @@ function describeMapping(household: Household, mapping: StoredMapping): BankTran
 
 const kindNames = { Spending: 'spending', Income: 'income', CreditRepay: 'a credit card movement', LoanRepay: 'a loan payment' };
 
-function describeOutcome(household: Household, { choices, brokerageAccountId }: StoredMapping): string {
+function describeOutcome(household: Household, { choices, brokerageAccountId }: PayeeRule): string {
   if (!choices) {
     const label = household.brokerages.find(({ accountId }) => accountId === brokerageAccountId)?.label ?? 'a brokerage account';
     return `Leave to ${label}, which records it already`;
@@ -75,7 +72,7 @@ function describeOutcome(household: Household, { choices, brokerageAccountId }: 
 /** A rule rests while what it points to is gone. */
 function whatIsMissing(
   household: Household,
-  { accountId, choices, brokerageAccountId }: StoredMapping,
+  { accountId, choices, brokerageAccountId }: PayeeRule,
 ): { reason: string; message: string } | null {
   const account = household.accounts.get(accountId);
   if (!account?.isConnected) return { reason: 'bank_consent_expired', message: 'Reconnect this bank before using the mapping again.' };

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { toPence } from '#domain/money';
 import type { BankRecord } from '#server/bankPayments/bankRecord';
-import { findMapping, saveMapping } from '#server/bankPayments/storedMappings';
+import { findRule, saveRule } from '#server/bankPayments/payeeRules';
 import { openTestApp, type TestReply } from '#server/testing/testApp';
 import { fundMovements } from './sinkingFunds';
 
@@ -83,13 +83,13 @@ test('a fund keeps its filters and its rules under a new name', async () => {
   const saved = await user.post('/api/transaction/filter-presets', { name: 'Car', filters: filters('Car') });
   const record = { accountId: 'a', payeeKey: 'garage', counterparty: 'Garage', amount: -5000 } as BankRecord;
   const choices = { ledger: 'Spending', merchant: 'Garage', category: 'Car', region: 'France', sinkingFund: 'Car' } as const;
-  saveMapping(store, user.id, record, 'import', { choices });
+  saveRule(store, user.id, record, 'import', { choices });
 
   const edit = { originalName: 'Car', name: 'Boat', target: 900, colour: '#a1b2c3' };
   const reply = await user.post('/insert/sinkingFund/edit', edit);
   expect(reply.resourceVersions.filterPresets).toBe(saved.resourceVersions.filterPresets! + 1);
   expect((await user.get('/api/transaction/filter-presets')).presets).toMatchObject([{ name: 'Car', filters: filters('Boat') }]);
-  expect(findMapping(store, user.id, record)?.choices).toEqual({ ...choices, sinkingFund: 'Boat' });
+  expect(findRule(store, user.id, record)?.choices).toEqual({ ...choices, sinkingFund: 'Boat' });
 });
 
 test('what was put into a fund stays on its day when one travels', async () => {

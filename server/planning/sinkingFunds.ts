@@ -4,7 +4,7 @@ import { mergeChange } from '#domain/merge';
 import { fromPence, type Pence } from '#domain/money';
 import { fundKey, type SinkingFundsReply } from '#domain/sinkingFunds';
 import { recordActivity } from '#server/activity/activityLog';
-import { renameMappedFund } from '#server/bankPayments/storedMappings';
+import { renameFundInRules } from '#server/bankPayments/payeeRules';
 import type { Raise } from '#server/core/changes';
 import type { Field, ServerContext } from '#server/core/context';
 import type { Store } from '#server/core/database';
@@ -182,7 +182,7 @@ function editFund(context: ServerContext, userId: number, body: Record<string, u
     renameFund(store, userId, fund.name, name);
     raise('transactions');
     if (renameFilter(store, userId, SINKING_FUND + fund.name, SINKING_FUND + name)) raise('filterPresets');
-    if (renameMappedFund(store, userId, fund.name, name)) raise('bankSync');
+    if (renameFundInRules(store, userId, fund.name, name)) raise('bankSync');
   }
   recordActivity(context, userId, {
     title: `Edited sinking fund: ${name}`,

@@ -4,7 +4,7 @@ import type { CreditAction, LedgerKind } from '#domain/ledger/entry';
 import { statementOf, type Migration, type Store } from '#server/core/database';
 import type { BankRecord } from './bankRecord';
 
-export const mappingMigrations: Migration[] = [
+export const ruleMigrations: Migration[] = [
   {
     name: 'bank-mappings-1',
     sql: `CREATE TABLE bank_mappings (
@@ -42,7 +42,8 @@ export interface RememberedChoices {
   loanId?: number;
 }
 
-export interface StoredMapping {
+/** What the user has decided for all payments of a payee: on the screen it is a mapping. */
+export interface PayeeRule {
   id: string;
   accountId: string;
   payee: string;
@@ -59,12 +60,12 @@ export interface StoredMapping {
 const SELECT = `SELECT id, account_id AS accountId, payee, direction, outcome, choices, is_paused AS state, last_matched_at AS lastMatchedAt,
                        match_count AS matchCount FROM bank_mappings`;
 
-export function selectMappings(store: Store, clauses: string, ...values: unknown[]): StoredMapping[] {
+export function selectRules(store: Store, clauses: string, ...values: unknown[]): PayeeRule[] {
   return statementOf(store, `${SELECT} ${clauses}`)
     .all(...values)
     .map((row) => {
-      const { choices, state, ...mapping } = row as Omit<StoredMapping, 'choices' | 'state'> & { choices: string; state: number };
-      return { ...mapping, state: RULE_STATES[state], ...(JSON.parse(choices) as Pick<StoredMapping, 'choices' | 'brokerageAccountId'>) };
+      const { choices, state, ...rule } = row as Omit<PayeeRule, 'choices' | 'state'> & { choices: string; state: number };
+      return { ...rule, state: RULE_STATES[state], ...(JSON.parse(choices) as Pick<PayeeRule, 'choices' | 'brokerageAccountId'>) };
     });
 }
 
@@ -73,19 +74,19 @@ export function setRuleState(store: Store, id: string, state: RuleState): void {
 }
 
 /** The rule for a record's payee, whether it is in force or not. */
-export function findMapping(store: Store, userId: number, record: BankRecord): StoredMapping | undefined {
+export function findRule(store: Store, userId: number, record: BankRecord): PayeeRule | undefined {
   if (record.payeeKey === '') return undefined;
   const clauses = 'WHERE user_id = ? AND account_id = ? AND payee_key = ? AND direction = ?';
-  return selectMappings(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
+  return selectRules(store, clauses, userId, record.accountId, record.payeeKey, Math.sign(record.amount))[0];
 }
 
 /** Takes the place of an earlier rule for the same payee. */
-export function saveMapping(
+export function saveRule(
   store: Store,
   userId: number,
   record: BankRecord,
-  outcome: StoredMapping['outcome'],
-  said: Pick<StoredMapping, 'choices' | 'brokerageAccountId'>,
+  outcome: PayeeRule['outcome'],
+  said: Pick<PayeeRule, 'choices' | 'brokerageAccountId'>,
   state: RuleState = 'active',
 ): void {
   store
@@ -107,7 +108,7 @@ export function saveMapping(
 }
 
 /** Rules name the fund that pays. Answers whether any named this one. */
-export function renameMappedFund(store: Store, userId: number, from: string, to: string): boolean {
+export function renameFundInRules(store: Store, userId: number, from: string, to: string): boolean {
   const rename = store.prepare(
     `UPDATE bank_mappings SET choices = json_set(choices, '$.choices.sinkingFund', ?)
      WHERE user_id = ? AND json_extract(choices, '$.choices.sinkingFund') = ?`,
@@ -115,7 +116,7 @@ export function renameMappedFund(store: Store, userId: number, from: string, to:
   return rename.run(to, userId, from).changes > 0;
 }
 
-export function noteMatch(store: Store, id: string, at: string): void {
+export function noteRuleUsed(store: Store, id: string, at: string): void {
   store.prepare('UPDATE bank_mappings SET match_count = match_count + 1, last_matched_at = ? WHERE id = ?').run(at, id);
 }
 
