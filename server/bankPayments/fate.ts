@@ -4,8 +4,8 @@ import type { Work } from './work';
 
 /** What has become of a payment that a bank tells of. */
 export type Fate =
-  /** Undecided: ready to be added as suggested, or the user is asked. */
-  | { is: 'open'; isReady?: boolean; question?: BankQuestion | null }
+  /** Undecided: ready to be added as suggested, or the user has a look at it. */
+  | { is: 'open'; isReady?: boolean }
   /** In the ledger: a row, the other account's view of one, or money that came off one. */
   | { is: 'row' | 'mirror' | 'refund'; entryId: number }
   /** On its way between the user's own accounts. */
@@ -43,8 +43,7 @@ const nowhere = { entryId: null, role: null, mateId: null, supersededBy: null, q
 
 /** Writes down what has become of a record. Of a row that leaves the ledger `removeEntries` does it. */
 export function setFate(work: Work, record: BankRecord, fate: Fate): void {
-  if (fate.is === 'open')
-    return updateRecord(work, record, { ...nowhere, state: fate.isReady ? 'new' : 'needs_review', question: fate.question ?? null });
+  if (fate.is === 'open') return updateRecord(work, record, { ...nowhere, state: fate.isReady ? 'new' : 'needs_review' });
   // The user knows that the bank has withdrawn it, and isn't asked about that again.
   const decided = { ...nowhere, dismissed: record.goneAt === null ? null : 'gone' };
   if (fate.is === 'earlier') return updateRecord(work, record, { ...decided, state: 'baseline' });
@@ -55,13 +54,18 @@ export function setFate(work: Work, record: BankRecord, fate: Fate): void {
   updateRecord(work, record, { ...decided, state: 'imported', entryId: fate.entryId, role, agreedAmount: record.amount, asksUser: 0 });
 }
 
-/** What stands in the ledger, and the bank says otherwise: the user has the last word. */
-export function askAbout(work: Work, record: BankRecord, question: BankQuestion | null): void {
+/** It becomes no row before the user has answered. */
+export function askFirst(work: Work, record: BankRecord, question: BankQuestion): void {
+  updateRecord(work, record, { ...nowhere, state: 'needs_review', question });
+}
+
+/** It stands in the ledger, and the bank says otherwise, or shows it no more: the user has the last word. */
+export function askAboutRow(work: Work, record: BankRecord, question: BankQuestion | null = null): void {
   updateRecord(work, record, { state: 'needs_review', question });
 }
 
-/** It stays where it is, and the ledger says what the bank does. */
-export function agree(work: Work, record: BankRecord): void {
+/** Its row says what the bank does, or is right by the user's word: nothing is asked about it any more. */
+export function confirmRow(work: Work, record: BankRecord): void {
   const { entryId, role } = record;
   if (entryId !== null) setFate(work, record, { is: role ?? 'row', entryId });
 }

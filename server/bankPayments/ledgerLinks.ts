@@ -3,7 +3,7 @@ import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
 import { ledgerDay, type BankRecord } from './bankRecord';
-import { agree, askAbout, fateOf, setFate, updateRecord } from './fate';
+import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
 import { exchangeWords } from './keepRecords';
 import { addRow, changeAmount, changeDay, removeRow, rowOf, type RowChoices } from './ledgerRows';
 import { readSurroundings } from './surroundings';
@@ -31,12 +31,12 @@ export function link(
       importSource: source,
       userSeenAt: source === 'manual' || isTyped ? at : null,
     });
-  takeCard(work, record, entryId);
+  moveOntoCard(work, record, entryId);
   raise('transactions');
 }
 
 /** Money back that somebody typed before the credit card's account told of it lowers what is owed there. */
-function takeCard({ context, household }: Work, { accountId, amount }: BankRecord, entryId: number): void {
+function moveOntoCard({ context, household }: Work, { accountId, amount }: BankRecord, entryId: number): void {
   const account = household.accounts.get(accountId);
   if (amount > 0 && account?.isCredit)
     context.store.prepare("UPDATE ledger_entries SET card = ? WHERE id = ? AND ledger = 'Income'").run(account.card, entryId);
@@ -49,8 +49,7 @@ export function importRecord(work: Work, record: BankRecord, choices: RowChoices
   return id;
 }
 
-/** What a row should cost after its payment and all refunds of it. */
-function owedBy(store: Store, entryId: number, paid: Pence): Pence {
+function costAfterRefunds(store: Store, entryId: number, paid: Pence): Pence {
   const refunded = store
     .prepare("SELECT ifnull(sum(amount), 0) FROM bank_records WHERE entry_id = ? AND role = 'refund'")
     .pluck()
@@ -58,34 +57,34 @@ function owedBy(store: Store, entryId: number, paid: Pence): Pence {
   return Math.abs(paid) - (refunded as Pence);
 }
 
-/** Whether a row still costs what the bank said when it was imported: then it may follow the bank. */
-export function followsBank({ household }: Work, record: BankRecord): boolean {
+/** Whether a payment's row costs what the bank has said, and nobody has changed it: then it may follow the bank. */
+export function rowCosts({ household }: Work, record: BankRecord, said: Pence | null): boolean {
   const row = rowOf(household, record);
-  if (!row || row.spread_id !== null || record.agreedAmount === null) return false;
-  return row.pence === owedBy(household.store, row.id, record.agreedAmount);
+  if (!row || row.spread_id !== null || said === null) return false;
+  return row.pence === costAfterRefunds(household.store, row.id, said);
 }
 
 /** The row takes over what the bank says now. */
 export function adoptAmount(work: Work, record: BankRecord): void {
   const { store } = work.context;
   if (record.entryId !== null && record.currency === work.household.currency)
-    changeAmount(work, record.entryId, Math.max(0, owedBy(store, record.entryId, record.amount)));
-  agree(work, record);
+    changeAmount(work, record.entryId, Math.max(0, costAfterRefunds(store, record.entryId, record.amount)));
+  confirmRow(work, record);
 }
 
 /**
  * With a new amount, or since a file came in, a payment may turn out to be a row of the ledger: then the user is asked, and
  * the answer is true.
  */
-export function asksAboutTyped(work: Work, record: BankRecord): boolean {
+export function askWhetherTyped(work: Work, record: BankRecord): boolean {
   const { typed } = readSurroundings(work.household, record);
   if (typed.length === 0) return false;
-  askAbout(work, record, { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate'] });
+  askAboutRow(work, record, { records: [], entries: typed.map(({ id }) => id), reasons: ['possible_duplicate'] });
   return true;
 }
 
 /** By the user's word two records of one account are one payment: the earlier one goes on, with what the bank says now. */
-export function settle(work: Work, record: BankRecord, earlier: BankRecord): void {
+export function mergeRecords(work: Work, record: BankRecord, earlier: BankRecord): void {
   exchangeWords(work.context.store, earlier, record);
   setFate(work, record, { is: 'shownTwice', as: earlier.importId });
   updateRecord(work, earlier, {
@@ -96,7 +95,7 @@ export function settle(work: Work, record: BankRecord, earlier: BankRecord): voi
   if (earlier.entryId === null || earlier.role !== null) return;
   const isChanged = earlier.amount !== earlier.agreedAmount;
   adoptAmount(work, earlier);
-  if (isChanged) asksAboutTyped(work, earlier);
+  if (isChanged) askWhetherTyped(work, earlier);
 }
 
 /** More or less came back than was said at first. */
@@ -106,11 +105,11 @@ export function adoptRefund(work: Work, record: BankRecord): void {
   const pence = row.pence + record.agreedAmount - record.amount;
   if (pence < 0) throw new Refusal('This purchase cost less than what came back. Choose another one.');
   changeAmount(work, row.id, pence);
-  agree(work, record);
+  confirmRow(work, record);
 }
 
 /** Money came back: its purchase cost less. */
-export function refund(work: Work, record: BankRecord, entryId: number, source: ImportSource): void {
+export function linkRefund(work: Work, record: BankRecord, entryId: number, source: ImportSource): void {
   const row = findEntry(work.context.store, work.userId, entryId);
   if (!row || row.pence < record.amount) throw new Refusal('This purchase cost less than what came back. Choose another one.');
   changeAmount(work, entryId, row.pence - record.amount);

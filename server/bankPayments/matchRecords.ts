@@ -1,10 +1,9 @@
-import type { BrokerageCandidate } from '#domain/bankRecords';
 import { toPence, type Pence } from '#domain/money';
 import { pairUp, type Pair } from '#domain/pairing';
-import { findRecord, hasDoubtfulDate, type BankRecord } from './bankRecord';
+import { findRecord, hasDoubtfulDate, type BankQuestion, type BankRecord } from './bankRecord';
 import { findBrokerages } from './brokerages';
-import { isOpen, setFate, updateRecord } from './fate';
-import { adoptAmount, followsBank, importRecord, joinSides, link, refund } from './ledgerLinks';
+import { askFirst, isOpen, setFate, updateRecord } from './fate';
+import { adoptAmount, importRecord, joinSides, link, linkRefund, rowCosts } from './ledgerLinks';
 import type { RowChoices } from './ledgerRows';
 import { matchers, questionAbout, refundMatchers, type Match, type Matcher } from './matchers';
 import { noteRuleUsed } from './payeeRules';
@@ -38,8 +37,7 @@ function applyMatchers(work: Work, records: readonly Pick<BankRecord, 'importId'
   for (const matcher of all) {
     const matched = open.map((record) => ({ record, matches: findMatches(record, matcher) })).filter(({ matches }) => matches.length > 0);
     if (!matcher.becomes) {
-      for (const { record, matches } of matched)
-        setFate(work, record, { is: 'open', question: questionAbout(matches, matcher.reason, record) });
+      for (const { record, matches } of matched) askFirst(work, record, questionAbout(matches, matcher.reason, record));
       const asked = new Set(matched.map(({ record }) => record));
       open = open.filter((record) => !asked.has(record));
     } else if (joinPartners(work, matched, matcher.becomes)) {
@@ -68,9 +66,10 @@ function joinPartners(
   return pairs.length > 0;
 }
 
-/** Of two accounts' views of a payment either may have been found from the other. Money may come back for a purchase twice. */
 function partnersOf({ importId, amount }: BankRecord, { row, record, distance }: Match, becomes: Matcher['becomes']): Pair {
+  // Money may come back for a purchase more than once.
   if (becomes === 'refund') return { one: importId, other: importId, distance };
+  // Two accounts that tell of one payment may each have found the other: the money that left comes first.
   const [one, other] = record && amount > 0 ? [record.importId, importId] : [importId, record?.importId ?? row];
   return { one, other, distance };
 }
@@ -78,43 +77,45 @@ function partnersOf({ importId, amount }: BankRecord, { row, record, distance }:
 function join(work: Work, record: BankRecord, { row, record: other }: Match, becomes: Matcher['becomes']): void {
   const isJoined = attempt(work, () => {
     if (becomes === 'side') joinSides(work, record, other!, 'automatic');
-    else if (becomes === 'refund') refund(work, record, row!, 'automatic');
-    else {
-      link(work, record, row!, { source: 'automatic', isTyped: true });
-      if (
-        record.pendingAmount !== null &&
-        record.pendingAmount !== record.amount &&
-        followsBank(work, { ...record, agreedAmount: record.pendingAmount })
-      )
-        adoptAmount(work, record);
-    }
+    else if (becomes === 'refund') linkRefund(work, record, row!, 'automatic');
+    else linkTyped(work, record, row!);
   });
   if (!isJoined) updateRecord(work, record, { asksUser: 1 });
+}
+
+/** What was typed while the payment was pending may be no longer what it cost. */
+function linkTyped(work: Work, record: BankRecord, row: number): void {
+  const { pendingAmount, amount } = record;
+  link(work, record, row, { source: 'automatic', isTyped: true });
+  if (pendingAmount !== amount && rowCosts(work, record, pendingAmount)) adoptAmount(work, record);
 }
 
 /** Nothing else is about the same money: it may get a row of its own. */
 function placeUnmatched(work: Work, record: BankRecord): void {
   const suggestion = suggest(work.household, record);
+  const importsByItself = work.household.accounts.get(record.accountId)?.importsByItself === true;
   if (record.status === 'pending') {
-    const isReady = suggestion.isSure || work.household.accounts.get(record.accountId)?.importsByItself === true;
-    return setFate(work, record, { is: 'open', isReady: isReady && !record.asksUser });
+    const isReady = (suggestion.isSure || importsByItself) && !record.asksUser;
+    return setFate(work, record, { is: 'open', isReady });
   }
-  if (hasDoubtfulDate(record)) return setFate(work, record, { is: 'open', question: { records: [], entries: [], reasons: [] } });
-  addIfClear(work, record, suggestion, findBrokerages(work.household, record, suggestion));
+  if (hasDoubtfulDate(record)) return askFirst(work, record, aboutItsDay);
+  if (record.asksUser) return setFate(work, record, { is: 'open' });
+  placeBooked(work, record, suggestion, importsByItself);
 }
 
-function addIfClear(work: Work, record: BankRecord, suggestion: Suggestion, brokerages: readonly BrokerageCandidate[]): void {
+/** Nothing else is in question: the review asks for the day by itself. */
+const aboutItsDay: BankQuestion = { records: [], entries: [], reasons: [] };
+
+function placeBooked(work: Work, record: BankRecord, suggestion: Suggestion, importsByItself: boolean): void {
   const { rule, isSure, isOwnMove = false } = suggestion;
-  // The user wants to decide about it themselves.
-  if (record.asksUser) return setFate(work, record, { is: 'open' });
-  const isLeftToBrokerage = brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId);
+  const brokerages = findBrokerages(work.household, record, suggestion);
   const isClear = isSure && brokerages.length === 0;
-  const isAutomatic = work.household.accounts.get(record.accountId)?.importsByItself === true;
   // Money on its way to another account of the user's waits for that account's bank to tell of it.
-  const isDue = isClear && isAutomatic && !isOwnMove;
-  if (isLeftToBrokerage) setFate(work, record, { is: 'leftOut' });
-  else if (!isDue || !attempt(work, () => importRecord(work, record, choicesOf(record, suggestion), 'automatic')))
-    return setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !isAutomatic) });
+  const isDue = isClear && importsByItself && !isOwnMove;
+  const importIt = () => importRecord(work, record, choicesOf(record, suggestion), 'automatic');
+  if (brokerages.some(({ accountId }) => accountId === rule?.brokerageAccountId)) setFate(work, record, { is: 'leftOut' });
+  else if (!isDue || !attempt(work, importIt))
+    return setFate(work, record, { is: 'open', isReady: isOwnMove || (isClear && !importsByItself) });
   if (rule) noteRuleUsed(work.context.store, rule.id, work.context.now().toISOString());
 }
 

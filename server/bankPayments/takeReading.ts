@@ -11,9 +11,9 @@ import {
   type StoredImportState,
 } from './bankRecord';
 import { SETTLES_WITHIN_DAYS } from './compareRecords';
-import { agree, askAbout, fateOf, setFate, updateRecord } from './fate';
+import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
 import { keepRecords, type Reading } from './keepRecords';
-import { adoptAmount, adoptRefund, asksAboutTyped, followsBank } from './ledgerLinks';
+import { adoptAmount, adoptRefund, askWhetherTyped, rowCosts } from './ledgerLinks';
 import { matchRecords } from './matchRecords';
 import { attempt, startWork, type Work } from './work';
 
@@ -35,37 +35,39 @@ export function takeReading(
 ): void {
   const { added, changed } = keepRecords(context.store, userId, account, reading, stateOf);
   const work = startWork(context, userId, raise);
-  for (const id of changed) followBank(work, id);
+  for (const id of changed) followChange(work, id);
   matchRecords(work, readConcerned(work, [...changed, ...added]));
   askAboutLost(work, account.id, reading);
 }
 
-function followBank(work: Work, importId: string): void {
+/** The bank says something new of a payment, or shows it again. */
+function followChange(work: Work, importId: string): void {
   const record = findRecord(work.context.store, work.userId, importId);
   if (!record) return;
-  if (record.entryId !== null) return followChange(work, record);
+  if (record.entryId !== null) return followInLedger(work, record);
   if (!isBackAgain(record)) return;
   setFate(work, record, { is: 'open' });
   updateRecord(work, record, { asksUser: 1 });
 }
 
-/** The user has taken it out of the ledger because the bank had withdrawn it. */
+/** It was left out while its bank had withdrawn it, and is shown now. */
 function isBackAgain(record: BankRecord): boolean {
   return fateOf(record) === 'leftOut' && record.dismissed !== null && record.goneAt === null;
 }
 
-/** The bank says something new of a payment that stands in the ledger. */
-function followChange(work: Work, record: BankRecord): void {
+/** Where its row can't just take over what the bank says, the user is asked. */
+function followInLedger(work: Work, record: BankRecord): void {
+  // The row follows the other account.
   if (record.role === 'mirror') return;
-  // It was missing, or another amount was taken back.
-  if (record.amount === record.agreedAmount) return agree(work, record);
+  // The bank had shown it no more, or with another amount for a while.
+  if (record.amount === record.agreedAmount) return confirmRow(work, record);
   if (record.role === 'refund') return void attempt(work, () => adoptRefund(work, record));
-  if (asksAboutTyped(work, record)) return;
+  if (askWhetherTyped(work, record)) return;
   const isSettlement = record.status === 'booked' && record.pendingAmount === record.agreedAmount;
   const isRecent = daysBetween(ledgerDay(record), record.bookedOn) <= SETTLES_WITHIN_DAYS;
-  if (isSettlement && isRecent && followsBank(work, record) && attempt(work, () => adoptAmount(work, record))) return;
+  if (isSettlement && isRecent && rowCosts(work, record, record.agreedAmount) && attempt(work, () => adoptAmount(work, record))) return;
   const reasons = isSettlement && !isRecent ? (['settlement_outside_automatic_window'] as const) : [];
-  askAbout(work, record, { records: [], entries: [], reasons: [...reasons] });
+  askAboutRow(work, record, { records: [], entries: [], reasons: [...reasons] });
 }
 
 /** What a reading has brought or changed, and what else is open for some weeks at most and may be about the same money. */
@@ -94,7 +96,7 @@ function askAboutLost(work: Work, accountId: string, { at, since }: Reading): vo
   const lost = selectRecords(context.store, LOST, userId, accountId, at, since);
   if (lost.length === 0) return;
   const named = new Set(readQuestions(context.store, userId, at).flatMap(({ question }) => question!.records));
-  for (const record of lost) if (!named.has(record.importId)) askAbout(work, record, null);
+  for (const record of lost) if (!named.has(record.importId)) askAboutRow(work, record);
 }
 
 /**

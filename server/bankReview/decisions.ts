@@ -1,6 +1,6 @@
 import type { MappingOutcome } from '#domain/bankReview';
 import { findRecord, selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
-import { agree, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
+import { confirmRow, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
 import { changeAmount, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { matchPayee, reconsider } from '#server/bankPayments/matchAgain';
 import { matchRecords } from '#server/bankPayments/matchRecords';
@@ -47,7 +47,7 @@ export function restoreRecord(work: Work, record: BankRecord): void {
 
 export function keepRecord(work: Work, record: BankRecord): void {
   if (record.entryId === null) throw new Refusal('This transaction has no ledger entry to keep.');
-  agree(work, record);
+  confirmRow(work, record);
 }
 
 /** Takes the payment out of the ledger; of a refund only what it took off its purchase. What came back stays to be explained. */

@@ -3,7 +3,7 @@ import { fitsPayment } from '#domain/ledger/bankPayments';
 import { LEDGER_KINDS, normaliseCreditAction, type LedgerKind } from '#domain/ledger/entry';
 import { fromPence, toPence, type Pence } from '#domain/money';
 import { selectRecords, type BankRecord } from '#server/bankPayments/bankRecord';
-import { fateOf, isIgnored, setFate, updateRecord } from '#server/bankPayments/fate';
+import { askFirst, fateOf, isIgnored, updateRecord } from '#server/bankPayments/fate';
 import { sideOf, type Household } from '#server/bankPayments/household';
 import { importRecord, link } from '#server/bankPayments/ledgerLinks';
 import { addRow, removeRow, rowOf, type RowChoices } from '#server/bankPayments/ledgerRows';
@@ -30,7 +30,7 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   if (fateOf(record) === 'shownTwice') throw new Refusal('A newer bank record has replaced this transaction. Refresh Bank Activity.');
   if (isIgnored(record)) throw new Refusal('This transaction is ignored. Restore it before you add it to your ledger.');
   if (entryId === null && record.goneAt !== null) throw new Refusal('The bank has withdrawn this transaction. Refresh Bank Activity.');
-  if (entryId === null && hasOpenQuestion(work, record)) return { reviewRequired: true };
+  if (entryId === null && askBeforehand(work, record)) return { reviewRequired: true };
   const row = rowOf(work.household, record);
   const choices = readChoices(work, record, request, row);
   const result = row ? replaceRow(work, record, row, choices) : { rowId: importRecord(work, record, choices, 'manual') };
@@ -40,11 +40,11 @@ export function importByHand(work: Work, record: BankRecord, request: Request): 
   return { ...result, ...(mapping && { mapping }) };
 }
 
-/** What looks like another payment, or like a row that was typed, is never added without asking. */
-function hasOpenQuestion(work: Work, record: BankRecord): boolean {
+/** What looks like another payment, or like a row that was typed, is never added without asking. False when there is nothing to ask. */
+function askBeforehand(work: Work, record: BankRecord): boolean {
   // The user wants it now: a pending payment is looked at as closely as a booked one.
   const question = findQuestion(readSurroundings(work.household, { ...record, status: 'booked' }));
-  if (question) setFate(work, record, { is: 'open', question });
+  if (question) askFirst(work, record, question);
   return question !== null;
 }
 

@@ -3,8 +3,8 @@ import type { BankReconcileResult } from '#domain/bankReview';
 import { dayOf, parseIsoDay } from '#domain/dates';
 import type { ResourceName } from '#domain/resources';
 import { hasDoubtfulDate, ledgerDay, type BankRecord } from '#server/bankPayments/bankRecord';
-import { setFate, updateRecord } from '#server/bankPayments/fate';
-import { adoptAmount, asksAboutTyped, joinSides, link, refund, settle } from '#server/bankPayments/ledgerLinks';
+import { askFirst, setFate, updateRecord } from '#server/bankPayments/fate';
+import { adoptAmount, askWhetherTyped, joinSides, link, linkRefund, mergeRecords } from '#server/bankPayments/ledgerLinks';
 import { addRow, changeDay, removeRow, rowOf } from '#server/bankPayments/ledgerRows';
 import { reconsider } from '#server/bankPayments/matchAgain';
 import { findEvidentSides, findQuestion } from '#server/bankPayments/matchers';
@@ -80,7 +80,7 @@ function settleWith(work: Work, record: BankRecord, candidate: BankReconciliatio
   }
   const other = takeRecord(work, candidate.bankImportId!);
   if (other.accountId !== record.accountId) return joinSides(work, record, other, 'manual');
-  settle(work, record, other);
+  mergeRecords(work, record, other);
   matchRecords(work, [other]);
 }
 
@@ -93,7 +93,7 @@ function linkTo(work: Work, record: BankRecord, entryId: number): void {
     return link(work, record, addRow(work, record, bill, row.day), { source: 'manual' });
   }
   if (record.amount > 0 && row?.ledger === 'Spending') {
-    if (!asksAboutTyped(work, record)) refund(work, record, entryId, 'manual');
+    if (!askWhetherTyped(work, record)) linkRefund(work, record, entryId, 'manual');
     return;
   }
   link(work, record, entryId, { source: 'manual', isTyped: true });
@@ -115,7 +115,8 @@ function askTheRest(work: Work, record: BankRecord): void {
   const { household } = work;
   const around = readSurroundings(household, record);
   const question = findQuestion(around);
-  setFate(work, record, { is: 'open', isReady: !question && around.suggestion.isSure, question });
+  if (question) askFirst(work, record, question);
+  else setFate(work, record, { is: 'open', isReady: around.suggestion.isSure });
 }
 
 function confirmDate(work: Work, record: BankRecord, value: unknown): void {
