@@ -38,10 +38,7 @@ export const matchers: readonly Matcher[] = [
   // It may be the booking of one that was pending, or that the bank shows no more.
   { find: findPending, reason: 'pending_match_ambiguous' },
   // The bank may show it twice.
-  {
-    find: (around) => (findEvidentSides(around).length > findDoubles(around).length ? [] : findDoubles(around)),
-    reason: 'transaction_identity_ambiguous',
-  },
+  { find: findShownTwice, reason: 'transaction_identity_ambiguous' },
   // A row has its sum, but another name or day.
   { find: (around) => [...findFreeRows(around), ...around.spentBills].map(atRow), reason: 'possible_duplicate' },
   // Another account tells of the same money: one names the other, or it was so the last time.
@@ -52,7 +49,7 @@ export const matchers: readonly Matcher[] = [
 
 /** For money back, after all purchases that are told with it: it may be for one of them. */
 export const refundMatchers: readonly Matcher[] = [
-  { find: (around) => findPurchases(around).filter((_, __, all) => all.length === 1), becomes: 'refund', reason: 'possible_duplicate' },
+  { find: findOnlyPurchase, becomes: 'refund', reason: 'possible_duplicate' },
   { find: findPurchases, reason: 'repayment_ambiguity' },
 ];
 
@@ -147,6 +144,12 @@ function findDoubles({ record, records, apart }: Surroundings): Match[] {
   return werePending ? [] : doubles.map((other) => ({ record: other, distance: 0 }));
 }
 
+/** Where another account tells of each of them, they are payments of their own. */
+function findShownTwice(around: Surroundings): Match[] {
+  const doubles = findDoubles(around);
+  return findEvidentSides(around).length > doubles.length ? [] : doubles;
+}
+
 function wordsOf({ amount, valuedOn, payeeKey: payee, reference, status }: BankRecord): string {
   return JSON.stringify([amount, valuedOn, payee, reference, status]);
 }
@@ -158,11 +161,11 @@ function findSides({ record, records, account, accounts, suggestion, isForeign }
   // A card's bill in another currency is joined once the user has added either side of it.
   const isCostKnown = (other: BankRecord) =>
     !isForeign || other.entryId !== null || ![account, accounts.get(other.accountId)].some((each) => each?.isCredit);
-  // The row that a payment was asked about may have found its own since.
+  // What is asked about rows that have found their payments since is no question any more.
   const taken = new Set(records.map(({ entryId }) => entryId));
-  const isAsked = ({ question }: BankRecord) => question?.entries.some((row) => !taken.has(row)) === true;
+  const asItStands = (other: BankRecord) => (other.question?.entries.some((row) => !taken.has(row)) ? other : { ...other, question: null });
   return records
-    .filter((other) => areSides(record, isAsked(other) ? other : { ...other, question: null }, accounts) && isCostKnown(other))
+    .filter((other) => areSides(record, asItStands(other), accounts) && isCostKnown(other))
     .map((other) => ({ record: other, distance: Math.abs(daysBetween(ledgerDay(other), record.valuedOn)) }));
 }
 
@@ -191,16 +194,16 @@ export function areSides(record: BankRecord, other: BankRecord, accounts: Surrou
  */
 export function findEvidentSides(around: Surroundings): (Match & { record: BankRecord })[] {
   const { record: mine, account, accounts, usualPartner } = around;
-  const tells = ({ counterparty, reference }: BankRecord, named: HouseholdAccount | undefined) =>
-    [named?.institutionName, named?.name, named?.card].some((name) => mentions(`${counterparty} ${reference}`, name ?? null));
+  const names = ({ counterparty, reference }: BankRecord, other: HouseholdAccount | undefined) =>
+    [other?.institutionName, other?.name, other?.card].some((name) => mentions(`${counterparty} ${reference}`, name ?? null));
   const isEvident = (record: BankRecord) => {
     const other = accounts.get(record.accountId);
     if (usualPartner === `${record.accountId} ${record.payeeKey}`) return true;
-    if (account?.isCredit || other?.isCredit) return tells(record, account) || tells(mine, other);
+    if (account?.isCredit || other?.isCredit) return names(record, account) || names(mine, other);
     // What came before one's own money left may be a partner's, though that is on its way to the same account.
     const [out, back] = mine.amount < 0 ? [mine, record] : [record, mine];
-    if (back.valuedOn < out.valuedOn) return tells(back, accounts.get(out.accountId));
-    return tells(record, account) || (tells(mine, other) && record.entryId === null);
+    if (back.valuedOn < out.valuedOn) return names(back, accounts.get(out.accountId));
+    return names(record, account) || (names(mine, other) && record.entryId === null);
   };
   return findSides(around)
     .filter(({ record }) => isEvident(record))
@@ -235,4 +238,9 @@ function findPurchases({ record, records, account, purchases, at }: Surroundings
   if (!account?.isCredit || records.some((other) => isOfPayee(other) && isOnItsWay(other))) return [];
   const whole = purchases.filter(({ paid }) => paid === record.amount);
   return (whole.length === 1 ? whole : purchases).map(atRow);
+}
+
+function findOnlyPurchase(around: Surroundings): Match[] {
+  const found = findPurchases(around);
+  return found.length === 1 ? found : [];
 }

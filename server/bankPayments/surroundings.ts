@@ -62,7 +62,7 @@ export interface Surroundings {
   at: string;
 }
 
-/** Of two bills of one sum, each has an other side of its own. */
+/** Then another bill of the same sum needs a side of its own. */
 const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirror.entry_id = bank_records.entry_id AND mirror.role = 'mirror')`;
 
 /**
@@ -71,8 +71,8 @@ const HAS_BOTH_SIDES = `EXISTS (SELECT 1 FROM bank_records AS mirror WHERE mirro
  */
 export function readSurroundings(household: Household, record: BankRecord, at = ''): Surroundings {
   const { store, userId, accounts } = household;
-  const isApart = (id: string, others: readonly string[] = []) => record.keptApart.includes(id) || others.includes(record.importId);
-  const isOther = ({ importId, keptApart }: BankRecord) => isApart(importId, keptApart);
+  const isApart = ({ importId, keptApart }: BankRecord) => record.keptApart.includes(importId) || keptApart.includes(record.importId);
+  const isRowApart = ({ id }: { id: number }) => record.keptApart.includes(String(id));
   const query = {
     userId,
     payee: record.payeeKey,
@@ -91,17 +91,17 @@ export function readSurroundings(household: Household, record: BankRecord, at = 
   const isForeign = record.currency !== household.currency;
   const suggestion = suggest(household, record);
   const account = accounts.get(record.accountId);
-  const rows = readTyped(household, record).filter(({ id }) => !isApart(String(id)));
+  const rows = readTyped(household, record).filter((row) => !isRowApart(row));
   return {
     record,
     suggestion,
     account,
     accounts,
-    records: [...records.values()].filter((each) => !isOther(each)),
-    apart: [...records.values()].filter(isOther),
+    records: [...records.values()].filter((each) => !isApart(each)),
+    apart: [...records.values()].filter(isApart),
     typed: rows.filter((row) => isOfAccount(row, account) && isOfKind(row, account, record, suggestion)),
     spentBills: suggestion.classification.ledger === 'CreditRepay' ? rows.filter((row) => paysCard(household, row, record)) : [],
-    purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter(({ id }) => !isApart(String(id))) : [],
+    purchases: record.amount > 0 && !isForeign ? readPurchases(household, record).filter((row) => !isRowApart(row)) : [],
     usualPartner: readPartner(household, record),
     isForeign,
     at,
