@@ -39,8 +39,8 @@ export interface ImportedRow {
   region: string;
   /** What the file says where the review changed it. */
   inFile?: Partial<FilePayment>;
-  /** Equal payments before this one, when they aren't all sent along. */
-  before?: number;
+  /** Which of its equals it is, from 0, when they aren't all sent along. */
+  number?: number;
 }
 
 /** A payment as the bank's file has it. By this it is known again in the next file, whatever became of it in the ledger. */

@@ -64,8 +64,8 @@ test('money back stands on the credit card that got it, and says nothing of how 
 
 test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]; comesIn: number }]>([
   ['a longer file', { before: [{}], now: [{}, { date: '03/10/2026' }], comesIn: 1 }],
-  ['the second of two equal payments, the first of which was left out', { before: [{}], now: [{ before: 1 }], comesIn: 1 }],
-  ['two equal payments where the first file had one', { before: [{}], now: [{}, { before: 1 }], comesIn: 1 }],
+  ['the second of two equal payments, the first of which was left out', { before: [{}], now: [{ number: 1 }], comesIn: 1 }],
+  ['two equal payments where the first file had one', { before: [{}], now: [{}, { number: 1 }], comesIn: 1 }],
   ['the same row, once changed in the review', { before: [{ amount: '5.00', inFile: { amount: '3.40' } }], now: [{}], comesIn: 0 }],
   ['the same row, changed now', { before: [{}], now: [{ date: '04/10/2026', inFile: { date: '02/10/2026' } }], comesIn: 0 }],
   [
@@ -73,7 +73,7 @@ test.each<[string, { before: Partial<ImportedRow>[]; now: Partial<ImportedRow>[]
     { before: [{ amount: '5.00', inFile: { amount: '3.40' } }], now: [{ amount: '5.00' }], comesIn: 1 },
   ],
   ['the same purchase with another card', { before: [{}], now: [{ card: 'Amex' }], comesIn: 1 }],
-  ['one number twice', { before: [], now: [{ before: 1 }, { before: 1 }], comesIn: 1 }],
+  ['one number twice', { before: [], now: [{ number: 1 }, { number: 1 }], comesIn: 1 }],
 ])('a later file brings what is new: %s', async (_name, { before, now, comesIn }) => {
   if (before.length) await upload(rowsOf(...before));
   expect(await upload(rowsOf(...now))).toMatchObject({ success: true, insertedCount: comesIn, knownCount: now.length - comesIn });
@@ -90,7 +90,7 @@ test('says which payments earlier files brought, and under which number another 
     { index: 0, numbers: [0], next: 2 },
     { index: 2, numbers: [0], next: 3 },
   ]);
-  expect(await upload(rowsOf({ before: 2 }))).toMatchObject({ insertedCount: 1 });
+  expect(await upload(rowsOf({ number: 2 }))).toMatchObject({ insertedCount: 1 });
   expect(await ask(3)).toEqual([{ index: 0, numbers: [0, 1, 2], next: 3 }]);
 });
 
@@ -100,7 +100,7 @@ test('what went to a linked brokerage is counted by it, unless the person adds i
   const ask = async () => (await user.post('/api/bulk-import/known', { payments: [deposit, { ...coffee, count: 1 }] })).known;
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 1, isPaidIn: true }]);
   expect(await upload(rowsOf({ originalMerchant: 'VANTAGE ISA 4711' })), 'sent before that was known').toMatchObject({ insertedCount: 0 });
-  expect(await upload([{ ...coffee, originalMerchant: 'VANTAGE ISA 4711', before: 1 }])).toMatchObject({ insertedCount: 1 });
+  expect(await upload([{ ...coffee, originalMerchant: 'VANTAGE ISA 4711', number: 1 }])).toMatchObject({ insertedCount: 1 });
   expect(await ask()).toEqual([{ index: 0, numbers: [0], next: 2, isPaidIn: true }]);
 });
 

@@ -38,7 +38,7 @@ export function importRows(context: ServerContext, userId: number, request: Requ
   const rows = sent.map((row, index) => {
     try {
       const payment = { ...row, ...recordOf(row.inFile) };
-      return { entry: readEntry(row, cards), key: nameRow(row), isDeposit: !row.before && isDeposit(payment) };
+      return { entry: readEntry(row, cards), key: nameRow(row), isDeposit: !row.number && isDeposit(payment) };
     } catch (problem) {
       if (problem instanceof Refusal) throw new Refusal(`Transaction ${Number(row.index) || index + 1}: ${problem.message}`);
       throw problem;
@@ -105,8 +105,8 @@ function nameRows(): (row: Request) => string {
   return (row) => {
     const payment = { ...row, ...recordOf(row.inFile) };
     const first = keyOfPayment(payment, 0);
-    const before = seen.get(first) ?? 0;
-    seen.set(first, before + 1);
-    return keyOfPayment(payment, Number.isSafeInteger(row.before) ? Number(row.before) : before);
+    const number = seen.get(first) ?? 0;
+    seen.set(first, number + 1);
+    return keyOfPayment(payment, Number.isSafeInteger(row.number) ? Number(row.number) : number);
   };
 }

@@ -11,12 +11,12 @@ const PREFIX = 'csv:';
 const MOST_EQUALS = 1000;
 
 /**
- * Names a payment by what the bank said of it, for everything else may have changed since, and by how many equal ones
- * come before it. Its place in the file says nothing: the next file often begins with the end of the last one.
+ * Names a payment by what the bank said of it, for everything else may have changed since, and by its number among
+ * equal ones. Its place in the file says nothing: the next file often begins with the end of the last one.
  */
-export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, before: number): string {
+export function keyOfPayment({ originalMerchant, date, amount, card, ledger }: Record<string, unknown>, number: number): string {
   const payment = JSON.stringify([originalMerchant, date, amount, card, ledger].map(textOf));
-  return PREFIX + createHash('sha256').update(`${before}${payment}`).digest('hex').slice(0, 40);
+  return PREFIX + createHash('sha256').update(`${number}${payment}`).digest('hex').slice(0, 40);
 }
 
 /** What was paid into a linked brokerage has left the main account by the brokerage's own word. */
@@ -33,7 +33,7 @@ export function findKnownPayments(store: Store, userId: number, sent: unknown): 
   const isStored = store.prepare('SELECT 1 FROM ledger_entries WHERE user_id = ? AND entry_key = ?').pluck();
   const isDeposit = findDeposits(store, userId);
   const known = asked.flatMap((payment, index): KnownPayment[] => {
-    const isKnown = (before: number) => isStored.get(userId, keyOfPayment(payment, before)) !== undefined;
+    const isKnown = (number: number) => isStored.get(userId, keyOfPayment(payment, number)) !== undefined;
     const all = numbersOf(payment);
     const isPaidIn = isDeposit(payment);
     const numbers = isPaidIn ? all : all.filter(isKnown);

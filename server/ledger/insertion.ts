@@ -45,12 +45,12 @@ const typed: Origin = { label: 'Manual entry', source: 'manual', paymentRail: 'm
 /** Stores one new row, or answers what became of it when it is sent again. */
 type Insertion = (context: ServerContext, userId: number, request: Request, raise: Raise, origin?: Origin) => StoredRows;
 
-/** `store` checks the entry, stores it and gives its id, of several rows the first one's. */
-function once(store: (context: ServerContext, userId: number, request: Request, raise: Raise, origin: Origin) => number): Insertion {
+/** `add` checks the entry, stores it and gives its id, of several rows the first one's. */
+function once(add: (context: ServerContext, userId: number, request: Request, raise: Raise, origin: Origin) => number): Insertion {
   return (context, userId, request, raise, origin = typed) => {
     const key = keyOf(request);
     const known = findSent(context.store, userId, 'ledger_entries', key);
-    const id = known ?? store(context, userId, request, raise, origin);
+    const id = known ?? add(context, userId, request, raise, origin);
     if (known === undefined) {
       context.store.prepare('UPDATE ledger_entries SET entry_key = ? WHERE id = ?').run(key, id);
       raise('transactions');

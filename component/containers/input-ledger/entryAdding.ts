@@ -14,7 +14,7 @@ import { EntryForm } from './entryForm';
 import type { ManualEntryMode } from './entryModes';
 import { FundChoice, isCreditCard } from './fundChoice';
 import type { ManualLoanRepayment } from './manualLoanRepayment';
-import { readAmount } from './marking';
+import { readAmount } from './readAmount';
 import { MerchantIconPreview } from './merchantIconPreview';
 import { PaymentSpread } from './paymentSpread';
 import { SpentDateInput } from './spentDateInput';

@@ -9,7 +9,7 @@ import { spreadProblem } from '#domain/instalments';
 import { toPence } from '#domain/money';
 import { spreadRows } from './entries/spread';
 import { anchorPanels } from './entryPanel';
-import { readAmount } from './marking';
+import { readAmount } from './readAmount';
 import { SpentDateInput } from './spentDateInput';
 
 type State = 'off' | 'choosing' | 'applied';

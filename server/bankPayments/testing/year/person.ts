@@ -73,11 +73,11 @@ export class Person {
     const { known, inLedger }: TestReply = await this.user.post('/api/bulk-import/known', { payments });
     const staysOut = [...known, ...inLedger].flatMap(({ index, numbers }) => numbers.map((number: number) => groups[index][number]));
     const coming = groups.flatMap((all) =>
-      all.map((each, before) => ({ ...each, before })).filter((_, number) => !staysOut.includes(all[number])),
+      all.map((each, number) => ({ ...each, number })).filter((_, index) => !staysOut.includes(all[index])),
     );
     if (coming.length === 0) return;
-    const transactions = coming.map(({ row: { ledger, name, category, card }, inFile, before }) => ({
-      ...{ ...inFile, inFile, before, ledger, card, merchant: name, category, region: 'United Kingdom' },
+    const transactions = coming.map(({ row: { ledger, name, category, card }, inFile, number }) => ({
+      ...{ ...inFile, inFile, number, ledger, card, merchant: name, category, region: 'United Kingdom' },
     }));
     const reply = await this.user.post('/api/bulk-import/transactions', { transactions });
     if (reply.insertedCount !== transactions.length) throw new Error(`The file: ${JSON.stringify(reply)}`);

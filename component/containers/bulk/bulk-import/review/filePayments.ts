@@ -19,8 +19,8 @@ export interface EqualPayments {
 
 export interface PaymentInFile {
   equals: EqualPayments;
-  /** How many of them the file has before this one, whether or not they are imported. */
-  before: number;
+  /** Which of them it is, from 0, whether or not the others are imported. */
+  number: number;
 }
 
 /** For each row, what the bank said before anybody changed it. */
@@ -32,7 +32,7 @@ export function findFilePayments(rows: MappedRows, rowCount: number): PaymentInF
     const equals = byText.get(text) ?? { text, payment, count: 0 };
     byText.set(text, equals);
     equals.count += 1;
-    return { equals, before: equals.count - 1 };
+    return { equals, number: equals.count - 1 };
   });
 }
 

@@ -25,7 +25,7 @@ export class KnownPayments {
     const { rowIndex, mode, inFile } = transaction;
     if (this.session.otherPayments.has(rowIndex)) return null;
     const known = this.#known.get(inFile.equals.text);
-    if (known?.numbers.includes(inFile.before)) return known.isPaidIn ? 'brokerage' : 'file';
+    if (known?.numbers.includes(inFile.number)) return known.isPaidIn ? 'brokerage' : 'file';
     // A card's bill is told by both accounts, and by the card's own bank: once the ledger or the file has it, it stays out.
     if (mode === 'creditRepayment' && this.#isInLedger(transaction)) return 'ledger';
     return this.#toldTwice.has(rowIndex) ? 'otherAccount' : null;
@@ -37,8 +37,8 @@ export class KnownPayments {
     return !isOther && this.#isInLedger(transaction) && this.findReason(transaction) === null;
   }
 
-  #isInLedger({ inFile: { equals, before } }: ReviewTransaction): boolean {
-    return this.#inLedger.get(equals.text)?.includes(before) === true;
+  #isInLedger({ inFile: { equals, number } }: ReviewTransaction): boolean {
+    return this.#inLedger.get(equals.text)?.includes(number) === true;
   }
 
   keepToldTwice(bills: readonly ReviewTransaction[]): void {
@@ -46,9 +46,9 @@ export class KnownPayments {
   }
 
   /** From now on it counts behind all its equals, those of the ledger and those of the file. */
-  takeAsAnother({ rowIndex, inFile: { equals, before } }: ReviewTransaction): void {
+  takeAsAnother({ rowIndex, inFile: { equals, number } }: ReviewTransaction): void {
     const known = this.#known.get(equals.text);
-    this.session.otherPayments.set(rowIndex, known?.numbers.includes(before) ? known.next + before : before);
+    this.session.otherPayments.set(rowIndex, known?.numbers.includes(number) ? known.next + number : number);
   }
 
   async answered(): Promise<void> {
@@ -102,14 +102,14 @@ function describePayments(equals: readonly EqualPayments[], transactions: readon
   });
 }
 
-function describeRow({ pence, date, card, mode, accountCard, inFile: { equals, before } }: ReviewTransaction): ReviewedRow {
+function describeRow({ pence, date, card, mode, accountCard, inFile: { equals, number } }: ReviewTransaction): ReviewedRow {
   // A bill names the card that it pays, and any other payment the one that it was made with.
   const account = mode === 'creditRepayment' ? accountCard : card;
   const now = { amount: fromPence(pence ?? 0).toFixed(2), date, card, ledger: ledgers[mode] };
   const { payment } = equals;
   const changed = (['amount', 'date', 'card', 'ledger'] as const).filter((field) => now[field] !== payment[field]);
   return {
-    number: before,
+    number,
     ...Object.fromEntries(changed.map((field) => [field, now[field]])),
     ...(account !== payment.card && { account }),
   };

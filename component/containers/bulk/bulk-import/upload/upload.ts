@@ -125,7 +125,7 @@ function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTran
   const money = { amount: fromPence(pence ?? 0).toFixed(2), card, date, ledger: ledgers[mode] };
   const texts = { category, description: description.trim(), merchant: merchant.trim(), originalMerchant, region };
   const changed = (['amount', 'card', 'date', 'ledger'] as const).filter((field) => bank[field] !== money[field]);
-  const before = otherPayments.get(rowIndex) ?? inFile.before;
+  const number = otherPayments.get(rowIndex) ?? inFile.number;
   return {
     ...texts,
     ...money,
@@ -133,7 +133,7 @@ function toImportedRow({ otherPayments }: ImportSession, transaction: ReviewTran
     rowIndex,
     // Nearly no row needs them, and a request holds only so much.
     ...(changed.length > 0 && { inFile: Object.fromEntries(changed.map((field) => [field, bank[field]])) }),
-    ...(before > 0 && { before }),
+    ...(number > 0 && { number }),
   };
 }
 
