@@ -82,14 +82,14 @@ function compareEquals(record: BankRecord, shown: BankTransaction): number | nul
   return rank * 10_000 + (hasItsId ? 0 : 1000) + Math.abs(daysBetween(record.bookedOn, shown.bookedOn));
 }
 
-function compareLeftOut(record: BankRecord, shown: BankTransaction): number | null {
-  return isSetAside(record) && !isOver(record) ? Math.abs(daysBetween(record.bookedOn, shown.bookedOn)) : null;
-}
-
 /** Until it is booked all of a payment may change. Of a booked one something stays, or its id has gone to another. */
 function compareChanged(record: BankRecord, { id, amount, valuedOn, counterparty }: BankTransaction): number | null {
   const isTheSame = record.amount === amount || record.valuedOn === valuedOn || record.payeeKey === payeeKey(counterparty);
   return id !== undefined && (record.status === 'pending' || isTheSame) ? 0 : null;
+}
+
+function compareLeftOut(record: BankRecord, shown: BankTransaction): number | null {
+  return isSetAside(record) && !isOver(record) ? Math.abs(daysBetween(record.bookedOn, shown.bookedOn)) : null;
 }
 
 /** A payment that is out of sight comes back under another id, with its final amount or another date, once it is booked. */

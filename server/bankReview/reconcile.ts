@@ -15,6 +15,7 @@ import type { Incoming } from '#server/core/exchange';
 import { textOf } from '#server/core/input';
 import { Refusal } from '#server/core/refusal';
 import { findEntry } from '#server/ledger/entries';
+import type { StoredEntry } from '#server/ledger/storedEntry';
 import { keepRecord, takeRecord } from './decisions';
 import { reconciliationOf } from './describe';
 import { tellOutcome } from './outcome';
@@ -87,19 +88,22 @@ function settleWith(work: Work, record: BankRecord, candidate: BankReconciliatio
 function linkTo(work: Work, record: BankRecord, entryId: number): void {
   const row = findEntry(work.context.store, work.userId, entryId);
   const card = work.household.accounts.get(record.accountId)?.card;
-  if (record.amount > 0 && row?.ledger === 'Spending' && card && row.card !== card) {
-    removeRow(work, entryId);
-    const bill = { ledger: 'CreditRepay', pence: row.pence, name: card, category: '', card, region: '', action: 'repayment' } as const;
-    return link(work, record, addRow(work, record, bill, row.day), { source: 'manual' });
-  }
   if (record.amount > 0 && row?.ledger === 'Spending') {
-    if (!askWhetherTyped(work, record)) linkRefund(work, record, entryId, 'manual');
+    if (card && row.card !== card) linkSpentBill(work, record, row, card);
+    else if (!askWhetherTyped(work, record)) linkRefund(work, record, entryId, 'manual');
     return;
   }
   link(work, record, entryId, { source: 'manual', isTyped: true });
   // A bill may have been typed as spending, and the card's bank has told of it as well.
   const [side] = findEvidentSides(readSurroundings(work.household, record));
   if (side) joinSides(work, record, side.record, 'manual');
+}
+
+/** A card's bill stands in the ledger as spending with the card that paid it. */
+function linkSpentBill(work: Work, record: BankRecord, row: StoredEntry, card: string): void {
+  removeRow(work, row.id);
+  const bill = { ledger: 'CreditRepay', pence: row.pence, name: card, category: '', card, region: '', action: 'repayment' } as const;
+  link(work, record, addRow(work, record, bill, row.day), { source: 'manual' });
 }
 
 /** They are different payments, and nobody asks again. */
