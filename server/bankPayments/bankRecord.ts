@@ -28,27 +28,36 @@ export interface BankRecord extends Omit<BankTransaction, 'id' | 'cardScheme'> {
   bankId: string | null;
   currency: string;
   cardScheme: string | null;
+  payeeKey: string;
+  /** What the bank said while it was pending. */
   pendingAmount: Pence | null;
   pendingOn: Day | null;
+  /** Since when the bank shows it no more. */
   goneAt: string | null;
+
+  /** What has become of it: `setFate` writes these five, and `fateOf` says what they mean. */
   state: StoredImportState;
   /** The ledger row that records it; what the row remembers of the import stands beside the row. */
   entryId: number | null;
+  role: 'mirror' | 'refund' | null;
+  mateId: string | null;
   supersededBy: string | null;
+
+  /** What the bank said of its amount when its row last agreed with that. */
+  agreedAmount: Pence | null;
+  question: BankQuestion | null;
+  /** The user decides about it, however clear it is. */
+  asksUser: number;
+  /** The day on which it was made, by the user's word. */
   confirmedOn: Day | null;
+  /** Records and rows that are other payments, by the user's word. */
   keptApart: string[];
-  dismissed: string | null;
+  decidedWhileGone: 'gone' | null;
   /**
    * The opening balance `holds` what was paid before its account was linked. Of what was on its way then only the user knows
    * (`unsure`).
    */
   opening: 'holds' | 'unsure' | null;
-  payeeKey: string;
-  role: 'mirror' | 'refund' | null;
-  mateId: string | null;
-  agreedAmount: Pence | null;
-  question: BankQuestion | null;
-  asksUser: number;
 }
 
 /** What may be the same payment, and what else is doubtful. */
@@ -98,7 +107,8 @@ export function readQuestions(store: Store, userId: number, at = ''): BankRecord
 const SELECT = `SELECT import_id AS importId, account_id AS accountId, bank_id AS bankId, status, booked_on AS bookedOn,
                        valued_on AS valuedOn, amount, currency, counterparty, reference, card_scheme AS cardScheme,
                        pending_amount AS pendingAmount, pending_on AS pendingOn, gone_at AS goneAt, import_state AS state,
-                       entry_id AS entryId, superseded_by AS supersededBy, confirmed_on AS confirmedOn, kept_apart AS keptApart, dismissed, opening,
+                       entry_id AS entryId, superseded_by AS supersededBy, confirmed_on AS confirmedOn, kept_apart AS keptApart,
+                       dismissed AS decidedWhileGone, opening,
                        payee_key AS payeeKey, role, mate_id AS mateId, question, agreed_amount AS agreedAmount, is_manual AS asksUser
                 FROM bank_records`;
 

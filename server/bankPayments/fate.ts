@@ -45,7 +45,7 @@ const nowhere = { entryId: null, role: null, mateId: null, supersededBy: null, q
 export function setFate(work: Work, record: BankRecord, fate: Fate): void {
   if (fate.is === 'open') return updateRecord(work, record, { ...nowhere, state: fate.isReady ? 'new' : 'needs_review' });
   // The user knows that the bank has withdrawn it, and isn't asked about that again.
-  const decided = { ...nowhere, dismissed: record.goneAt === null ? null : 'gone' };
+  const decided = { ...nowhere, decidedWhileGone: record.goneAt === null ? null : 'gone' } as const;
   if (fate.is === 'earlier') return updateRecord(work, record, { ...decided, state: 'baseline' });
   if (fate.is === 'leftOut') return updateRecord(work, record, { ...decided, state: 'ignored' });
   if (fate.is === 'moved') return updateRecord(work, record, { ...decided, state: 'ignored', mateId: fate.mateId });
@@ -80,7 +80,7 @@ const columns = {
   confirmedOn: 'confirmed_on',
   keptApart: 'kept_apart',
   question: 'question',
-  dismissed: 'dismissed',
+  decidedWhileGone: 'dismissed',
   opening: 'opening',
   asksUser: 'is_manual',
 } as const;

@@ -149,7 +149,7 @@ function findRows({ one, around }: Look, { first, last }: Days, { ofThisFile, of
 const untold = {
   ...{ bankId: null, status: 'booked', reference: '', cardScheme: null, pendingAmount: null, pendingOn: null, goneAt: null },
   ...{ state: 'new', entryId: null, role: null, mateId: null, supersededBy: null, question: null, asksUser: 0, agreedAmount: null },
-  ...{ confirmedOn: null, dismissed: null, opening: null, keptApart: [] },
+  ...{ confirmedOn: null, decidedWhileGone: null, opening: null, keptApart: [] },
 } satisfies Partial<BankRecord>;
 
 function readAs(household: Household, payment: ReviewedPayment, place: number): FileRecord | [] {

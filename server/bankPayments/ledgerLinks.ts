@@ -1,7 +1,9 @@
+import type { CreditAction } from '#domain/ledger/entry';
 import type { Pence } from '#domain/money';
 import type { Store } from '#server/core/database';
 import { Refusal } from '#server/core/refusal';
 import { findEntry, stampImport } from '#server/ledger/entries';
+import type { StoredEntry } from '#server/ledger/storedEntry';
 import { ledgerDay, type BankRecord } from './bankRecord';
 import { askAboutRow, confirmRow, fateOf, setFate, updateRecord } from './fate';
 import { exchangeWords } from './keepRecords';
@@ -57,7 +59,7 @@ function costAfterRefunds(store: Store, entryId: number, paid: Pence): Pence {
   return Math.abs(paid) - (refunded as Pence);
 }
 
-/** Whether a payment's row costs what the bank has said, and nobody has changed it: then it may follow the bank. */
+/** Whether a payment's row costs what the bank `said` once: then nobody has changed it, and it may follow the bank. */
 export function rowCosts({ household }: Work, record: BankRecord, said: Pence | null): boolean {
   const row = rowOf(household, record);
   if (!row || row.spread_id !== null || said === null) return false;
@@ -123,26 +125,21 @@ export function linkRefund(work: Work, record: BankRecord, entryId: number, sour
 export function joinSides(work: Work, one: BankRecord, two: BankRecord, source: ImportSource): void {
   const { accounts } = work.household;
   const [out, back] = one.amount < 0 ? [one, two] : [two, one];
-  const isRepaid = accounts.get(back.accountId)?.isCredit === true;
-  const { isCredit, card } = accounts.get((isRepaid ? back : out).accountId)!;
-  const [paid, told] = isRepaid ? [out, back] : [back, out];
-  if (isCredit && paid.opening !== null && paid.entryId === null && told.entryId === null) return askAboutOpening(work, paid, told);
-  const bill = keepBill(work, [out, back], isCredit ? card : null);
-  if (!isCredit) return joinMoves(work, out, back);
-  const action = isRepaid ? 'repayment' : 'cash_advance';
-  const choices = {
-    ledger: 'CreditRepay',
-    pence: bill.pence ?? back.amount,
-    name: card!,
-    category: '',
-    card: card!,
-    region: '',
-    action,
-  } as const;
-  const entryId = bill.id ?? addRow(work, out, choices);
-  if (bill.id) changeDay(work, bill.id, ledgerDay(out));
+  const ofCard = [back, out].find(({ accountId }) => accounts.get(accountId)?.isCredit);
+  if (!ofCard) return joinMoves(work, out, back);
+  const paid = ofCard === back ? out : back;
+  if (paid.opening !== null && paid.entryId === null && ofCard.entryId === null) return askAboutOpening(work, paid, ofCard);
+  const action = ofCard === back ? 'repayment' : 'cash_advance';
+  const entryId = keepOneRow(work, out, back, { card: accounts.get(ofCard.accountId)!.card!, action });
   link(work, out, entryId, { source });
   link(work, back, entryId, { source, role: 'mirror' });
+}
+
+function joinMoves(work: Work, out: BankRecord, back: BankRecord): void {
+  for (const { id } of rowsOf(work, out, back)) removeRow(work, id);
+  setFate(work, out, { is: 'moved', mateId: back.importId });
+  setFate(work, back, { is: 'moved', mateId: out.importId });
+  work.raise('bankSync');
 }
 
 /**
@@ -155,18 +152,21 @@ function askAboutOpening(work: Work, paid: BankRecord, told: BankRecord): void {
   updateRecord(work, told, { asksUser: 1, opening: 'unsure' });
 }
 
-/** Of the rows of both only one goes on, as the card's bill. In another currency they alone say what it cost. */
-function keepBill(work: Work, records: readonly BankRecord[], card: string | null): { id?: number; pence?: Pence } {
-  const ids = new Set(records.flatMap(({ entryId }) => entryId ?? []));
-  const rows = [...ids].flatMap((id) => findEntry(work.context.store, work.userId, id) ?? []);
-  const kept = rows.find((row) => card !== null && row.ledger === 'CreditRepay' && row.card === card);
+/** Both may have a row already: one goes on as what moved the card's debt, or a new one comes. */
+function keepOneRow(work: Work, out: BankRecord, back: BankRecord, { card, action }: { card: string; action: CreditAction }): number {
+  const rows = rowsOf(work, out, back);
+  const kept = rows.find((row) => row.ledger === 'CreditRepay' && row.card === card);
   for (const row of rows) if (row !== kept) removeRow(work, row.id);
-  for (const record of records) if (record.entryId !== kept?.id) record.entryId = null;
-  return { id: kept?.id, pence: rows[0]?.pence };
+  if (!kept) {
+    // In another currency only the rows said what it cost.
+    const pence = rows[0]?.pence ?? back.amount;
+    return addRow(work, out, { ledger: 'CreditRepay', pence, name: card, category: '', card, region: '', action });
+  }
+  changeDay(work, kept.id, ledgerDay(out));
+  return kept.id;
 }
 
-function joinMoves(work: Work, out: BankRecord, back: BankRecord): void {
-  setFate(work, out, { is: 'moved', mateId: back.importId });
-  setFate(work, back, { is: 'moved', mateId: out.importId });
-  work.raise('bankSync');
+function rowsOf(work: Work, ...records: BankRecord[]): StoredEntry[] {
+  const ids = new Set(records.flatMap(({ entryId }) => entryId ?? []));
+  return [...ids].flatMap((id) => findEntry(work.context.store, work.userId, id) ?? []);
 }

@@ -125,7 +125,7 @@ function mayBeBookedAs(other: BankRecord, record: BankRecord): boolean {
   if (!isOfPayee && other.amount !== record.amount && !(isOfDay && isLikely)) return false;
   // A booked purchase may be put right. What was kept although the bank had taken it back may yet be booked, for as much.
   if (other.status === 'booked') return isOfDay;
-  return other.dismissed === null || isLikely;
+  return other.decidedWhileGone === null || isLikely;
 }
 
 function isSameAccount(one: BankRecord, other: BankRecord): boolean {

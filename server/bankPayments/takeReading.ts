@@ -52,7 +52,7 @@ function followChange(work: Work, importId: string): void {
 
 /** It was left out while its bank had withdrawn it, and is shown now. */
 function isBackAgain(record: BankRecord): boolean {
-  return fateOf(record) === 'leftOut' && record.dismissed !== null && record.goneAt === null;
+  return fateOf(record) === 'leftOut' && record.decidedWhileGone !== null && record.goneAt === null;
 }
 
 /** Where its row can't just take over what the bank says, the user is asked. */

@@ -70,11 +70,15 @@ function describeImport({ store }: Household, row?: StoredEntry): Stamp {
 
 const IMPORT = `SELECT imported_at AS importedAt, import_source AS importSource, seen_at AS userSeenAt FROM ledger_imports WHERE entry_id = ?`;
 
-function reasonsOf({ question, dismissed, opening, state, goneAt }: BankRecord, row?: StoredEntry, reconciliation?: BankReconciliation) {
+function reasonsOf(
+  { question, decidedWhileGone, opening, state, goneAt }: BankRecord,
+  row?: StoredEntry,
+  reconciliation?: BankReconciliation,
+) {
   const isAsked = row !== undefined || reconciliation !== undefined;
   if (!isAsked && state === 'needs_review' && goneAt === null) {
     // The user has taken it out of the ledger because the bank had withdrawn it.
-    if (dismissed !== null) return ['shown_again' as const];
+    if (decidedWhileGone !== null) return ['shown_again' as const];
     if (opening === 'unsure') return ['dated_ahead' as const];
   }
   return (question?.reasons ?? []).filter((reason) => reason !== 'settlement_outside_automatic_window');
