@@ -88,32 +88,26 @@ export class BankConnections {
   async settle(consentId: string): Promise<void> {
     const consent: Consent = this.aggregator.knows(consentId) ? await this.aggregator.readConsent(consentId) : { state: 'ended' };
     const connection = this.findByConsent(consentId);
-    if (!connection) return;
-    if (connection.state === 'pending' && consent.state === 'granted')
-      this.change(connection, 'connected', () => {
-        const { store } = this.context;
-        store
-          .prepare("UPDATE bank_connections SET state = 'connected', status = ?, ends_at = ? WHERE id = ?")
-          .run(consent.isIncomplete ? INCOMPLETE : 'connected', consent.endsAt.toISOString(), connection.id);
-        attachAccounts(this.context, connection, consent.accounts);
-        const renewed = connection.renews && this.find(connection.renews);
-        if (renewed) this.letGo(renewed);
-      });
-    if (connection.state === 'pending' && (consent.state === 'refused' || consent.state === 'ended'))
-      this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));
-    if (connection.state === 'connected' && consent.state === 'granted') this.complete(connection, consent);
-    if (connection.state === 'connected' && (consent.state === 'refused' || consent.state === 'ended')) this.lose(connection.id);
+    if (!connection || connection.state === 'attention' || consent.state === 'pending') return;
+    if (consent.state === 'granted') this.admit(connection, consent);
+    else if (connection.state === 'connected') this.lose(connection.id);
+    else this.change(connection, consent.state === 'ended' ? 'expired' : 'cancelled', () => this.remove(connection.id));
   }
 
-  /** Takes in accounts that the bank couldn't tell of at first. */
-  private complete(connection: BankConnection, { accounts, isIncomplete }: Extract<Consent, { state: 'granted' }>): void {
+  /** Takes in the accounts that the bank tells of, of some perhaps later than of others. */
+  private admit(connection: BankConnection, { accounts, endsAt, isIncomplete }: Extract<Consent, { state: 'granted' }>): void {
     const { store } = this.context;
     const isKnown = store.prepare('SELECT 1 FROM bank_accounts WHERE connection_id = ? AND source_id = ?');
-    const late = accounts.filter(({ id }) => !isKnown.get(connection.id, id));
-    if (late.length === 0 && (isIncomplete || connection.status !== INCOMPLETE)) return;
+    const added = accounts.filter(({ id }) => !isKnown.get(connection.id, id));
+    const status = isIncomplete ? INCOMPLETE : 'connected';
+    if (added.length === 0 && connection.status === status) return;
     this.change(connection, 'connected', () => {
-      attachAccounts(this.context, connection, late);
-      if (!isIncomplete) store.prepare("UPDATE bank_connections SET status = 'connected' WHERE id = ?").run(connection.id);
+      store
+        .prepare("UPDATE bank_connections SET state = 'connected', status = ?, ends_at = ? WHERE id = ?")
+        .run(status, endsAt.toISOString(), connection.id);
+      attachAccounts(this.context, connection, added);
+      const renewed = connection.renews && this.find(connection.renews);
+      if (renewed) this.letGo(renewed);
     });
   }
 
