@@ -61,6 +61,11 @@ test.each<[string, Payment[], number[]]>([
     ),
     [899],
   ],
+  [
+    'what one buys on each summer’s holiday, for the same sum thrice',
+    together(paid(times(3, 1600), everyMonths(12)), paid([2100, 5600, 3150, 4400], everyMonths(12), 20260203)),
+    [],
+  ],
   ['the week’s shopping', paid([8120, 6460, 9910, 7035, 8800, 12_020, 6300, 9045], everyDays(7)), []],
   ['now and then', paid([500, 500, 500, 500], everyDays(19)), []],
   ['monthly, but any amount', paid([1199, 4000, 800]), []],

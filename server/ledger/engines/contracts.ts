@@ -13,7 +13,7 @@ export interface Contract<Paid extends Payment = Payment> extends Series {
   payments: readonly Paid[];
 }
 
-/** By how many times the next payment may differ: a price that is new, and one that has come often, as of a bill. */
+/** By how many times the next payment may differ: one of a new price, and one of what has come often. */
 const mostChange = { new: 1.25, known: 5 };
 
 /**
@@ -39,7 +39,8 @@ function pricesThatComeAgain<Paid extends Payment>(payments: readonly Paid[], fe
     const step = price.length >= fewest ? stepOf(price) : undefined;
     const old = carriedOnBy(price, contracts, step ? mostChange.known : mostChange.new);
     if (old) old.payments = [...price, ...old.payments];
-    else if (step) contracts.push({ payments: price, step });
+    // Less often it may be chance: a lunch on each summer's holiday.
+    else if (step && paymentsPerMonth(step) >= 1) contracts.push({ payments: price, step });
   }
   return contracts;
 }
@@ -105,9 +106,9 @@ function areAlike(payments: readonly Payment[], most: number): boolean {
 }
 
 /** A price that came twice of late stands as it is now; of a bill that differs each time it is the year's mean. */
-export function priceOf({ payments }: Contract): Pence {
+export function priceOf({ payments, step }: Contract): Pence {
   const recent = payments.slice(0, 3).map(({ pence }) => pence);
-  const year = payments.filter(({ day }) => day > addMonths(payments[0].day, -11)).map(({ pence }) => pence);
+  const year = payments.slice(0, Math.ceil(12 * paymentsPerMonth(step))).map(({ pence }) => pence);
   return new Set(recent).size < recent.length ? recent[0] : sumOf(year) / year.length;
 }
 
