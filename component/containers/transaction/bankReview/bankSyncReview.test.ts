@@ -475,3 +475,15 @@ test('of thousands of records only those in view stand in the page, and more are
   });
   expect(rowOf('Shop 1999')!.querySelector('.idList')!.textContent).toBe('2000');
 });
+
+test('whether the opening balance is without a payment that was on its way is asked in plain words', async () => {
+  const { classification } = records[0].lumetoBankTransaction;
+  records[0].lumetoBankTransaction.classification = { ...classification, reviewReasons: ['dated_ahead'] };
+  await news();
+  await open('Brixton');
+  expect(rowOf('Brixton')!.textContent).toContain('Add it only if your opening balance is without it.');
+  button('Brixton', 'Leave out').click();
+  await vi.waitFor(() => expect(sent.map(([path]) => path)).toEqual([expect.stringContaining('r1/ignore')]));
+  await open('Shell');
+  expect(button('Shell', 'Add to ledger')).toBeDefined();
+});

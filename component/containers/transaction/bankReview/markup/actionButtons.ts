@@ -2,6 +2,7 @@ import { html, type Markup } from '#core/markup';
 import type { BankReviewRow, BankTransactionMeta } from '#domain/bankRecords';
 import type { LedgerKind } from '#domain/ledger/entry';
 import type { ReviewChoices } from '../records/reviewChoices';
+import { wasOnItsWay } from '../records/recordWords';
 import { actionButton, selectField } from './controls';
 import { reconciliationSection } from './reconciliation';
 
@@ -53,9 +54,10 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
 
   const isRecorded = ledgerLink !== null || importState === 'imported';
   const isImportable = canImport(meta) && !isRecorded;
+  const [no, yes] = wasOnItsWay(meta) ? ['Leave out', 'Add'] : ['Ignore', 'Add to ledger'];
   const ignore = {
     classes: 'bankSyncReviewIgnore',
-    label: 'Ignore',
+    label: no,
     title: 'Ignore transaction',
     description: 'Exclude this transaction from importing. You can restore it from bank history.',
     isDisabled: isRecorded,
@@ -68,7 +70,7 @@ export function actionButtons(row: BankReviewRow, ledger: LedgerKind, choices: R
   };
   const add = {
     classes: 'bankSyncReviewImport',
-    label: isRecorded ? 'Imported' : 'Add to ledger',
+    label: isRecorded ? 'Imported' : yes,
     description: describe(),
     isMain: true,
     isDisabled: !isImportable,

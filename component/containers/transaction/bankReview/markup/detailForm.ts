@@ -10,7 +10,7 @@ import { LEDGER_KINDS } from '#domain/ledger/entry';
 import { describeOlder, findOpeningDay, isOlderThanOpening } from '#domain/ledger/openingBalance';
 import type { ReviewLoans } from '../records/loans';
 import { NO_FUND, offeredCards, offeredCategories, offeredFunds, type ReviewChoices, type ReviewValues } from '../records/reviewChoices';
-import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay } from '../records/recordWords';
+import { describeDoubt, displayDate, isWithdrawn, recordAmount, recordDay, wasOnItsWay } from '../records/recordWords';
 import { actionButtons, brokerageFields, canImport, mappingField } from './actionButtons';
 import { fieldLine, selectField, type Option } from './controls';
 import { loanFields } from './loanFields';
@@ -100,8 +100,7 @@ function withdrawnNote(row: BankReviewRow): Markup | string {
 }
 
 function doubtNote({ lumetoBankTransaction: meta }: BankReviewRow): Markup | string {
-  const isAhead = meta.classification.reviewReasons?.includes('dated_ahead');
-  const doubt = meta.reconciliation?.requiresAction || isAhead ? describeDoubt(meta) : '';
+  const doubt = meta.reconciliation?.requiresAction || wasOnItsWay(meta) ? describeDoubt(meta) : '';
   return doubt ? html`<p class="bankReviewOlder caption">${doubt}</p>` : '';
 }
 

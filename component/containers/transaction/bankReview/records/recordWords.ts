@@ -53,6 +53,11 @@ function describeReview({ reconciliation, ledgerLink, classification, asksAmount
   return doubts[reason] ?? 'Check the suggested ledger details before importing this transaction.';
 }
 
+/** Only the user knows whether the opening balance is without it. */
+export function wasOnItsWay({ classification }: BankTransactionMeta): boolean {
+  return classification.reviewReasons?.includes('dated_ahead') === true;
+}
+
 /** What the user is to find out before answering the question about a record. */
 export function describeDoubt({ reconciliation, classification }: BankTransactionMeta): string {
   const reason = (reconciliation?.reasons ?? classification.reviewReasons).find((each) => Object.hasOwn(doubts, each));
