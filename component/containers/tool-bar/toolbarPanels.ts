@@ -76,6 +76,7 @@ export class ToolbarPanels {
     button.classList.add('is-active');
     UiElement.getId(control).dataset('open', true);
     new UiElement(element).fadeIn(FADE_MS, 'grid', 0, null, false);
+    element.scrollTop = 0;
     this.refresh(this.#open);
     if (name === 'search') bringIntoView('transaction-container');
     requestAnimationFrame(() => this.#open === name && enter(document.getElementById(field)));
