@@ -46,7 +46,7 @@ export class NewFundForm {
     const [name, target] = [byId<HTMLInputElement>('newGoalName'), byId<HTMLInputElement>('newGoalTarget')];
     // It came about after all, though no answer said so.
     if (findFund(name.value)) name.value = target.value = '';
-    picker().randomise();
+    if (!name.value && !target.value) picker().randomise();
     this.#setOpen(true);
     UiElement.getId('newGoalTarget').attachSymbol(UserState.CURRENCY, { inset: 10, gap: 6 });
     this.#keyboard.take(byId('sinkingFundControls'), byId('newGoalName'));
@@ -54,9 +54,7 @@ export class NewFundForm {
 
   close(): void {
     if (byId('sinkingFundControls')?.hidden !== false) return;
-    picker().closePanel();
-    this.#keyboard.release();
-    this.#setOpen(false);
+    this.#hide();
     for (const id of ['newGoalName', 'newGoalTarget']) UiElement.getId(id).value('');
   }
 
@@ -90,6 +88,12 @@ export class NewFundForm {
     MoneyField.write(targetField, target);
   }
 
+  #hide(): void {
+    picker().closePanel();
+    this.#keyboard.release();
+    this.#setOpen(false);
+  }
+
   #setOpen(isOpen: boolean): void {
     byId('sinkingFundControls').hidden = !isOpen;
     Object.assign(byId('newSinkFund'), { ariaExpanded: String(isOpen) }).dataset.open = String(isOpen);
@@ -102,11 +106,15 @@ export class NewFundForm {
     void this.add();
   }
 
-  /** Whoever searches the ledger, goes to the settings or reads a guide beside it comes back to it. */
+  /**
+   * Whoever searches the ledger, goes to the settings or reads a guide beside it comes back to it. After anything else, what
+   * was typed waits there.
+   */
   #closeFromOutside(event: Event): void {
+    if (byId('sinkingFundControls').hidden) return;
     const beside =
       '#sinkingFundControls, #newSinkFund, tool-bar-container, #docsSideContainer, .select-dropdown, [data-shared-colour-picker-root]';
     const isBeside = event.composedPath().some((node) => node instanceof Element && node.matches(beside));
-    if (!isBeside && isInSight()) this.close();
+    if (!isBeside && isInSight()) this.#hide();
   }
 }

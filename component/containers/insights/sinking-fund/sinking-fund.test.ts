@@ -169,7 +169,7 @@ test('what was typed for a fund that is refused waits in its form, until the fun
   byId('newSinkFund').click();
 });
 
-test('a search, which opens beside it, leaves a half-typed fund alone', async () => {
+test('a half-typed fund outlasts a search beside its form, and whatever else is pressed', async () => {
   byId('newSinkFund').click();
   await expect.poll(() => document.activeElement?.id).toBe('newGoalName');
   await userEvent.keyboard('Piano');
@@ -180,6 +180,10 @@ test('a search, which opens beside it, leaves a half-typed fund alone', async ()
   search.focus();
   await userEvent.keyboard('{Escape}');
   toolBar.remove();
+  expect(byId('sinkingFundControls').hidden).toBe(false);
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+  expect(byId('sinkingFundControls').hidden).toBe(true);
+  byId('newSinkFund').click();
   expect(byId<HTMLInputElement>('newGoalName').value).toBe('Piano');
   byId('newSinkFund').click();
 });
