@@ -174,6 +174,19 @@ test('a long list is searched, and gives the focus back', async () => {
   expect([isOpen(select), document.activeElement?.textContent]).toEqual([false, 'Next']);
 });
 
+test('Tab takes what was typed for, and nothing that the pointer only passes', async () => {
+  const select = add(`<custom-select>${optionsOf(40)}</custom-select><button>Next</button>`);
+  select.focus();
+  await userEvent.keyboard('{Enter}ice 2{Tab}');
+  expect([select.value, isOpen(select), document.activeElement?.textContent]).toEqual(['2', false, 'Next']);
+  await closed(select);
+  select.focus();
+  await userEvent.keyboard('{Enter}ice 3');
+  await userEvent.hover(rows(select)[4]!);
+  await userEvent.keyboard('{Tab}');
+  expect([select.value, isOpen(select)]).toEqual(['2', false]);
+});
+
 test('a press picks once, however long it is held, and keeps the keys working', async () => {
   const select = add(`<custom-select multiple>${optionsOf(4)}</custom-select>`);
   await userEvent.click(select);

@@ -16,7 +16,7 @@ export class OptionRows {
   #isDrawn = false;
   #rows: HTMLElement[] = [];
   #focused: HTMLElement | null = null;
-  /** Keys have led to the focused row, since the list opened. */
+  /** Keys have led to the focused row, and no pointer that happened to pass. */
   #isSought = false;
   #query = '';
 
@@ -89,7 +89,7 @@ export class OptionRows {
     // "Ireland" means Ireland, although the United Kingdom is found by it too.
     const isMeant = (row: HTMLElement) => isEnabled(row) && labelOf(row).toLowerCase() === this.#query;
     this.#move(this.#shown().find(isMeant) ?? this.#shown().find(isEnabled));
-    this.#isSought = this.#query !== '';
+    if (!this.#query) this.#isSought = false;
   }
 
   clearSearch(): void {
@@ -105,19 +105,19 @@ export class OptionRows {
     return row && isEnabled(row) ? row : null;
   }
 
-  focus(row: HTMLElement | null, scrolls = false): void {
+  focus(row: HTMLElement | null, isSought = false): void {
     this.#focused?.classList.remove('focused');
     this.#focused = row;
+    this.#isSought = isSought;
     row?.classList.add('focused');
     if (row) this.search?.setAttribute('aria-activedescendant', row.id);
     else this.search?.removeAttribute('aria-activedescendant');
     this.owner.onFocus(row, this.#shown());
-    if (row && scrolls) this.scrollTo(row);
+    if (row && isSought) this.scrollTo(row);
   }
 
   /** The row that the user most likely looks for when the list opens. */
   focusSelected(): void {
-    this.#isSought = false;
     this.focus(this.#shown().find((row) => row.classList.contains('selected')) ?? this.#shown().find(isEnabled) ?? null);
   }
 
@@ -173,9 +173,7 @@ export class OptionRows {
   }
 
   #move(row: HTMLElement | undefined): void {
-    if (!row) return;
-    this.focus(row, true);
-    this.#isSought = true;
+    if (row) this.focus(row, true);
   }
 
   #shown(): HTMLElement[] {
