@@ -253,6 +253,10 @@ test('what is typed on after Enter is the next amount, and no longer one', async
   await fillSpending('12');
   await userEvent.keyboard('{Enter}15');
   expect(field('inputAmount').value).toBe('15');
+  field('category').focus();
+  await userEvent.click(field('inputAmount'));
+  await userEvent.keyboard('7');
+  expect(field('inputAmount').value).toBe('7');
 });
 
 test('whoever heard that no answer came hears of the one that comes late, and pressing again then pays nothing', async () => {

@@ -1,3 +1,4 @@
+import { selectAtFirstPress } from '#containers/shared-ui/control/typing';
 import '#containers/shared-ui/date/customDate';
 import '#containers/shared-ui/select/customSelect';
 import { HalfTyped } from '#containers/shared-ui/unfinished/halfTyped';
@@ -92,6 +93,8 @@ export class InputLedger extends Container {
     for (const id of ['inputAmount', SpentDateInput.id])
       UiElement.onEvent(id, 'input', 'dpaSchedule', () => PaymentSpread.followAmountAndDate());
     this.#merchants.attach();
+    // What has been added stands there still.
+    for (const id of ['merchantInput', 'inputAmount']) selectAtFirstPress(document.getElementById(id) as HTMLInputElement);
     // Whoever comes back to an open form may type on where the focus has stayed.
     for (const id of typedFields) UiElement.onEvent(id, 'beforeinput', 'entryDate', () => this.#followToday());
     UiElement.onEvent('addToLedgerInputs', 'focusin', 'entryIsCurrent', () => {

@@ -1,8 +1,8 @@
 import { typeText } from '#core/elements/typedText';
 import { isActive } from './focusMarks';
 
-/** For a field that is never empty: a first click means all of it, later ones set the caret. */
-export function selectAtFirstPress(field: HTMLInputElement, signal: AbortSignal): void {
+/** For a field that keeps its text: a first click means all of it, later ones set the caret. */
+export function selectAtFirstPress(field: HTMLInputElement, signal?: AbortSignal): void {
   let isFirstPress = false;
   const isMarked = () => field.selectionStart !== field.selectionEnd;
   field.addEventListener('mousedown', () => (isFirstPress = !isActive(field)), { signal });
