@@ -52,11 +52,7 @@ export async function resolveMerchants({ session, service }: ImportWorkspace): P
   ownNames.delete('');
   const rows: AliasRow[] = [
     ...[...ownNames].map(([merchant, region]) => ({ id: ownId(merchant), merchant, region })),
-    ...[...new Set([...unsure, ...open])].map((value) => ({
-      id: value.id,
-      merchant: getMerchantValueOriginalName(value),
-      region: regionOf(value),
-    })),
+    ...open.map((value) => ({ id: value.id, merchant: getMerchantValueOriginalName(value), region: regionOf(value) })),
   ].slice(0, mostAtOnce);
   const reply = await service.resolveMerchantAliases({ region: getImportRegions(session)[0], rows }).catch(() => null);
   session.accountNames = reply?.names ?? session.accountNames;
