@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addDays, addMonths, dayOf, daysBetween, formatDay, parseDay, weekdayOf } from '#domain/dates';
+import { addDays, addMonths, dayInMonth, dayOf, daysBetween, formatDay, parseDay, weekdayOf } from '#domain/dates';
 
 test('reads only days that exist, and writes them back unchanged', () => {
   for (const text of ['01/01/2024', '29/02/2024', '31/12/1999']) expect(formatDay(parseDay(text)!)).toBe(text);
@@ -13,6 +13,7 @@ test('moves by days and months across the ends of months and years', () => {
   expect(addMonths(20240131, 1)).toBe(20240229);
   expect(addMonths(20240131, -1)).toBe(20231231);
   expect(addMonths(20240115, -13)).toBe(20221215);
+  expect([dayInMonth(20240210, 31), dayInMonth(20240210, 1)]).toEqual([20240229, 20240201]);
   expect(daysBetween(20250329, 20250331)).toBe(2);
   expect(weekdayOf(20261230)).toBe(3);
   expect(dayOf(new Date(2026, 11, 30, 23, 59))).toBe(20261230);

@@ -84,6 +84,12 @@ export function addMonths(day: Day, months: number): Day {
   return makeDay(year, month, Math.min(dateOf(day), daysInMonth(year, month)));
 }
 
+/** A date of the day's month; the last day of a shorter one. */
+export function dayInMonth(day: Day, date: number): Day {
+  const [year, month] = [yearOf(day), monthOf(day)];
+  return makeDay(year, month, Math.min(date, daysInMonth(year, month)));
+}
+
 export function firstDayOfMonth(day: Day): Day {
   return makeDay(yearOf(day), monthOf(day), 1);
 }

@@ -1,8 +1,9 @@
 import {
   addDays,
   addMonths,
+  dateOf,
+  dayInMonth,
   daysBetween,
-  daysInMonth,
   firstDayOfMonth,
   isWeekend,
   monthIndexOfDay,
@@ -42,22 +43,17 @@ export function standingMovements({ from, to }: Span): Movement[] {
   const movements: Movement[] = [];
   for (let month = firstDayOfMonth(from); month <= to; month = addMonths(month, 1)) {
     for (const payment of standingPayments) {
-      const day = dayIn(month, payment.date);
+      const day = dayInMonth(month, payment.date);
       if (isDue(payment, month, to)) movements.push({ ...entryOf(payment, day, to), ledger: 'Spending', region: HOME });
     }
     for (const income of standingIncome) {
-      const day = dayIn(month, income.date);
+      const day = dayInMonth(month, income.date);
       const weekday = weekdayOf(day);
       const early = weekday === 6 ? 1 : weekday === 0 ? 2 : 0;
       movements.push({ ...entryOf(income, addDays(day, -early), to), ledger: 'Income', region: HOME });
     }
   }
   return movements.filter((movement) => movement.day >= from && movement.day <= to);
-}
-
-/** A date of a month; the last day of a shorter one. */
-export function dayIn(month: Day, date: number): Day {
-  return month + Math.min(date, daysInMonth(yearOf(month), monthOf(month))) - 1;
 }
 
 function isDue(payment: Standing, month: Day, to: Day): boolean {
@@ -90,8 +86,9 @@ function priceYear(day: Day): number {
 export function everydayMovements({ from, to, seed }: Span, busyness = 1): Movement[] {
   const movements: Movement[] = [];
   for (let day = from; day <= to; day = addDays(day, 1)) {
-    if (quietDays.includes(day % 10_000)) continue;
-    const isAbroad = trips.some((trip) => day % 10_000 >= trip.from && day % 10_000 <= trip.to);
+    const inYear = monthOf(day) * 100 + dateOf(day);
+    if (quietDays.includes(inYear)) continue;
+    const isAbroad = trips.some(({ from: first, to: last }) => inYear >= first && inYear <= last);
     for (const habit of isAbroad ? habitsAbroad : habits) {
       const random = randomFor(seed, day, habit.name);
       const expected = chanceOn(day, habit) * busyness;

@@ -1,10 +1,10 @@
-import { addMonths, firstDayOfMonth, makeDay, monthOf, yearOfMonth, type Day } from '#domain/dates';
+import { addMonths, dayInMonth, firstDayOfMonth, makeDay, monthOf, yearOfMonth, type Day } from '#domain/dates';
 import type { BrokerageAccount } from '#server/brokerage/portfolio';
 import { holdingOf } from '#server/brokerage/sandbox/shares';
 import type { ReserveMovement } from '#server/ledger/engines/reserve';
 import type { Loan } from '#server/planning/loans/agreement';
 import { loanPlan } from '#server/planning/loans/schedule';
-import { dayIn, type Movement, type Span } from './movements';
+import type { Movement, Span } from './movements';
 
 const INTEREST_RATE = 0.031;
 
@@ -19,8 +19,8 @@ export function reserveMovements({ from, to }: Span, firstDeposit: number): Omit
   };
   for (let month = addMonths(firstDayOfMonth(from), 1); month <= to; month = addMonths(month, 1)) {
     move(month, Math.round((balance * INTEREST_RATE) / 12), 'Interest');
-    if (monthOf(month) === 2) move(dayIn(month, 17), -42_000, 'Emergency Fund');
-    move(dayIn(month, 28), 21_000, 'Emergency Fund');
+    if (monthOf(month) === 2) move(dayInMonth(month, 17), -42_000, 'Emergency Fund');
+    move(dayInMonth(month, 28), 21_000, 'Emergency Fund');
   }
   return movements;
 }
@@ -41,7 +41,7 @@ export function demoLoans({ to }: Span): Loan[] {
     pence,
     depositPence: 0,
     overpaymentMode: 'REDUCE_TERM',
-    phases: [{ id, startDay: dayIn(addMonths(month, -monthsAgo), 2), months, periods }],
+    phases: [{ id, startDay: dayInMonth(addMonths(month, -monthsAgo), 2), months, periods }],
   });
   return [
     loan(1, 'Car loan', 1_480_000, 15, 60, [{ rate: 0.059, length: 24 }, { rate: 0.068 }]),
@@ -98,7 +98,7 @@ export function brokerageMovements({ from, to }: Span): Movement[] {
   for (let month = firstDayOfMonth(from); month <= to; month = addMonths(month, 1)) {
     for (const { name, symbol, months, date, pence } of DIVIDENDS) {
       if (!months.includes(monthOf(month))) continue;
-      const day = dayIn(month, date);
+      const day = dayInMonth(month, date);
       const rows = [
         { label: 'Movement', value: 'Dividends' },
         { label: 'Symbol', value: symbol },

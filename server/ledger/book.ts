@@ -1,4 +1,4 @@
-import { dateOf, makeDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
+import { dateOf, dayInMonth, makeDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
 import type { LedgerEntry } from '#domain/ledger/entry';
 import { ALL_MONTHS, ALL_YEARS } from '#domain/ledger/query';
 import { monthIndexOf } from '#domain/ledger/scope';
@@ -109,7 +109,7 @@ class Shelf {
     const months = new Map(book);
     for (const month of changed) {
       const firstDay = makeDay(yearOfMonth(month), (month % 12) + 1, 1);
-      const rows = readEntries(this.store, userId, firstDay, firstDay + 30);
+      const rows = readEntries(this.store, userId, firstDay, dayInMonth(firstDay, 31));
       if (rows.length > 0) months.set(month, rows);
       else months.delete(month);
     }

@@ -1,4 +1,4 @@
-import { addDays, addMonths, dateOf, daysBetween, firstDayOfMonth, isWeekend, type Day } from '#domain/dates';
+import { addDays, addMonths, dateOf, dayInMonth, daysBetween, firstDayOfMonth, isWeekend, type Day } from '#domain/dates';
 
 /** The time from one payment to the next: so many days, or so many months. */
 export interface Step {
@@ -88,7 +88,7 @@ function dueAbout(day: Day, date: number): Day {
   const distance = (other: Day): number => Math.abs(daysBetween(day, other));
   return [-1, 0, 1]
     .map((months) => addMonths(firstDayOfMonth(day), months))
-    .map((first) => nextWorkingDay(Math.min(first + date - 1, addDays(addMonths(first, 1), -1))))
+    .map((first) => nextWorkingDay(dayInMonth(first, date)))
     .reduce((best, other) => (distance(other) < distance(best) ? other : best));
 }
 

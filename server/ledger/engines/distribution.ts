@@ -1,5 +1,5 @@
 import type { SpendingBuckets } from '#domain/config';
-import { formatDay, monthIndexOfDay, monthOf, parseDay, yearOf, type Day } from '#domain/dates';
+import { formatDay, monthIndexOfDay, parseDay, yearOfMonth, type Day } from '#domain/dates';
 import type { DistributionReply } from '#domain/ledger/graphs';
 import { kindRules } from '#domain/ledger/kinds';
 import { ALL_MONTHS } from '#domain/ledger/query';
@@ -51,11 +51,11 @@ export function spendingDistribution(
 function spreadsOf(days: ReadonlyMap<Day, Pence>): Spread[] {
   const months = new Map<number, Pence[]>();
   for (const [day, pence] of [...days].sort(([first], [second]) => first - second)) {
-    const key = Math.trunc(day / 100);
-    months.set(key, [...(months.get(key) ?? []), pence]);
+    const month = monthIndexOfDay(day);
+    months.set(month, [...(months.get(month) ?? []), pence]);
   }
   return [...months]
-    .map(([key, amounts]) => ({ year: yearOf(key * 100), month: monthOf(key * 100), ...meanAndDeviation(amounts) }))
+    .map(([month, amounts]) => ({ year: yearOfMonth(month), month: (month % 12) + 1, ...meanAndDeviation(amounts) }))
     .filter(({ deviation }) => deviation > 0);
 }
 
@@ -84,7 +84,7 @@ function summarise(days: ReadonlyMap<Day, Pence>, spreads: readonly Spread[]): D
   const [steady, volatile] = spreads.length > 1 ? [byUnrest[0], byUnrest.at(-1)] : [];
   return {
     observationCount: amounts.length,
-    periodCount: new Set([...days.keys()].map((day) => Math.trunc(day / 100))).size,
+    periodCount: new Set([...days.keys()].map(monthIndexOfDay)).size,
     averageDailySpend: fromPence(Math.round(mean)),
     mostStable: steady
       ? { month: steady.month, year: steady.year, stabilityScore: Math.round(100 / (1 + steady.deviation / steady.mean)) }
