@@ -87,6 +87,9 @@ test('accounts whose amount nobody can prove are asked for once each, and confir
     expect([text('settingsCapitalAccount'), element('settingsCapitalAmount').value]).toEqual(['Account a', '1,200.50']),
   );
   expect([text('settingsCapitalReportedValue'), element('settingsCapitalNext').hidden]).toEqual(['£1,300.00', false]);
+  // On a slow computer the settings open only now, below the question.
+  await EventBus.emitAsync('Settings:OpenTab', { tab: 'connected-accounts' });
+  expect(document.activeElement).toBe(element('settingsCapitalAmount'));
   await userEvent.fill(element('settingsCapitalAmount'), '12x');
   element('settingsCapitalConfirm').click();
   await userEvent.fill(element('settingsCapitalAmount'), '-12345.67');

@@ -1,3 +1,4 @@
+import { topDialog } from '#containers/shared-ui/dialogKeyboard';
 import { isUserBusy } from '#containers/shared-ui/unfinished/userBusy';
 import { appVersion } from '#core/appVersion';
 import { Container } from '#core/containers/container';
@@ -96,7 +97,10 @@ export class Settings extends Container implements SettingsPanel {
     if (!wasOpen) this.#open();
     if (!this.#select(pages, id, wasOpen)) this.#select(pages, defaultTab, wasOpen);
     const panel = document.getElementById('settingsContainer')!;
-    if (!panel.contains(document.activeElement)) panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
+    // Somebody may be typing in a dialog that has opened over the panel meanwhile.
+    const isCovered = topDialog()?.closest('[inert]') === null;
+    if (!isCovered && !panel.contains(document.activeElement))
+      panel.querySelector<HTMLElement>('.settingsNavBarActive')?.focus({ preventScroll: true });
   }
 
   async ask(texts: QuestionTexts): Promise<boolean> {
