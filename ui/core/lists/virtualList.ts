@@ -116,6 +116,8 @@ export class VirtualList {
   begin(rows: VirtualRows, { moreFollow = false } = {}): void {
     const source = toSource(rows);
     this.#isBrief = true;
+    // Rows that stay are finished with the others, before anybody measures them.
+    this.#isBlank = true;
     this.#takeOver(source, Math.max(source.length, moreFollow ? this.#count : 0));
     // The browser works out the whole page whenever it is asked for a place in it: the new rows stand there by then.
     const [start, end] = this.#slice(true, { scrollTop: 0, clientHeight: this.#viewHeight });

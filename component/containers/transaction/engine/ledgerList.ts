@@ -34,8 +34,8 @@ export function showLedgerRows(rows: LedgerRows, isNewView: boolean, moreFollow 
     return;
   }
   keepRowFocus(document.getElementById(contentId)!, () => {
-    if (isNewView) list.begin(rows, { moreFollow });
-    else list.update(rows);
+    if (isNewView) return list.begin(rows, { moreFollow });
+    list.update(rows);
     // Rows that stayed have new neighbours, and what is open in them may say something else now.
     finishRows();
     list.refresh();
